@@ -254,8 +254,8 @@ export interface Settings extends CurrentRateSettings {
   /** "api" for a portfolio that follows a linked account, "sum" for a combined portfolio, absent for any other. */
   pfKind?: 'api' | 'sum';
   /**
-   * The version of the app that last checked whether the portfolio history included in the app has days older than the
-   * diary's. Each version checks this once.
+   * The version of the app that last looked for older days in the portfolio history that some builds contain. Each
+   * version looks once.
    */
   preloadSeen?: string;
 

@@ -252,8 +252,8 @@ export interface Operation {
   /** For a correction: whether the difference is money brought in or taken out. Otherwise it is a gain or a loss. */
   asFlow?: boolean;
   /**
-   * For a correction after a share split: how many units each unit has become, in every category. `value` only tells
-   * the resulting quantity at the time of the entry.
+   * For a correction that records a share split: the factor by which the units in every category are multiplied.
+   * `value` is only the resulting quantity at the time of the entry.
    */
   times?: number;
   /** The id of the stake that paid this reward. */

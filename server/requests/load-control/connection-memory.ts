@@ -55,8 +55,8 @@ function getFairShare(maxBytes: number, heldBytes: readonly number[]): number {
 interface Client {
   network: string;
   /**
-   * The client's connections and the requests to data sources that the server sends for it, in the order in which they
-   * are closed.
+   * The client's connections, and the requests to data sources that the server sends for it. If the client uses too
+   * much memory, they are closed in this order.
    */
   items: (ClientConnection | DataSourceRequestForClient)[];
   totalBytes: number;

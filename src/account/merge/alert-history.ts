@@ -15,8 +15,8 @@ function getEntryKey(entry: unknown): string {
 }
 
 /**
- * Chooses the earlier of two history entries with the same id. An id is made from the alert's previous firing, so two
- * offline devices can give the same id to firings at different times.
+ * Chooses the earlier of two history entries with the same id. An id doesn't contain the exact time, so two offline
+ * devices can give the same id to firings at different times.
  */
 function pickEarlier(one: unknown, other: unknown): unknown {
   const later = getTimestamp(one) - getTimestamp(other);

@@ -82,7 +82,10 @@ function findLastUses(diary: UnknownRecord, nameOf: (name: string) => string): M
   return last;
 }
 
-/** Returns the categories that one side has or has deleted, but the merged diary lacks, by their current names. */
+/**
+ * Returns the categories that the merged diary lacks although one side lists them, as existing or as deleted. The keys
+ * are their current names, after any renaming.
+ */
 function findMissingCategories(merged: UnknownRecord, sides: readonly UnknownRecord[]): Map<string, UnknownRecord> {
   const getCurrentName = createCurrentCategoryNameLookup(merged);
   const missing = new Map<string, UnknownRecord>();

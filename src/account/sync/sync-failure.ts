@@ -9,7 +9,7 @@ import { type QueuedSyncJob, MAX_SYNC_BACKOFF } from './sync-session';
 const MAX_MERGE_RETRIES = 3;
 const MERGE_DELAY_MS = 150;
 const MIN_RETRY_DELAY_MS = 3100;
-/** The codes of errors whose cause usually ends within seconds. */
+/** After these errors the job is repeated without a growing delay, because they aren't caused by the diary's data. */
 const TEMPORARY_ERRORS = new Set<unknown>(['busy', 'maintenance', 'not_written'] satisfies ErrorCode[]);
 /** With this status or a higher one a gateway reports that the server didn't respond. */
 const BAD_GATEWAY = 502;

@@ -59,7 +59,6 @@ export async function downloadAccountCopy({ account, server }: SyncPorts, rev?: 
  */
 const MISSING_REVISION_CODES = new Set<unknown>(['conflict', 'not_found']);
 
-/** Downloads a revision, or returns null if the server no longer has it. */
 export async function downloadAccountRevisionIfAvailable(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
   try {
     return await downloadAccountCopy(ports, rev);

@@ -40,8 +40,8 @@ function canJobCheckRule(rule: StoredAlertRule): boolean {
 }
 
 /**
- * Returns the rule with the asset id under which the job finds the asset's symbol in `syms`. In the open diary, the id
- * that is stored in the rule may be that of another asset.
+ * Replaces the rule's asset id with the one that `syms` uses. The rule may come from another portfolio, where the same
+ * id can stand for a different asset.
  */
 function withOpenDiaryAssetId(rule: StoredAlertRule): StoredAlertRule {
   const asset = getCollisionFreeRuleAssetId(rule);

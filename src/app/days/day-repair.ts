@@ -53,8 +53,8 @@ async function findCoinCloses(missing: readonly MissingDayPrice[]): Promise<() =
 }
 
 /**
- * Finds closing prices of bitcoin. Each day stores one, even if no bitcoin is held, so that amounts can be shown in
- * bitcoin. The stored hourly candles are enough, because they are updated every minute while bitcoin is among the
+ * Finds closing prices of bitcoin. Days store this price even if no bitcoin is held, so that amounts can be shown in
+ * bitcoin. The hourly candles aren't updated first, because this happens every minute anyway while bitcoin is among the
  * display currencies.
  */
 const findBitcoinCloses = async (missing: readonly MissingDayPrice[]) => (): KnownClosingPrice[] =>

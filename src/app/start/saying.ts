@@ -16,7 +16,10 @@ export interface DisplayedSaying {
   isAboutCity?: true;
 }
 
-/** A random index, other than the last one if there are several. `random` returns a number from 0 to below 1. */
+/**
+ * Returns a random index, different from `lastIndex` if there is more than one. `random` returns a number from 0 to
+ * below 1.
+ */
 export function pickRandomIndex(count: number, lastIndex: number | null, random = Math.random): number {
   const draw = (): number => Math.floor(random() * count);
   const unwanted = count > 1 ? lastIndex : null;

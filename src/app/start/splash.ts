@@ -63,7 +63,6 @@ function showLater(ms: number, text: string): void {
   setTimeout(() => toast(text, 'ok', 5200), ms);
 }
 
-/** Shows the messages that the start has collected, each once. */
 function showStartMessages(): void {
   const { firstRunToast, seasonIntro, spbIntro, fbIntro, wsIntro } = state;
   Object.assign(state, { firstRunToast: null, seasonIntro: null, spbIntro: false, fbIntro: false, wsIntro: false });

@@ -78,7 +78,7 @@ export interface StoredAlertRule extends AlertRuleFields, Partial<Pick<Asset, 't
   /** The id of the portfolio whose value is watched. */
   pf?: string;
   /**
-   * Only in a rule on the price of a stock: when the user saved the rule, or when its price level was last converted
+   * Only set for alerts on the price of a stock: when the user saved the rule, or when its price level was last converted
    * after a share split. Later splits still have to be applied to the level.
    */
   setAt?: EpochMilliseconds;

@@ -3,7 +3,7 @@ import type { Allocation, Amounts, Day, DayView, Diary, LedgerState, LedgerRepla
 
 /**
  * A diary with everything that is computed from it. Calculations take this record as an argument, so they work for any
- * document. The engine stores the one of the open diary.
+ * document. `requireComputedDiary` returns the record of the open diary.
  */
 export interface ComputedDiary {
   doc: Diary;

@@ -173,7 +173,10 @@ export class DiaryIndex implements CategoryRoles {
     return price || this.getLastLivePrice(id, day);
   }
 
-  /** The last live price in the units of a day, or 0 when there is none. */
+  /**
+   * Returns the last live price of an asset, adjusted for share splits so that it fits the number of shares on the
+   * given day. Returns 0 when there is none.
+   */
   getLastLivePrice(id: string, day: Day = AFTER_ALL_DAYS): number {
     const { live } = this.doc;
     const p = Math.max(0, Number(live?.prices[id]) || 0);

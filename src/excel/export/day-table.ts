@@ -101,7 +101,9 @@ export class DayTable {
     sheet.freeze ??= { r: FIRST_DAY_ROW, c: column + 1 };
   }
 
-  /** Adds a column of figures. `formula` is called for each cell with a figure. */
+  /**
+   * Adds a column of figures. `formula` returns the formula of a cell. It is called only for days that have a figure.
+   */
   addColumn(
     column: number,
     figures: DailyFigures,

@@ -66,7 +66,10 @@ export interface LinkedAccountSnapshot {
   /** Whether the snapshot contains the whole available history, which begins at `from`. */
   deep?: boolean;
   from?: EpochMilliseconds;
-  /** The average cost of each coin in dollars at `from`, if its trades are known. */
+  /**
+   * The average cost of each coin in dollars at the time `from`. Coins without earlier trades are missing; 0 means that
+   * the cost isn't known.
+   */
   costs?: ReadonlyMap<string, number>;
   /** False if the key may not read the deposits or the withdrawals. */
   movesOk?: boolean;

@@ -1,5 +1,6 @@
 /**
- * Preserves the inflow amounts that the user has edited, when a rebuilt history no longer contains their operations.
+ * Keeps the user's edits of inflow amounts when a rebuilt history no longer contains the edited operations. Each edit
+ * becomes a separate entry on the same day.
  */
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { inflowEdits } from '../../diary/ledger/flows';

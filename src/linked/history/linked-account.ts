@@ -1,6 +1,6 @@
 /**
- * A snapshot of an account together with the diary that it updates: the assets of its coins, their prices, and the ids
- * of its operations.
+ * A linked account whose snapshot is being written into the diary. Finds or creates the assets of the account's coins,
+ * and determines their prices and the ids of the operations.
  */
 import { addAsset, ensureBuiltin, isStable } from '../../diary/document/assets';
 import { fundName } from '../../diary/document/categories';
@@ -93,7 +93,7 @@ export class LinkedAccount {
     return asset;
   }
 
-  /** The assets that come from this account, with their codes. */
+  /** Includes coins that the account no longer holds. */
   listCoins(): [code: string, asset: Asset][] {
     return this.doc.assets.flatMap((asset) => (asset.api?.ex === this.connection.ex ? [[asset.api.code, asset]] : []));
   }

@@ -35,8 +35,8 @@ const SKIPPED: SyncResult = { added: 0, updated: 0, skipped: true };
 const MAX_LISTED_AGE = 89 * DAY;
 
 /**
- * Whether the last sync is too long ago for a regular reading, for example after an old backup was restored. The whole
- * history is then read, because older events that can't be read any more would count as income of today.
+ * Whether the last sync is longer ago than a regular reading reaches, for example after an old backup was restored. The
+ * whole history is then read. Otherwise the effect of the missed events would be recorded as a correction of today.
  */
 const isOutdated = (connection: AccountConnection): boolean =>
   !isWallet(connection) && isOlderThan(getNextSyncPeriodStart(connection), MAX_LISTED_AGE);

@@ -55,7 +55,10 @@ export function getServerErrorCode(error: unknown): ErrorCode | undefined {
   return readErrorField(error, 'code') as ErrorCode | undefined;
 }
 
-/** Whether the server refused a request because it is overloaded. This isn't a failure of its average. */
+/**
+ * Whether the server refused a request only for the moment, because it is overloaded or because a rate limit was
+ * reached. The server's average prices can soon be requested again.
+ */
 export function isServerBusyError(error: unknown): boolean {
   return getServerErrorCode(error) === 'busy' || readErrorField(error, 'status') === 429;
 }

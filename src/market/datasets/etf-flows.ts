@@ -99,8 +99,8 @@ export function etfStats(data: EtfFlows): EtfStats {
 }
 
 /**
- * Whether the known flows reach back `dayCount` days. Gaps within this time aren't checked. A few days may be missing
- * at its start, because it can begin on days without trading. Also true if no flows are known at all.
+ * Whether the known flows begin at least `dayCount` days before the latest one. They may begin a few days late, because
+ * the period can start on days without trading. Gaps aren't checked. Also true without any flows.
  */
 export function hasFlowHistoryForDays(data: EtfFlows, dayCount: number): boolean {
   const { older, days } = combineKnownFlows(data, 'M');

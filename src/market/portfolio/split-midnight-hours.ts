@@ -48,8 +48,8 @@ function combineCandles(t: number, parts: readonly Candle[], price: number): Can
 }
 
 /**
- * Returns the hour that contains a midnight as two candles, one before and one after midnight. Returns an empty list
- * without 15-minute candles.
+ * Splits the hourly candle in which a local midnight falls, as in India's time zone, into one candle before and one
+ * after midnight. Returns an empty list without 15-minute candles.
  */
 function splitAtMidnight(midnight: number, quarters: readonly Candle[]): Candle[] {
   const before = quarters.filter(({ t }) => t < midnight);

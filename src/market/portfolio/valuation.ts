@@ -200,8 +200,8 @@ export class PortfolioValuation {
   }
 
   /**
-   * Returns the correction with which the candles start at the previous day's closing value; null when that value isn't
-   * known.
+   * Returns the dollars to add to the market value at the start of the day, so that the candles continue from the
+   * previous day's closing value. Null if that value or a market price is missing.
    */
   private calculateStartCorrection(day: Day, atStart: Holdings | null, held: Holdings): number | null {
     const past = day < this.today;

@@ -8,7 +8,10 @@ export interface CurrencyInfo {
   country: string | null;
   /** The id of the logo: a country's flag, or the logo of a coin. Null for an unknown currency. */
   flag: string | null;
-  /** The id of the provider of the official rate. Null for the dollar and the coins. */
+  /**
+   * The id of the source of the exchange rate: a central bank, or "yahoo" for the market rate. Null for the dollar and
+   * the coins.
+   */
   cb: string | null;
 }
 

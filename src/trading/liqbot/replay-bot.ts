@@ -1,4 +1,7 @@
-/** Trades in a replay. As in the test on history, a signal at a candle's close opens a position at the next open. */
+/**
+ * The liquidation bot's trading in a chart replay. As in a backtest, a signal at a candle's close opens a position at
+ * the next candle's open.
+ */
 import type { Candle } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { Replay } from '../../charts/widgets/asset/types';

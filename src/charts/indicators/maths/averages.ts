@@ -28,7 +28,10 @@ export function addPriceColumn(
   });
 }
 
-/** Adds a simple moving average of values without gaps, computed by a running sum. */
+/**
+ * Adds a simple moving average, computed by a running sum. The values must have no gaps; otherwise use
+ * `addGapAwareSma`.
+ */
 export function sma(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
   return table.addColumnWithState({ sum: 0, value: null as number | null }, (before, row) => {
     const sum = before.sum + (values[row] ?? 0) - (row >= period ? (values[row - period] ?? 0) : 0);

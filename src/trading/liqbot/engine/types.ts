@@ -34,7 +34,7 @@ export interface LiquidationBotSettings extends LiquidationStrategy {
   fee: number;
   risk: RiskLevel;
   mode: LiquidationBotMode;
-  /** Tests use the last `days` days, or `from` and `to` if this is 0. */
+  /** A backtest covers the last `days` days. If this is 0, it covers the days between `from` and `to`. */
   days: number;
   /** The timeframe; if empty, that of the chart. */
   tf: ChartTimeframe | '';
