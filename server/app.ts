@@ -95,7 +95,7 @@ function liveBigTradeRoutes(db: Database): FastifyPluginAsync {
 
 /**
  * Opens the database. Throws a `StartupError` if its file is damaged, for example because a backup was restored beside
- * the journal of another database. Each write would damage the file more.
+ * the journal of another database. The server must not start then, because each write would damage the file more.
  */
 function openUndamagedDatabase(file: string, releaseLock: () => void): Database {
   const createDamagedError = (fault = ''): StartupError =>

@@ -20,7 +20,10 @@ import type { DataSourceFetcher, DataSourceResponse, DataSourceRequest } from '.
 
 const RESPONSE_CACHE_MS = 2500;
 const RESPONSE_CACHE_BYTES = 32 * 1024 * 1024;
-/** Candles of Yahoo Finance are cached longer, because all open apps request the same ones, especially at midnight. */
+/**
+ * How long candles of Yahoo Finance are cached. This is longer than for other responses, because all open apps request
+ * the same candles, especially at midnight.
+ */
 const CANDLE_CACHE_MS = MINUTE;
 const CANDLE_CACHE_BYTES = RESPONSE_CACHE_BYTES / 4;
 /**
@@ -29,15 +32,15 @@ const CANDLE_CACHE_BYTES = RESPONSE_CACHE_BYTES / 4;
  * requests.
  */
 const CONCURRENCY_PER_HOST = { maxRunning: 12, maxRunningPerClient: 4, maxWaitingPerClient: 100 };
-/** The hosts that the server itself needs for average prices and share prices. */
+/** The hosts from which the server itself requests coin prices, to average them, and share prices. */
 const HOSTS_THE_SERVER_NEEDS = new Set<string>([...LIST.map(([ex]) => HOSTS[ex]), HOSTS.tvScan]);
 /** The part of the rate limits of `HOSTS_THE_SERVER_NEEDS` that all clients together may use. */
 const CLIENTS_SHARE = 0.3;
 /** The part of a data source's remaining quota that a single client may use. */
 const SHARE_PER_CLIENT = 1 / 4;
 /**
- * How long the relay waits for a data source. This is shorter than the 8 seconds that clients wait at least, because
- * after that time they would take the whole server for unreachable, and not only the data source.
+ * How long the relay waits for a data source. This is a little shorter than clients normally wait for the relay.
+ * Otherwise they would take the whole server for unreachable, and not only the data source.
  */
 const RESPONSE_TIMEOUT_MS = 7500;
 /**
@@ -86,8 +89,8 @@ function parseRelayHeaders(request: FastifyRequest): Record<string, string> | nu
 const QUERY_FIELDS = { u: Type.Optional(Type.String()), fresh: Type.Optional(Type.String()) };
 
 /**
- * The relay: it sends a request to a data source for a device that can't reach that source, and returns the response.
- * Successful responses to GET requests are cached for a short time.
+ * The relay: it sends a client's request to a data source and returns the response, because a web page can't reach many
+ * data sources directly. Successful responses to GET requests are cached for a short time.
  */
 export function relayRoutes(
   source: DataSourceFetcher,

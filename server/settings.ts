@@ -15,18 +15,18 @@ export interface Settings {
   /** Whether the server has only one user, its owner. The app then starts without asking for an account. */
   ownMachine?: boolean;
   /**
-   * How many requests per second a client may send for market data, and how many for community posts. A short burst may
-   * be twice as large.
+   * How many requests per second a client may send for market data. The same number is allowed for reading community
+   * posts. A short burst may be twice as large.
    */
   marketRate: number;
   /**
-   * The mail server, and the sender of its e-mails. Without it, e-mails are stored in the folder `letters/` of the data
-   * folder.
+   * The mail server, and the sender of the server's e-mails. Without this setting, e-mails are stored in the folder
+   * `letters/` of the data folder.
    */
   smtp?: { url: string; from: string; name?: string | undefined };
   /** How many e-mails the mail server may send per day; by default 500. */
   maxEmailsPerDay?: number;
-  /** Whether e-mails that are stored in the folder are also printed on the console. */
+  /** Whether e-mails are also printed on the console when they are stored in a folder instead of being sent. */
   printLetters?: boolean;
   /** The e-mail addresses of the admins' accounts. */
   admins?: readonly string[];

@@ -16,7 +16,7 @@ export interface Events {
   // foundation
   'net:online': void;
   'net:offline': void;
-  /** The device has moved to another network. The value is the native host's reason, for the log. */
+  /** The device has moved to another network. The value is the reason that the native host gives. */
   'net:changed': string;
   /** The window of the Windows program was hidden. */
   'win:pause': void;
@@ -30,13 +30,12 @@ export interface Events {
   'logos:quotes': void;
   // diary
   /**
-   * The figures of the open diary were computed, because another diary was opened or because days of the open one have
-   * changed.
+   * The figures of the open diary were computed again, because another diary was opened or the open one has changed.
    */
   'db:rebuilt': void;
   /**
-   * The id of the open portfolio. Sent after another portfolio was opened, and after the user has replaced the data of
-   * the open one, for example by a backup.
+   * The id of the open portfolio. Sent after another portfolio was opened, and after the data of the open one was
+   * deleted or replaced, for example by a backup.
    */
   'portfolio:changed': string;
   /** The id of a portfolio that was deleted on this device. */
@@ -116,9 +115,9 @@ export interface Events {
   'term:shown': boolean;
   // settings
   /**
-   * The themes, parts of the app or events that users see have changed. The value says why: time has passed (`tick`),
-   * new settings were fetched, the service state has changed, or the user has closed the banner with this id
-   * (`dismissed`).
+   * The themes, parts of the app or banners that users see have changed. The value says why: time has passed (`tick`),
+   * new settings were fetched from the server, maintenance or an announcement has changed (`service`), or the user has
+   * closed the banner with this id (`dismissed`).
    */
   cond: { tick?: true; fetched?: true; service?: true; dismissed?: string };
   notice: { maintenance: ReturnType<typeof maintenance>; notice: ReturnType<typeof current> } | void;

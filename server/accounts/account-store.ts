@@ -96,7 +96,10 @@ export class AccountStore {
     this.sql('REPLACE INTO data_keys VALUES (?, ?)').run(id, this.key.encrypt(id, dataKey));
   }
 
-  /** Call `truncateWriteAheadLog` after the transaction, so that the key can't be read from the database's journal. */
+  /**
+   * Call `truncateWriteAheadLog` after the transaction, so that the deleted key can't be read from the database's
+   * journal.
+   */
   deleteDataKey(id: string): void {
     this.sql('DELETE FROM data_keys WHERE account = ?').run(id);
   }

@@ -82,8 +82,8 @@ export class RequestAuthenticator {
   }
 
   /**
-   * Calls a function before an account is erased, and awaits it. For large data such as files, which `ON DELETE
-   * CASCADE` would delete too slowly.
+   * Calls a function before an account is erased, and awaits it. Use this for large data such as pictures: the function
+   * can delete them in small steps, whereas `ON DELETE CASCADE` would delete all at once and block the server.
    */
   onBeforeErase(listener: (account: Account) => Promise<void>): void {
     this.accounts.beforeErasing.push(listener);

@@ -15,7 +15,8 @@ const WrappedKey = base64url(80);
 export const DataKey = base64url(43);
 
 /**
- * The schema of an id, a key or a code. Only its length is checked, because a user may have typed the code with spaces.
+ * The schema of short texts such as ids, device keys and codes. Only the length is checked, because users may type a
+ * code with spaces.
  */
 export const ShortText = Type.String({ maxLength: 128 });
 export const EmailAddressText = Type.String({ maxLength: 320, ...createFieldErrorCodeOption('bad_contact') });

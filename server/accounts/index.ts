@@ -17,8 +17,8 @@ import { signUpAndEmailCodeRoutes } from './routes/sign-up';
 import { DELETION_GRACE_DAYS } from './account-store';
 
 /**
- * How many sign-in requests are allowed per minute: for each trusted device, and for all other devices behind one
- * network address. A single sign-in can take several requests.
+ * How many requests to sign in, sign up or reset a password are allowed per minute: for each trusted device, and for
+ * all other devices behind one network address. A single sign-in can take several requests.
  */
 const MAX_SIGN_IN_REQUESTS = { ofDevice: 60, ofAddress: 240 };
 

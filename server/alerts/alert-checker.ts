@@ -101,8 +101,8 @@ export class AlertChecker {
   }
 
   /**
-   * Checks the next rules of a symbol, beginning after the row `after`. Returns the last row; undefined if there are no
-   * more rules.
+   * Checks the next rules of a symbol, beginning after the row id `after`. Returns the row id after which to continue,
+   * or undefined if no rules are left.
    */
   private checkNextRules(sym: string, priceWindow: PriceWindow, after: number): number | undefined {
     const now = Date.now();
@@ -127,7 +127,10 @@ export class AlertChecker {
   }
 }
 
-/** Adds the current price to the low and high of the current minute. Returns the prices of the last minutes. */
+/**
+ * Updates the lowest and highest price of the current minute. Returns the current price, and a function that finds the
+ * price range of the last minutes.
+ */
 function addPriceToMinute(minutes: MinutePrices[], price: number): PriceWindow {
   const t = Math.floor(Date.now() / MINUTE);
   const last = minutes.at(-1);

@@ -1,6 +1,6 @@
 /**
- * The alert rules that the server checks, so that users get alerts while their phone sleeps, and the conditions for an
- * alert.
+ * The alert rules that the server checks, and the conditions under which they fire. Users get these alerts even while
+ * the app isn't running.
  */
 import { type Static, Type } from 'typebox';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
@@ -70,7 +70,8 @@ export function canAlertRuleFire(
   if (lastFiredAt === null) return true;
   if (rule.repeat === 'once') return false;
   if (rule.repeat === 'day') return now - lastFiredAt > DAY + MINUTE;
-  // One minute is added, so that the movement of the last alert is no longer within the rule's time window.
+  // One minute is added, so that the price movement that caused the previous alert is no longer within the rule's time
+  // window.
   return rule.type === 'jump'
     ? now - lastFiredAt > (Math.max(MIN_COOLDOWN_MINUTES, rule.window) + 1) * MINUTE
     : !hasBeenMetSinceFiring;

@@ -45,7 +45,7 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
   private readonly startingCoins = new AsyncCache<number | null>(UNKNOWN_COIN_CACHE_MS, 500, {
     isCacheable: (since) => since === null,
   });
-  /** The client that first requested a coin, until another client requests it, too. */
+  /** For each coin that only one client has requested, the network address of that client. */
   private readonly firstRequestedBy = new Map<string, string>();
   private timer: ReturnType<typeof setInterval> | undefined;
   private reading: Promise<void> | null = null;
@@ -90,7 +90,10 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
     return this.store.read(coin, from, to);
   }
 
-  /** Loads the next trades of the coin whose data is the oldest. */
+  /**
+   * Loads the next trades of the coin that was updated the longest time ago. Also stops recording coins that no user
+   * has requested for three days.
+   */
   async readNextPage(): Promise<void> {
     const now = Date.now();
     for (const [coin, { askedAt }] of this.coins) if (now - askedAt > FOLLOW_MS) this.coins.delete(coin);
@@ -115,7 +118,10 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
     return since;
   }
 
-  /** Begins to record a coin with its latest trades. Returns since when it is recorded; null if it has no futures. */
+  /**
+   * Begins to record a coin, starting with its latest trades. Returns the time since which its trades are recorded;
+   * null if the exchange has no futures of the coin.
+   */
   private async startRecording(coin: string, askedAt = Date.now()): Promise<number | null> {
     const trades = await this.loadTrades(coin);
     const [first] = trades;
@@ -135,8 +141,8 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
   }
 
   /**
-   * Returns trades from the id `from` on, or the latest trades without `from`, the oldest first. Empty for a coin
-   * without futures.
+   * Returns up to 1000 trades, the oldest first. They begin with the trade id `from`; if `from` is undefined, they are
+   * the latest trades. The list is empty if the exchange has no futures of the coin.
    */
   private async loadTrades(coin: string, from?: number): Promise<RawTradeOrLiquidation[]> {
     const start = from === undefined ? '' : `&fromId=${from}`;

@@ -14,7 +14,7 @@ export interface FollowedCoin {
   since: number;
   /** The id of the next trade to load. */
   next: number;
-  /** Until when all trades were loaded. */
+  /** The time up to which all trades have been loaded. */
   readTo: number;
 }
 
@@ -54,8 +54,8 @@ export class BigTradeStore {
   }
 
   /**
-   * Returns the trades from `from` to `to`, both included, the oldest first. Other requests are processed between the
-   * parts.
+   * Returns the trades from the time `from` to the time `to`, both included, the oldest first. They are returned in
+   * parts, so that the server can process other requests in between.
    */
   async *read(coin: string, from: number, to: number): AsyncGenerator<BigTrade[]> {
     const selectNext = this.db

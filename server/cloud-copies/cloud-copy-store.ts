@@ -1,6 +1,6 @@
 /**
- * Stores the latest revisions of each account's diary. The devices encrypt them, so the server can't read them. They
- * are stored in parts, so that large ones don't block the server.
+ * Stores the latest revisions of each account's diary, which the devices have encrypted. Each revision is stored in
+ * parts, so that a large one doesn't block the server.
  */
 import type { Database } from '../database';
 import { type EventLoopYielder, createEventLoopYielder } from '../database/event-loop-yielder';
@@ -44,7 +44,7 @@ export class CloudCopyStore {
 
   /**
    * Returns a revision, by default the latest. Throws a conflict if the revision was already deleted, so that the
-   * device requests the current state. Throws "not found" if the account has no copy, for example.
+   * device requests the current state. Throws "not found" for any other revision that doesn't exist.
    */
   find(account: string, rev = this.findLatest(account)?.rev ?? 0): CloudCopyRevision & { parts: number } {
     const copy = this.sql<CloudCopyRevision & { parts: number }>(
@@ -65,7 +65,10 @@ export class CloudCopyStore {
     return this.readParts(parts, size, yieldToOthers);
   }
 
-  /** Throws if the copy is replaced while it is read, so that no device takes an incomplete copy for a complete one. */
+  /**
+   * Returns the copy part by part. Throws if the copy is deleted in the meantime, so that no device takes an incomplete
+   * copy for a complete one.
+   */
   private async *readParts(parts: number, size: number, yieldToOthers: EventLoopYielder): AsyncGenerator<Buffer> {
     const selectPart = this.sql<{ bytes: Buffer }>('SELECT bytes FROM copy_parts WHERE parts = ? AND start = ?');
     for (let position = 0; position < size;) {

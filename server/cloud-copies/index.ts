@@ -1,4 +1,7 @@
-/** The HTTP routes to upload and download the cloud copy, and an event stream for new revisions. */
+/**
+ * The HTTP routes to upload and download the encrypted copy of a user's diary, and an event stream that reports new
+ * revisions.
+ */
 import { Readable } from 'node:stream';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';

@@ -12,8 +12,8 @@ import type { DataSourceThrottle } from './source-throttle';
 
 const TOO_MANY_REQUESTS = 429;
 /**
- * The HTTP status for an unavailable service. It may concern the whole data source or a single page, so it is treated
- * like a missing response.
+ * The HTTP status for an unavailable service. The cause may be a single page, so at first only the client that
+ * requested the page has to wait before its next request.
  */
 const SERVICE_UNAVAILABLE = 503;
 const RESPONSE_TIMEOUT_MS = 5 * SECOND;
@@ -48,8 +48,8 @@ function getBackoffOptions(url: URL, { status, retryAfterMs }: DataSourceRespons
 }
 
 /**
- * Whether no response was received. Errors of the system and timeouts have a `code`, other errors mean that some data
- * arrived.
+ * Whether the error means that no response was received. System errors and timeouts have a `code`; the error for a
+ * response that broke off has none.
  */
 function isConnectionError(error: unknown): boolean {
   return typeof error === 'object' && error !== null && 'code' in error;

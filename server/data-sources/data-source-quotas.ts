@@ -13,7 +13,10 @@ import {
   getRateLimitWeight,
 } from './source-limits';
 
-/** The requests since the last full minute of the clock. Most data sources count by the clock's minutes, too. */
+/**
+ * The total weight of the requests that clients have caused in the current minute of the clock. The counting begins
+ * anew with each minute.
+ */
 interface Usage {
   startedAt: number;
   totalWeight: number;
@@ -44,7 +47,7 @@ export class DataSourceQuotas {
 
   /**
    * Whether the clients that wait for the current task may cause this request. True for the server's own tasks. Each
-   * client may only use a part of what is left, so something always remains for the next one.
+   * client may use only a part of the remaining quota, so that something is left for the next client.
    */
   hasQuota(url: URL, weight = getRateLimitWeight(url)): boolean {
     const { totalWeight, weightByClient } = this.getUsage(url);
@@ -68,7 +71,10 @@ export class DataSourceQuotas {
     }
   }
 
-  /** Returns a function that fetches JSON within these quotas, for requests outside the relay. */
+  /**
+   * Returns a function that fetches JSON and counts each request towards these quotas. It throws instead of sending a
+   * request if the quota is used up.
+   */
   withQuota(fetchJson: FetchJson): FetchJson {
     return async (address, ...options) => {
       const url = new URL(address);

@@ -179,8 +179,9 @@ export const fetchKnownDataSource = createRedirectFollowingFetcher(sendHttps);
 
 /**
  * Fetches a URL whose host is part of the server's own code and never comes from a client. Any host is allowed, but
- * redirects must stay within the same site.
- * The limits for time and size are higher, because most of these responses are loaded in the background.
+ * redirects must stay on the same host.
+ * The limits for time and size are higher than for other requests, because most of these responses are loaded in the
+ * background.
  */
 export const fetchTrustedUrl: DataSourceFetcher = (request) => {
   const { origin, protocol } = new URL(request.url);

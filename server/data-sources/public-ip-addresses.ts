@@ -30,7 +30,10 @@ for (const [net, prefix] of [
 ] as const)
   NON_PUBLIC.addSubnet(net, prefix, 'ipv6');
 
-/** Whether an IP address belongs to the public internet and not to this machine or its local network. */
+/**
+ * Whether an IP address belongs to the public internet and not to this machine or its local network. Addresses in
+ * 198.18.0.0/15 count as public, because many VPNs use them for every host name.
+ */
 export function isPublicIpAddress(address: string): boolean {
   switch (isIP(address)) {
     case 4:

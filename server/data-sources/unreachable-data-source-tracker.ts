@@ -15,7 +15,10 @@ const CLIENTS_FOR_ALL = 3;
 type Client = string | undefined;
 
 export class UnreachableDataSourceTracker {
-  /** For each data source, when each client last had no response. The most recent source is last. */
+  /**
+   * For each data source, the latest time at which each client got no response. The data source with the most recent
+   * failure is at the end.
+   */
   private readonly failuresBySource = new Map<string, Map<Client, number>>();
 
   has(source: string, client?: Client): boolean {

@@ -8,8 +8,8 @@ export interface DatabaseHandle {
 }
 
 /**
- * Runs the work in a transaction. The transaction takes the write lock before its first read, because `npm run admin`
- * writes from another process.
+ * Runs the work in a transaction that takes the write lock before its first read. Otherwise the transaction would fail
+ * if another process, such as `npm run admin`, wrote between its first read and its first write.
  */
 export function runInTransaction<Result>({ db }: DatabaseHandle, work: () => Result): Result {
   return db.transaction(work).immediate();

@@ -15,7 +15,7 @@ const GIGABYTE = 1024 ** 3;
 const LARGE_FILE_BYTES = GIGABYTE / 10;
 /** How long a migration takes per gigabyte on a busy machine. */
 const MINUTES_PER_GIGABYTE = 2;
-/** A migration needs space for the new data, for the journal and for the old data at the same time. */
+/** How much additional disk space a migration may need, as a multiple of the size of the database file. */
 const DISK_SPACE_FACTOR = 3;
 
 function logLongMigration(db: Database): void {
@@ -35,8 +35,8 @@ function logLongMigration(db: Database): void {
 const VACUUM_PENDING = 'application_id';
 
 /**
- * Compacts the file after a migration if at least a quarter of the file is free. If the server is stopped meanwhile,
- * the next start does it.
+ * Compacts the file after a migration if at least a quarter of the file is free. If this fails or the server is stopped
+ * meanwhile, the next start tries again.
  */
 function reclaimFreeSpace(db: Database): void {
   const pages = (name: string) => Number(db.pragma(name, { simple: true }));

@@ -5,8 +5,8 @@ import Sqlite from 'better-sqlite3';
 import { StartupError } from '../startup-errors';
 
 /**
- * Locks the database with a file beside it. Returns a function that releases the lock; the system also releases it when
- * the process ends.
+ * Locks the database with a lock file beside it. Throws if another server has locked it. Returns a function that
+ * releases the lock; the system also releases it when the process ends.
  * `npm run admin` takes no lock, because it may run beside the server.
  */
 export function lockDatabase(file: string): () => void {

@@ -51,8 +51,8 @@ export class UncachedDataSourceReader {
   }
 
   /**
-   * Loads a long history at most once a day. Returns undefined if the history was already loaded within the last day or
-   * can't be loaded now, because the dataset is usable without it.
+   * Loads a long history at most once a day. Returns undefined if the history was already loaded within the last day. A
+   * failure also returns undefined instead of throwing, because the dataset is usable without the history.
    */
   async fetchOncePerDay<T>(url: string, parse: ParseBody<T>): Promise<T | undefined> {
     if (!isOlderThan(this.lastReadTimes.get(url), DAY)) return undefined;

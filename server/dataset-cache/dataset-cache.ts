@@ -1,5 +1,6 @@
 /**
- * Loads data from a source when the last data is too old, tries again after a failure, and stores the last valid data.
+ * Loads data from a source when the stored data is too old, tries again after a failure, and stores the latest valid
+ * data.
  */
 import { MINUTE } from '../../src/foundation/time/durations';
 import { getBackoffDelay } from '../../src/foundation/time/waiting';

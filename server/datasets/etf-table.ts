@@ -4,7 +4,10 @@ import { DataSourceReadError, requireNonEmptyRows } from '../dataset-cache/data-
 
 export interface FundFlows {
   total: number | null;
-  /** The flows by fund. Funds that haven't reported are missing. */
+  /**
+   * The money that flowed into each fund, in millions of dollars, by the fund's ticker. Funds that haven't reported are
+   * missing.
+   */
   funds: ReadonlyMap<string, number>;
 }
 

@@ -16,7 +16,7 @@ const LAUNCH = '2024-01-11';
 const TABLE_SITE: SourceSite = { name: 'Farside Investors', url: 'https://farside.co.uk/btc/' };
 const FULL_TABLE_URL = 'https://farside.co.uk/bitcoin-etf-flow-all-data/';
 /**
- * The URL of the backup source, which only has the daily totals and not the single funds. It is needed because the site
+ * The URL of the backup source, which only has the daily totals of all funds together. It is needed because the site
  * with the complete table often refuses requests that don't come from a browser.
  */
 const BACKUP_URL = 'https://api.coinmarketcap.com/data-api/v3/etf/overview/netflow/chart?category=all&range=';
@@ -41,7 +41,7 @@ interface EtfData {
    * Whether the last day with a total lacks a fund that reported on the day before, so that the total is incomplete.
    */
   partial: boolean;
-  /** Always empty, because no public source has the funds' assets and bitcoins. */
+  /** Always empty, because no public source tells how much money and how many bitcoins each fund holds. */
   fundInfo: Record<string, never>;
   issuers: [];
   source: SourceSite;
@@ -70,8 +70,8 @@ function toFlowDays({ funds, rows }: EtfData): EtfFlowDay[] {
 }
 
 /**
- * Whether a fund that reported on the day before is missing on the last day. False if no single funds are known for the
- * last day.
+ * Whether a fund that reported on the day before is missing on the last of the given days. False if only the total of
+ * the last day is known.
  */
 function isFundMissing(days: readonly EtfFlowDay[]): boolean {
   const [previous, last] = [days.at(-2)?.[1].funds, days.at(-1)?.[1].funds];
@@ -87,8 +87,8 @@ function removeIncompleteTotal(days: readonly EtfFlowDay[]): readonly EtfFlowDay
 }
 
 /**
- * Computes for each day the sum of all flows since the launch, backwards from the grand total of the table. So the sums
- * are right even if early days are missing.
+ * Computes for each day the sum of all flows since the funds were launched. The daily flows are subtracted from the
+ * table's grand total, beginning with the latest day, so the sums are right even if early days are missing.
  */
 function computeTotals({ sinceLaunch, days: tableDays }: EtfFlowTable, days: readonly EtfFlowDay[]) {
   if (sinceLaunch?.total == null) return {};

@@ -8,8 +8,8 @@ import type { RateLimiter } from '../requests/kit/rate-limiter';
 export type EmailKind = 'code' | 'ownCode' | 'firstNews' | 'news' | 'toTeam';
 
 /**
- * The result of sending an e-mail: sent (`went`), refused because the mailbox doesn't exist, or failed for any other
- * reason.
+ * The result of sending an e-mail: `went` if it was sent, `refused` if the mail server rejected the recipient
+ * permanently, usually because the mailbox doesn't exist, and `failed` for any other failure.
  */
 export type DeliveryResult = 'went' | 'refused' | 'failed';
 

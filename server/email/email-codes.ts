@@ -24,7 +24,10 @@ const TOO_MANY_ATTEMPTS = { status: 403, code: 'too_many_attempts' } as const;
 export interface CodeSubject {
   mail: string;
   purpose: CodePurpose;
-  /** The account that requested the code; no other account can use it. */
+  /**
+   * The account that requested the code; no other account can use it. Missing for codes that anybody can request
+   * without a password or session.
+   */
   account?: string;
 }
 
@@ -97,10 +100,10 @@ export class EmailVerificationCodes {
   }
 
   /**
-   * Sends an e-mail with a code. The code becomes valid after the e-mail was sent, because each failed e-mail would
-   * otherwise allow new attempts.
-   * `noAccountEmail` is sent instead if the address has no account. The code is still stored, so the response is the
-   * same.
+   * Sends an e-mail with a code. A new code only becomes valid after the e-mail was sent, because each failed e-mail
+   * would otherwise allow new attempts to guess a code.
+   * `noAccountEmail` is sent instead if the address has no account. A code is stored nevertheless, so that the client
+   * can't tell the difference.
    */
   async send(subject: CodeSubject, { ip, language }: ClientInfo, noAccountEmail?: EmailContent): Promise<void> {
     const retryAfter = this.getRetryAfter(subject);

@@ -23,14 +23,16 @@ function getCausingNetwork(): string {
   return getCurrentClientNetwork() ?? '';
 }
 
-/** Sends all e-mails of the server. Without a mail server they are stored in a folder on this machine. */
+/** Sends all e-mails of the server. If no mail server is set up, they are stored in a folder on this machine. */
 export class Mailer {
   private readonly folderTransport: EmailTransport;
   private readonly transport: EmailTransport;
   private readonly adminAddresses: readonly string[];
   private readonly dailyLimit: DailyEmailLimit;
   private readonly limiter = new ConcurrencyLimiter(CONCURRENCY);
-  /** How long it took to send the last e-mail, in milliseconds. */
+  /**
+   * How long it took to send the last e-mail for which a user waited, in milliseconds. `simulateSending` takes as long.
+   */
   private lastDurationMs = 0;
 
   constructor(

@@ -1,6 +1,7 @@
 /**
- * Informs the owner by e-mail about important changes to an account, so that a theft is noticed.
- * The notices are stored in the same transaction as the change and deleted after the e-mail was sent. So they survive
+ * Informs the owner of an account by e-mail about new sign-ins, a changed e-mail address and a requested deletion, so
+ * that a theft is noticed.
+ * The notices are stored in the same transaction as the event and deleted after the e-mail was sent. So they survive
  * restarts and failures of the mail server.
  */
 import { setImmediate as letOthersIn } from 'node:timers/promises';
@@ -96,7 +97,7 @@ export class SecurityNoticeQueue {
 
   /**
    * Sends the waiting notices about one kind of event to an address, if the limits allow it. Returns false if an e-mail
-   * couldn't be sent. Its notices are then kept for a later attempt.
+   * couldn't be sent; the notices are then kept for a later attempt.
    */
   private async send(mail: string, event: AccountEvent): Promise<boolean> {
     const limiterKey = `${event} ${mail}`;

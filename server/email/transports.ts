@@ -4,7 +4,10 @@ import { join } from 'node:path';
 import { createTransport } from 'nodemailer';
 import type { EmailTransport } from './message';
 
-/** The timeouts in milliseconds. They are shorter than the 15 seconds for which a device waits for most responses. */
+/**
+ * The timeouts for the mail server in milliseconds. They are shorter than the 15 seconds for which a device waits for
+ * most responses.
+ */
 const SMTP_LIMITS = { connectionTimeout: 8000, greetingTimeout: 8000, socketTimeout: 12_000 };
 
 /** Throws if the mail server doesn't respond or refuses the password. */
@@ -31,8 +34,8 @@ const OWNER_ONLY = { mode: 0o600 };
 /** How many characters of an e-mail are printed on the console. */
 const MAX_PRINTED_CHARACTERS = 1500;
 /**
- * The maximum size of the folder. The oldest e-mails are deleted when it is exceeded, because anybody can cause
- * e-mails.
+ * The maximum size of the folder in which e-mails are stored. The oldest e-mails are deleted when it is exceeded,
+ * because anybody can cause e-mails.
  */
 const MAX_FOLDER_BYTES = 500 * 1024 * 1024;
 /** A smaller file is counted with this size, because small files also take a block of the disk and time to list. */

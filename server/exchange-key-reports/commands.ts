@@ -1,6 +1,6 @@
 /**
- * Commands for admins to list the exchange API keys on a user's devices, and to have a device delete one, for example
- * because the user has lost it.
+ * Commands for admins to list the exchange API keys on a user's devices, and to have a device delete a key, for example
+ * because the user has lost the device.
  */
 import { type AdminCommands, AdminCommandError } from '../admin/command';
 import { resolveAccountId } from '../admin/resolve-account';

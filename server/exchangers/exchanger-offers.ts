@@ -10,13 +10,19 @@ import type { DatasetSpec } from '../dataset-cache/dataset-cache';
 const ARCHIVE_URL = 'http://api.bestchange.ru/info.zip';
 const MAX_UNPACKED_BYTES = 400 * 1024 * 1024;
 const BYTES_PER_STEP = 128 * 1024;
-/** How many positive reviews an exchanger needs. If no exchanger of a bank has that many, the next number applies. */
+/**
+ * How many positive reviews an exchanger needs for its offers to be used. If no exchanger of a bank has that many, the
+ * next number applies.
+ */
 const MIN_REVIEWS = [5000, 500, 0];
-/** USDT is listed separately for each of its networks. The one with the lowest fees comes first. */
+/**
+ * The names of USDT in the aggregator's file, which lists USDT separately for each network. The network with the lowest
+ * fees comes first.
+ */
 const USDT_NAMES = [/^Tether.*BEP20/i, /^Tether.*TRC20/i, /^Tether.*USDT/i];
 const CARD_NAME = /visa|master|карт/i;
 
-/** An exchanger's offer to buy or sell USDT. `rate` is in units of the currency for one USDT. */
+/** An exchanger's offer to buy or sell USDT. `rate` is the price of one USDT in the bank's currency. */
 interface Offer {
   rate: number;
   exch: string;
@@ -68,8 +74,9 @@ async function findRowsWith(id: string, file: Uint8Array): Promise<string[][]> {
 }
 
 /**
- * Returns the type of a payment method as in `Bank.type`; undefined for coins and cash. A file with only four kinds
- * lists coins together with electronic money, so coins get type 1, too. It lists cards together with banks.
+ * Returns the type of a payment method as in `Bank.type`; undefined for cash, and for coins if the file lists them
+ * separately. A file with only four kinds lists coins together with electronic money, so coins get type 1. It also
+ * lists cards together with banks, so cards are recognised by their names.
  */
 function getBankType(kind: number, name: string, hasFourKinds: boolean): number | undefined {
   if (hasFourKinds) return [1, CARD_NAME.test(name) ? 2 : 3, 4][kind];

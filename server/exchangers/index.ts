@@ -15,8 +15,8 @@ import type { DataSourceFetcher } from '../data-sources/source';
 import { exchangerOffersDataset } from './exchanger-offers';
 
 /**
- * The maximum time for which a request waits for new rates. It is shorter than the time after which clients give up: 12
- * seconds, or 8 if they know a second address of the server.
+ * The maximum time for which a request waits for new rates. It is shorter than the 12 seconds after which clients give
+ * up.
  */
 const MAX_WAIT_MS = 7000;
 /** Older rates aren't returned. The device then keeps its last rate or estimates one. */

@@ -30,7 +30,7 @@ export class EditorialTaskStore {
     return { again: notes.length > 0, repeated: false };
   }
 
-  /** Returns the articles with an open task, the oldest task first. */
+  /** Returns the ids of the articles with an open task, the oldest task first. */
   listOpen(): string[] {
     const rows = this.store
       .sql<{ article: string }>('SELECT article FROM task_notes GROUP BY 1 ORDER BY min(at)')

@@ -29,7 +29,8 @@ function parseCursor(cursor: string): ArticleCursor {
 export function libraryReadRoutes(services: LibraryServices): FastifyPluginAsyncTypebox {
   const { auth, articles } = services;
   /**
-   * The readers of each article whose views were counted within the last day, so that a reader counts only once a day.
+   * Remembers for a day which reader has opened which article, so that a reader counts as only one view of an article
+   * per day.
    */
   const countedReaders = new AsyncCache<void>(DAY, 50_000);
   return async (api) => {

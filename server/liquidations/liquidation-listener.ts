@@ -78,8 +78,8 @@ export class LiquidationListener {
   }
 
   /**
-   * Updates the list of contracts and returns the new ones. If the update fails, the previous list is kept. Throws if
-   * there is no previous list.
+   * Updates the list of contracts and returns the new ones. If the update fails, the previous list is kept; if there is
+   * none, the error is thrown.
    */
   private async updateContracts(): Promise<string[]> {
     const known = this.contracts;

@@ -22,8 +22,8 @@ export interface LiquidationFeeds {
   source: DataSourceFetcher;
   connect: ConnectSocket;
   /**
-   * Returns the liquidations since the given time, the oldest first. Only the simulated market has this; real exchanges
-   * don't report past ones.
+   * Returns the liquidations since the given time, the oldest first. The time is undefined if none are stored yet. Only
+   * the simulated market has this function; real exchanges don't report past liquidations.
    */
   loadMissed?(since: number | undefined): AsyncIterable<readonly ReportedLiquidation[]>;
 }

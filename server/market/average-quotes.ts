@@ -12,7 +12,9 @@ export interface AverageQuoteRow {
    * is part of the average.
    */
   v: (readonly [ExchangeId, string, number, boolean])[];
-  /** The exchanges without a valid price, for example because they didn't respond. */
+  /**
+   * The exchanges that didn't respond or returned no valid price. Exchanges that don't list the pair aren't included.
+   */
   f: ExchangeId[];
 }
 
@@ -45,7 +47,10 @@ function toAverageQuoteRow(
   };
 }
 
-/** Returns each pair's average price over the exchanges, without outliers. Pairs without an average are left out. */
+/**
+ * Returns each pair's average price over the exchanges. Outliers are ignored, and pairs for which there is no average
+ * are left out.
+ */
 export async function loadAverageQuotes(
   tickers: ExchangeTickers,
   pairs: readonly string[],

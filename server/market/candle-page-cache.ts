@@ -25,7 +25,7 @@ const MAX_CACHED_CANDLES = 300_000;
 
 /**
  * Loads and caches the candles of exchanges in pages. Charts begin at different times, but their requests are extended
- * to the same pages, so that all charts share them.
+ * to the same pages, so that all charts share them. A short range is loaded by itself and isn't cached here.
  */
 export class CandlePageCache {
   private readonly pages = new AsyncCache<Candle[]>(FINISHED_CACHE_MS, MAX_CACHED_CANDLES, {

@@ -65,11 +65,14 @@ function createExchangePairs(pairs: readonly ListedPair[]): ExchangePairs {
   );
 }
 
-/** The pairs and current prices of all exchanges. */
+/** Loads and caches the pairs and current prices of all exchanges. */
 export class ExchangeTickers {
   private readonly pairsCache = new AsyncCache<ExchangePairs>(PAIRS_CACHE_MS, LIST.length);
   private readonly priceCache = new AsyncCache<VenueQuote>(PRICE_CACHE_MS, MAX_CACHED_PRICES);
-  /** The exchanges and single pairs whose last request has failed or returned invalid data. */
+  /**
+   * The exchanges and single pairs that aren't requested for a while, for example because the last request took too
+   * long or returned invalid data.
+   */
   private readonly backoffs = new BackoffTracker();
   private readonly priceRequests = new RateLimiter(MAX_SINGLE_PRICES, 2 * SECOND);
 
@@ -141,8 +144,8 @@ export class ExchangeTickers {
   }
 
   /**
-   * Waits for a request to an exchange. If the request fails or takes longer than the timeout, later requests fail at
-   * once for a while instead of waiting, too.
+   * Waits for a request to an exchange. If the request fails or takes longer than the timeout, later requests for the
+   * same data fail at once for a while, so that they don't have to wait, too.
    */
   private async withBackoff<T>(name: string, request: Promise<T>): Promise<T> {
     const timer = setTimeout(() => this.backoffs.start(name, UNREACHABLE_PAUSE_MS), EXCHANGE_TIMEOUT_MS);

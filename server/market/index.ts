@@ -51,8 +51,8 @@ const MEXC_CANDLES_FIELDS = {
 };
 
 /**
- * Returns the requested range. Without a beginning it contains the latest candles before the end. Throws if the range
- * has more than `maxCandles` candles.
+ * Returns the requested range. If the request has no beginning, the range contains the latest `maxCandles` candles
+ * before its end. Throws if the range has more than `maxCandles` candles.
  */
 function toCandleRange(
   { tf, from, to }: { tf: Timeframe; from?: number; to?: number },

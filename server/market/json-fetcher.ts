@@ -23,7 +23,7 @@ export class DataSourceUnavailableError extends Error {}
 
 /**
  * Longer responses take a millisecond or more to parse, so the server first processes other requests. They are parsed
- * even if the client has disconnected, because the next one will need the data, too.
+ * even if the client has disconnected, because the next client will need the data, too.
  */
 const LARGE_RESPONSE_BYTES = 32 * 1024;
 

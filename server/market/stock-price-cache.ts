@@ -42,7 +42,7 @@ class ScreenerError extends Error {
   }
 }
 
-/** The stock prices of one market of the screener. */
+/** Requests and caches the stock prices of one market of TradingView's screener. */
 class ScreenerMarket {
   /** The latest prices; null for a ticker that the screener doesn't know. */
   private readonly rows = new AsyncCache<ScreenerRow | null>(PRICE_CACHE_MS, MAX_CACHED_PRICES);

@@ -1,4 +1,4 @@
-/** Checks JPEG files that a device has sent. The size is read from the file itself. */
+/** Checks JPEG files that a device has sent. The width and height of the picture are read from the file itself. */
 import { Type } from 'typebox';
 import { MAX_PICTURE_SIDE } from '../../src/community/rules/limits';
 import { createFieldErrorCodeOption } from '../requests/kit/body';

@@ -53,7 +53,7 @@ export class MediaStore {
 
   /**
    * Creates a file without data. Its id is long, because files can be loaded without a session, and nobody may guess
-   * those of drafts.
+   * the ids of files in drafts.
    */
   beginUpload(owner: MediaOwner, fields: Pick<StoredFile, 'size'> & Partial<StoredFile>): string {
     const none = { record: null, article: null, profile: null, w: null, h: null, print: null };

@@ -16,7 +16,10 @@ import { RETURN_PAGE_HEADERS, renderOAuthReturnPage } from './return-page';
 const RETURN_PATH = '/auth/oauth/return';
 const TextField = Type.Optional(Type.String());
 const PROOF_FIELDS = { flow: ShortText, secret: ShortText, code: ShortText };
-/** The fields to finish a sign-in. `restore` and `authKey` are only needed to restore a deleted account. */
+/**
+ * The fields to finish a sign-in. `restore` cancels the requested deletion of an account. `authKey` is only needed for
+ * that, and only if the account uses end-to-end encryption.
+ */
 const FINISH_FIELDS = {
   ...PROOF_FIELDS,
   totp: OptionalOrNull(ShortText),

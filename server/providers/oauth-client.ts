@@ -24,12 +24,15 @@ export type OAuthCredentialsByProvider = Partial<Record<OAuthProviderId, OAuthCl
 
 interface Provider extends ProviderUrls {
   scopes: string[];
-  /** How the access token is sent to request the profile: a scheme of the Authorization header, or in the query. */
+  /**
+   * How the access token is sent in the request for the user's profile: in the Authorization header, with this scheme,
+   * or as a query parameter.
+   */
   scheme: 'Bearer' | 'OAuth' | 'query';
   mailField: string;
   /**
-   * Domains whose mailboxes belong to the provider itself. For any other address the profile must say that it was
-   * verified.
+   * The domains of the provider's own mailboxes. An e-mail address in any other domain is accepted only if the user's
+   * profile says that the address is verified.
    */
   domains: string[];
 }

@@ -15,8 +15,8 @@ function toSessionInfo({ id, platform, version, via, ip, created }: Session) {
 }
 
 /**
- * Returns the sessions that began on other devices after the current session, within the last week. The user was told
- * about earlier ones on a device that was signed in then.
+ * Returns the sessions that began on other devices after the current session, within the last week. The app asks the
+ * user whether these sign-ins were their own.
  */
 function listNewElsewhere(currentSession: Session, all: readonly Session[]): Session[] {
   const since = Math.max(currentSession.created, Date.now() - WEEK);

@@ -29,8 +29,8 @@ export interface Session {
 type SessionUse = Pick<Session, 'lastUsed' | 'ip' | 'version'>;
 
 /**
- * Whether the account with this e-mail address has a session from the same network. Limits that strangers have used up
- * don't apply to requests from that network.
+ * Whether the account with this e-mail address has a session from the network of this IP address. Limits that strangers
+ * have used up don't apply to requests from that network.
  */
 export type IsSignedInAddress = (mail: string, ip: string) => boolean;
 
@@ -99,7 +99,7 @@ export class SessionStore {
     );
   }
 
-  /** Ends a session. The device stays trusted and needs no code next time. */
+  /** Ends a session. If the device is trusted, it stays trusted and needs no code at the next sign-in. */
   signOut(session: Session): void {
     this.sql('DELETE FROM sessions WHERE id = ?').run(session.id);
     for (const listener of this.onEnded) listener(session);

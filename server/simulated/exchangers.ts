@@ -39,7 +39,10 @@ const BANKS = [
 
 const USDT = 208;
 const CURRENCIES = ['USD', ...new Set(BANKS.map(([, , , cur]) => cur))];
-/** Each exchanger's name and number of positive reviews. The exchanger with the fewest reviews has the best quotes. */
+/**
+ * Each exchanger's name and number of positive reviews. The exchanger with the fewest reviews offers the best rates, to
+ * test that the app prefers exchangers with many reviews.
+ */
 const EXCHANGERS = [
   ['NordChange', 21_400],
   ['BitHarbor', 15_050],

@@ -61,7 +61,7 @@ const UNRESPONSIVE_HOST: string = HOSTS.cbar;
 
 /**
  * Whether the relay accepts requests to this address when it uses the simulated market. In addition to the usual
- * addresses, it then accepts the list of the largest coins, which the page otherwise requests directly.
+ * addresses, it then accepts those of CoinGecko, which the app otherwise contacts directly.
  */
 export function isSimulatedUrl(address: string): boolean {
   return isKnownDataSourceUrl(address) || address.startsWith(`https://${DIRECT_HOSTS.gecko}/`);

@@ -1,4 +1,4 @@
-/** The instruments other than coins that the simulated TradingView and Yahoo Finance have quotes for. */
+/** The shares, indices, commodities, futures and currency pairs of the simulated TradingView and Yahoo Finance. */
 import { getCoinPriceSeries } from './coins';
 import { getCrossRateCandle } from './currencies';
 import { FUTURES_LISTINGS, COMMODITIES, type IndexListing, INDICES } from './indices';
@@ -12,7 +12,7 @@ export interface Instrument {
   name: string;
   type: string;
   specs: readonly string[];
-  /** The market of TradingView's screener that contains the instrument. */
+  /** The instrument's market in TradingView's screener, such as "america", "cfd" or "futures". */
   market: string;
   currency: string;
   country: string;

@@ -22,7 +22,7 @@ export interface PriceBehaviour {
   swing: number;
   /** The yearly growth, as a fraction. */
   growth?: number;
-  /** The daily trading volume in dollars. */
+  /** The typical trading volume of a day, in the currency of the price. */
   turnover?: number;
   /** How much the price moves together with the rest of its market, from 0 to 1. */
   follows?: number;
@@ -63,8 +63,8 @@ export function moveSimulatedMarketToQuietDay(): void {
 
 const WEEK = 7 * DAY;
 /**
- * The Monday after the frozen day. `skipWeekends` doesn't change the dates of the week that begins on this day, so the
- * frozen day stays close to its real date.
+ * The Monday after `FROZEN_DAY`, the date at which some tests freeze the market. `skipWeekends` counts from this
+ * Monday, so dates near it hardly change when the weekends are left out.
  */
 const REFERENCE_MONDAY = (FROZEN_DAY + 1) * DAY;
 

@@ -75,7 +75,10 @@ const CANDLE_LENGTHS: Readonly<Record<string, number>> = {
 };
 
 export interface CandleQuery {
-  /** The earliest time at which a candle may open. Without it, the response has the last `limit` candles up to `to`. */
+  /**
+   * The earliest time at which a candle may open. If it is undefined, the response has the latest `limit` candles up to
+   * `to`.
+   */
   from?: number | undefined;
   /** The latest time at which a candle may open. The default is now. */
   to?: number | undefined;

@@ -111,7 +111,7 @@ function mergeWeekendSessions(found: readonly TradingSession[]): TradingSession[
   return whole;
 }
 
-/** The current or last session, and the one before it. */
+/** The current session, or the latest one if the market is closed, and the session before it. */
 export function getLatestTradingSessions(
   hours: TradingHours,
   now: number,

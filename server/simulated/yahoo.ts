@@ -1,4 +1,4 @@
-/** Simulates the chart data of Yahoo Finance. It has candles only for times at which the instrument was traded. */
+/** Simulates the chart data of Yahoo Finance, which has candles only for times at which the instrument was traded. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { type Bar, FIRST_TRADING_DAY } from './price-generator';
 import { createJsonResponse, parseQueryNumber, type SimulatedService } from './service';

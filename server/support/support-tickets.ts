@@ -49,8 +49,8 @@ function decodePictures({ images = [] }: Static<typeof MessageBody>): Buffer[] {
 }
 
 /**
- * Creates the text of the e-mail to the admins. Its first line names the signed-in account, so that the sender's own
- * text can't imitate another one.
+ * Creates the text of the e-mail to the admins. Its first line names the signed-in account, so that a sender can't
+ * pretend to be somebody else.
  */
 function createTicketText(message: Static<typeof MessageBody>, mail: string | undefined): string {
   const facts = {

@@ -85,13 +85,13 @@ export const cloud = {
    */
   leftBehind: getNonDiaryDataIfSynced,
   /**
-   * Removes the alerts, favourites and demo account that the last user has left, except those that were changed since.
-   * Does nothing if this device has a diary.
+   * Removes the alerts, favourites and demo account that the previous user left behind, except those that were changed
+   * since. Does nothing if this device has a diary.
    */
   dropLeftBehind: removeLeftoverNonDiaryData,
-  /** Uploads all changes at once. */
+  /** Uploads all pending changes now, without the usual delay. */
   flush: synchroniser.flush.bind(synchroniser),
-  /** Replaces the diary with a revision of the account. */
+  /** Replaces this device's diary with a revision from the account, by default the latest. */
   restore: synchroniser.restore.bind(synchroniser),
   /** Replaces the account's copy with this device's diary. */
   keepLocal: synchroniser.keepLocal.bind(synchroniser),

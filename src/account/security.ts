@@ -52,7 +52,10 @@ const CLICK_HANDLERS: ClickHandlers = {
   offcopy: copyContactEmailAddress,
 };
 
-/** Returns the cards with the data that are already loaded. */
+/**
+ * Returns all cards, filled with the data loaded so far. Doesn't load the account's data, because the search in the
+ * settings also uses this function.
+ */
 export function renderSecurityCards(): Markup {
   if (!signedIn())
     return renderSettingColumns(renderOfficialContactCards(), [lockCard, totpCard].map(renderSecurityCard));

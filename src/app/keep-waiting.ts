@@ -31,7 +31,7 @@ QZ.on('server:conn', (answers) => {
 
 interface WaitOptions {
   timeout?: EpochMilliseconds;
-  /** Whether all data sources have been requested since the given moment without success. */
+  /** Whether fetching the value has failed since the given moment. The wait is then shortened to ten seconds. */
   hasFailedSince?: (since: EpochMilliseconds) => boolean;
 }
 

@@ -2,7 +2,10 @@ import { engine } from '../diary/engine';
 import { store } from '../foundation/store';
 import { toast } from '../foundation/ui/toasts';
 
-/** Saves the diary a moment later. It is for changes that the app makes by itself, and for the settings of screens. */
+/**
+ * Saves the diary a moment later. This is for changes that needn't be confirmed to the user, such as display settings
+ * and changes that the app makes by itself.
+ */
 export function save(): void {
   engine.touch();
   store.save();

@@ -1,4 +1,4 @@
-/** The state of the running app. All modules read and change this one object, and it isn't saved. */
+/** The state of the running app, in one object that all modules read and change. It isn't part of the saved diary. */
 import type { LiveView, EpochMilliseconds, PriceTable } from '../diary/types';
 import type { StoredQuote, MarketKey, QuoteEntry, TradingViewQuote } from '../market/types';
 import type { OfficialDollarRate } from './rates/official-dollar-rate';
@@ -74,12 +74,15 @@ export interface State {
    * time is 0 if there was no connection at any attempt.
    */
   asked: Map<string, EpochMilliseconds>;
-  /** The official exchange rate of the dollar in rubles; null before it has been read. */
+  /**
+   * The official exchange rate of the dollar in rubles; null as long as none is known. `getOfficialDollarRateInRubles`
+   * also reads the stored rate.
+   */
   cbrq: OfficialDollarRate | null;
   /** Instruments that are polled only while something shows them: market key or ticker → "ex", "mexc" or "tv". */
   watch: Record<string, string | undefined>;
 
-  /** Whether the markets answer; null until the first response. */
+  /** Whether the sources of prices answer; null as long as this isn't known. */
   online: boolean | null;
   /** When prices were last received; 0 before the first time. */
   lastOk: EpochMilliseconds;
@@ -90,7 +93,7 @@ export interface State {
   closing: boolean;
   /** Whether "—" is shown in place of today's change, because it isn't known yet. */
   catchingUp: boolean;
-  /** The dates of a custom period for which the user has chosen none; null is an open end. */
+  /** The default dates of a custom period, used until the user chooses dates. Null is an open end. */
   period: { from: string | null; to: string | null };
 
   /** A message that is shown once at the end of the splash, for example about imported data. */

@@ -1,6 +1,6 @@
 /**
- * The combined portfolio, which adds up other portfolios. The code is in `combined/` of the diary, and the interface in
- * `kit/portfolios/`.
+ * The combined portfolio, which adds up other portfolios. It is calculated in `diary/combined/`, and its interface is
+ * in `app/kit/portfolios/`.
  */
 import { QZ } from '../foundation/qz';
 import { get } from '../diary/opening/open-diary';

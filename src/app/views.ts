@@ -1,4 +1,4 @@
-/** The pages by id. Each page's code registers it here when it is loaded. */
+/** The pages by id. Each page registers itself here when its code is loaded. */
 import type { LiveView } from '../diary/types';
 import { QZ } from '../foundation/qz';
 import type { PageId } from './pages/pages';
@@ -16,7 +16,7 @@ export interface View {
    * again.
    */
   follow?(live: LiveView): boolean;
-  /** Redraws canvases, which the style sheet can't reach, after a switch between light and dark. */
+  /** Redraws canvases, which the style sheet can't reach, after the device has switched between light and dark mode. */
   redraw?(): void;
   /**
    * Whether the page needn't be drawn again when a new logo has been found, because it updates its logos itself or

@@ -1,4 +1,4 @@
-/** A sample diary with a given number of assets, operations of every type and two stakes. */
+/** A sample diary for the developers' page /kit.html. It contains operations of every type and two stakes. */
 import { state } from '../app/state';
 import { engine } from '../diary/engine';
 import { newDb } from '../diary/document/document';
@@ -46,7 +46,7 @@ const SAMPLE_ASSETS: readonly SampleAsset[] = [
   ['DUST', 'Dust', CRYPTO, '', 12, 0.004, 0.5, 0.9],
 ];
 
-/** This asset has no quote, to show the mark for missing prices. */
+/** The sample asset that gets no quote, so that the page also shows an asset without a price. */
 const ASSET_WITHOUT_QUOTE = 'XMR';
 
 function createAsset([id, name, cat, color]: SampleAsset): Asset {
@@ -149,7 +149,7 @@ function createSampleDiary(assetCount: number): Diary {
   return doc;
 }
 
-/** Opens the sample diary in a currency. Nothing is stored. */
+/** Opens the sample diary and shows its amounts in the given currency. Changes to the diary aren't stored. */
 export function openSampleDiary(assetCount: number, currency: string): void {
   Object.assign(store, { save: () => {} });
   const doc = engine.set(createSampleDiary(assetCount));

@@ -1,4 +1,4 @@
-/** The markup of all user interface components in all their states. */
+/** The markup of the user interface components that the developers' page /kit.html shows, in their different states. */
 import { state } from '../app/state';
 import { vc } from '../app/vc';
 import { icon } from '../foundation/icons';

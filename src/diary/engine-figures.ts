@@ -113,8 +113,8 @@ const staking = {
     stakedQty: (journal: StakingContext, asset: string) => summarizeAssetStakes(journal, asset, dayNow()),
   }),
   /**
-   * The operation that removed the stake's units from the portfolio. Null if the portfolio still holds the units or
-   * never held them.
+   * The operation that removed the stake's units from the portfolio. Null if the portfolio still holds the units, or
+   * didn't hold them when the stake started.
    */
   stakeGoneWith: (stake: Stake) => findOperationEmptyingStake(requireComputedDiary(), stake),
   saveStake(stake: Stake | Omit<Stake, 'id'>): Stake {
@@ -161,8 +161,8 @@ const rates = {
   }),
   /**
    * Units of a currency for one dollar on the day of a view, or null if unknown. For the ruble and bitcoin, the rate is
-   * calculated from the portfolio's value in both currencies. With `cost`, the exchange rate that is stored for the day
-   * is preferred.
+   * calculated from the portfolio's value in dollars and in that currency. If `cost` is true, the exchange rate that is
+   * stored for the day is preferred.
    */
   unitsAt: (view: DayRates | null, currency?: string | null, cost?: boolean) =>
     getDayExchangeRate(view, currency, cost, getRateNow),

@@ -2,11 +2,14 @@ import type { BankRate, Day, FiatConfig, ExchangerQuotesByDay, OfficialRate } fr
 
 /** The current exchange rates and their errors. Every device requests its own. */
 export interface CurrentRateSettings {
-  /** The official ruble rate. */
+  /** The official ruble rate, or a market rate if the official one couldn't be requested. */
   fxCbr: OfficialRate | null;
   /** The ruble rate of exchangers. */
   fxBest: BankRate | null;
-  /** The current rates of other currencies, by code: the official one (`cb`) and that of exchangers (`best`). */
+  /**
+   * The current rates of other currencies, by code: the official or market rate (`cb`), and the rate of exchangers
+   * (`best`).
+   */
   fxLive?: Record<string, { cb?: OfficialRate; best?: BankRate }>;
   /** Why rates couldn't be requested, by currency and source. */
   fxErr?: unknown;

@@ -1,13 +1,13 @@
 /** The types of the stored diary document, and of the figures that are computed from it. */
 import type { Settings } from './settings';
 
-/** A calendar day of the device, "YYYY-MM-DD". */
+/** A calendar day in the device's time zone, as "YYYY-MM-DD". */
 export type Day = string;
 /** Milliseconds since 1 January 1970 (UTC), as `Date.now()` returns them. */
 export type EpochMilliseconds = number;
 /**
- * Numbers by asset id, category name or currency code, for example units or dollars. These records have no prototype,
- * because users choose some of the names.
+ * Numbers by asset id, category name or currency code, for example units or dollars. `createAmounts` creates such a
+ * record without a prototype, because a user may call a category "constructor".
  */
 export type Amounts = Record<string, number>;
 
@@ -95,7 +95,7 @@ export interface DeletedCategory {
 /** The units of each asset (`a`) in each category. */
 export type Allocation = Record<string, { a: Amounts }>;
 
-/** The holdings on the day of the last imported report that contains quantities. The ledger starts from them. */
+/** The holdings on the last day for which imported reports contain quantities. The ledger starts from them. */
 export interface Baseline {
   d: Day;
   /** The units held of each asset, by asset id. */
@@ -230,8 +230,8 @@ export interface Operation {
    */
   value?: number;
   /**
-   * For a valuation: the stablecoin of which units are added to the category or removed from it, so that it has the new
-   * value. USDT if this is missing.
+   * For a valuation: the stablecoin whose units are added to the category or taken out of it, so that the category
+   * reaches its new value. USDT if this is missing.
    */
   stable?: string;
   /** For a valuation: the dollar price of the stablecoin in `stable`. One dollar if this is missing. */
@@ -299,9 +299,9 @@ export interface DayRecord {
   /** For currencies other than the ruble, by code: units that exchangers charged for one dollar. */
   readonly fxb?: Readonly<Amounts>;
   /**
-   * For exchange rates that may still be replaced by better ones, by currency: how many days lie between this day and
-   * the exchanger quote from which the rate was estimated. 100,000 means that there was no quote, and 0.5 that the rate
-   * was requested before the day was over everywhere.
+   * For exchange rates that may still be replaced by more reliable ones, by currency: how many days lie between this
+   * day and the exchanger quote from which the rate was estimated. 100,000 means that there was no quote or that the
+   * rate has to be checked again, and 0.5 that the rate was requested before the day was over everywhere.
    */
   readonly fxAway?: Readonly<Amounts>;
   /** The candle of the portfolio's value, in dollars. */
@@ -351,8 +351,8 @@ export type ExchangerQuotesByDay = Record<Day, Record<string, ExchangerQuote>>;
 export interface LiveRecord {
   d: Day;
   /**
-   * The candle of the portfolio's value today. It isn't updated while a held asset that a data source quotes has no
-   * price yet, and may be missing until then.
+   * The candle of the portfolio's value today. While the first price of a held asset is still being loaded, the candle
+   * isn't updated and may be missing.
    */
   ohlc?: Ohlc;
   /**
@@ -421,9 +421,12 @@ export interface Stake {
   compound?: boolean;
   /** Whether a new term starts on the day on which the previous one ends. */
   autoRenew?: boolean;
-  /** The day on which the stake was closed early. */
+  /**
+   * The day on which the user closed the stake, or on which its units were sold or withdrawn. Null or missing if
+   * neither has happened.
+   */
   ended?: Day | null;
-  /** The time at which the early end was entered. */
+  /** The time at which the user closed the stake, or at which its units were sold or withdrawn. */
   endedAt?: EpochMilliseconds;
   createdAt?: EpochMilliseconds;
   /**
@@ -470,7 +473,8 @@ export interface Stake {
 export interface StakePlan {
   /**
    * The payouts: `q` units of reward on day `d`. `n` is the number of the payout, beginning with 1. `part` is only set
-   * if the payout period ended early, and is the fraction of it that was paid.
+   * if the stake or its terms ended between two payout days. It is the fraction of the usual payout period that had
+   * passed.
    */
   pays: { d: Day; q: number; n: number; part?: number }[];
   /** The units of reward paid up to the requested day. */
@@ -673,7 +677,7 @@ export interface MemberInfo {
   lastOk?: EpochMilliseconds;
   /** The member's number of stored operations. */
   n: number;
-  /** Whether the member has a baseline. */
+  /** Whether the member's history begins with the holdings of an imported report. */
   base: boolean;
   /** When the member was last changed. */
   d?: EpochMilliseconds;
@@ -809,11 +813,11 @@ export interface DayView {
    */
   fxGuessed?: string[];
   ohlc: Ohlc | null;
-  /** The portfolio's value at the end of the day, in dollars. */
+  /** The portfolio's value in dollars: at the end of the day, or the current one in today's figures. */
   usd: number;
-  /** The portfolio's value at the end of the day, in rubles. */
+  /** The portfolio's value in rubles: at the end of the day, or the current one in today's figures. */
   rub: number | null;
-  /** The portfolio's value at the end of the day, in bitcoin. */
+  /** The portfolio's value in bitcoin: at the end of the day, or the current one in today's figures. */
   btc: number | null;
   /** The value of each category in dollars. Null if an imported report doesn't contain it. */
   cats: Amounts | null;
@@ -830,8 +834,8 @@ export interface DayView {
    */
   flowOwn?: Amounts;
   /**
-   * The invested capital in dollars on a day when most of the money brought in left again. `flow` alone would then be
-   * misleading.
+   * The highest capital in dollars that was invested during the day. Only set if most of it was taken out again on the
+   * same day. The day's return is then calculated from this capital, because `flow` contains only the small rest.
    */
   passed?: number;
   /** The income of the day in dollars. Null if the first day comes from an imported report that doesn't state it. */

@@ -29,7 +29,7 @@ const operationLabels: OperationLabels = {
   getPortfolioName: (id) => pf.entry(id)?.name,
 };
 
-/** Builds the workbook of a period. Without `from` or `to`, the period is open at that end. */
+/** Builds the workbook of a period. If `from` or `to` is null, the period is open at that end. */
 function build(from: Day | null, to: Day | null, options: ExportOptions & { async: true }): Promise<Bytes>;
 function build(from?: Day | null, to?: Day | null, options?: ExportOptions & { async?: false }): Bytes;
 function build(from?: Day | null, to?: Day | null, options: ExportOptions = {}): Bytes | Promise<Bytes> {

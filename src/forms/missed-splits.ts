@@ -53,9 +53,9 @@ function getClosingPriceInCurrentUnits(asset: Asset, day: Day): number | null {
 }
 
 /**
- * Whether the diary still counts the share in the units from before the split. The last price that was paid shows this.
- * If no price was paid, for example for a gift, the result is true, so the app offers the correction and the user
- * decides.
+ * Whether the diary still counts the share in the units from before the split. To find out, the last price that was
+ * paid is compared with the market price. If no price was paid, for example for a gift, the result is true, so the app
+ * offers the correction and the user decides.
  */
 function isHeldInOldUnits(asset: Asset, splits: readonly ShareSplit[], before: Day, portfolioId: string): boolean {
   const bought = findLatestPriceInOperations(asset.id, before, portfolioId);
@@ -72,8 +72,8 @@ function isHeldInOldUnits(asset: Asset, splits: readonly ShareSplit[], before: D
 }
 
 /**
- * Whether the diary already has a correction of the split: an operation that sets the quantity, or one with as many
- * units as the split has added.
+ * Whether the diary already has a correction of the split: an operation that sets the quantity, or for example a
+ * deposit with as many units as the split has added. Purchases and sales don't count as corrections.
  */
 function isCorrected({ id }: Asset, d: Day, addedUnits: number, portfolioId: string): boolean {
   const ops = engine.get()?.ops ?? [];

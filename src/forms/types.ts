@@ -14,7 +14,7 @@ export interface AssetFormOptions {
   instrument?: InstrumentMatch;
   /** Opens the form without the fields for a first purchase. */
   noPosition?: boolean;
-  /** The user had the asset before the diary began, so the purchase isn't paid from the portfolio. */
+  /** Whether the user had the asset before the diary began. Its purchase then isn't paid from the portfolio. */
   heldBefore?: boolean;
 }
 
@@ -56,22 +56,25 @@ export interface DiaryForms {
   closedTrade(op: Operation): boolean;
   /** Returns the category that suits a kind of instrument, or an empty text if the user has to choose one. */
   guessCat(kind: string): string;
-  /** The name of the category for all assets if the portfolio has no other category than the cash fund. */
+  /** The name of the default category for assets, which is used if the portfolio has no other suitable category. */
   NO_CAT: string;
   /** Opens the form of a new asset, or of the stored asset with this id. `created` is called with the new asset. */
   assetForm(id?: string | null, created?: ((asset: Asset) => void) | null, options?: AssetFormOptions): void;
   /** Opens the list of all assets. */
   assetsManager(): void;
   /**
-   * Renders the names of the exchanges that list the asset's pair. Empty if the asset has no such pair, as currencies
-   * and TradingView's instruments.
+   * Renders the names of the exchanges that list the asset's pair. `info` is null until the exchanges have responded.
+   * The markup is empty for assets that have no such pair, for example currencies and instruments quoted on
+   * TradingView.
    */
   marketListingHtml(asset: Partial<Asset> & { src?: string }, info: AverageQuote | UnsupportedPair | null): Markup;
-  /** Lists the asset's units on each exchange, if it is held on more than one. */
+  /** Renders how many units of the asset are held on each exchange. The markup is empty if all are in one place. */
   exSpread(asset: Asset): Markup;
   /** Opens an asset's sheet, or its tab if the charts workspace is open. */
   assetDetail(id: string, context?: AssetContext | null): void;
-  /** Whether the diary lacks a split of the share, so that the loss that it shows isn't real. */
+  /**
+   * Whether a split of the share seems to be missing in the diary, so that the diary counts a wrong number of units.
+   */
   missesSplit(asset: Asset): boolean;
   /** Renders the content of an asset's sheet into any element. */
   assetBody(host: HTMLElement, id: string, context?: AssetContext | null, options?: AssetBodyOptions): AssetBody;

@@ -77,6 +77,6 @@ export class DraftStorage<Written> {
   }
 }
 
-/** Parses a stored draft that is a single text. Returns null for any other value. */
+/** Parses a stored draft that is a single text. Returns null for an empty text and for any other value. */
 export const parseTextDraft = (stored: unknown): string | null =>
   typeof stored === 'string' && stored ? stored : null;

@@ -6,7 +6,7 @@ export function uid(): string {
   return Date.now().toString(36) + Math.random().toString(36).slice(2, 8);
 }
 
-/** Returns the time at which `uid` made an id, in milliseconds since 1970. Returns 0 if the id wasn't made by `uid`. */
+/** Returns the time at which `uid` made an id, in milliseconds since 1970. Returns 0 for an id of another form. */
 export function parseIdTimestamp(id: string): number {
   return /^[a-z0-9]{14}$/.test(id) ? parseInt(id.slice(0, 8), 36) : 0;
 }

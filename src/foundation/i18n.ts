@@ -43,8 +43,8 @@ function translate(phrase: string, values?: Readonly<Record<string, unknown>>): 
 }
 
 /**
- * Translates a Russian phrase into the current language and fills in its placeholders. A placeholder without a value
- * stays as written.
+ * Translates a Russian phrase into the current language and fills in its placeholders. If a placeholder's value is
+ * missing, the placeholder stays as written.
  */
 export function T(phrase: string, values?: TranslationValues): string {
   const text = translate(phrase, values);
@@ -64,8 +64,8 @@ export function choosePhraseForAmbiguousWord(russianWord: string, unambiguousPhr
 }
 
 /**
- * Returns a noun in the form that the number requires, without the number itself. The translations into other languages
- * list the forms for one, two and five things: "operacja|operacje|operacji".
+ * Returns a noun in the form that the number requires, but not the number itself. The noun's translation lists its
+ * forms: "operation|operations" in English, or "operacja|operacje|operacji" in Polish, for one, two and five things.
  */
 export function getPluralForm(count: number, noun: string): string {
   if (state.lang === 'ru') return getRussianNounForm(count, noun);
@@ -115,8 +115,8 @@ function addHashed(code: string, texts: Readonly<Record<string, string>>): void 
 }
 
 /**
- * Must be called when the texts or the font of a language have been loaded. If the app is shown in this language, it
- * renders the page again.
+ * Must be called when the texts or the font of a language have been loaded. The page is rendered again if it is shown
+ * in this language.
  */
 function arrived(code: string): void {
   state.arrivals++;

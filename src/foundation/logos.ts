@@ -123,9 +123,9 @@ function needsLogoSearch(asset: LogoAsset): boolean {
 }
 
 /**
- * Searches TradingView for the logo of an asset that has none, and stores the logo's id in the diary. Only assets that
- * are quoted on TradingView and tokenized shares of companies without a known logo are searched for, each at most once
- * a week.
+ * Searches TradingView for the logo of an asset that has none, and stores the logo's id in the diary. Only two kinds of
+ * assets are searched for, each asset at most once a week: those quoted on TradingView, and tokenized shares of
+ * companies whose logo isn't known.
  */
 async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
   const id = asset?.id ?? '';

@@ -3,8 +3,8 @@ import { QZ } from './qz';
 
 /**
  * The result of an asynchronous call of the native host. `status` is 1 when done, 0 when cancelled or when there was
- * nothing to do, and negative after a failure, whose reason is in `text`. For a network request, `status` is the HTTP
- * status and `text` the response.
+ * nothing to do, and negative after a failure. The reason of a failure is in `text` if it is known. For a network
+ * request, `status` is the HTTP status and `text` the response.
  */
 export interface NativeCallResult {
   status: number;
@@ -88,7 +88,8 @@ function resolve(id: string, status: number): void {
 
 /**
  * Resolves to `answer`, or to a failed result if there is no answer one second after the timeout. The extra second is
- * needed because the host has the same timeout but may start it later, for example after the DNS lookup.
+ * for network requests: the host applies the same timeout to them, but may start it later, for example after the DNS
+ * lookup.
  */
 function withHostTimeout(
   ms: number,

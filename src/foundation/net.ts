@@ -182,8 +182,8 @@ function request(
 }
 
 /**
- * Parses a JSON response and throws a `ResponseError` for an error status. A response that isn't JSON gets an error
- * without a status, because it came from a proxy or a provider's page and not from the server.
+ * Parses a JSON response and throws a `ResponseError` for an error status. A response that isn't JSON probably comes
+ * from a proxy and not from the server, so its error has no status.
  */
 function parseJsonResponse(
   response: HttpResponse,

@@ -53,7 +53,7 @@ export const store = {
   save: (delayMs?: number, quiet?: boolean) => saves.save(delayMs, quiet),
   /**
    * Saves all changes of the open diary now. The leader tab writes the whole file, any other tab only change notes.
-   * Returns false if that fails.
+   * Returns false if that fails. In a browser, true only means that the write has begun; `written` waits for its end.
    */
   saveNow: () => saves.saveNow(),
   /**
@@ -61,7 +61,10 @@ export const store = {
    * that.
    */
   leave: () => saves.saveOnPageHide(),
-  /** Writes pending changes now instead of after the usual delay. Returns false if that fails. */
+  /**
+   * Writes pending changes now instead of after the usual delay. Returns false if that fails. In a browser, true only
+   * means that the write has begun; `written` waits for its end.
+   */
   flush: () => saves.flush(),
   /** Like `flush`, but doesn't repeat an error message that the user has already seen. */
   tryFlush: () => saves.tryFlush(),
@@ -82,17 +85,23 @@ export const store = {
    * could be opened without the damaged records.
    */
   keepDamaged: (partly?: boolean) => tabStorage.backUpDamagedFile(partly),
-  /** Saves a copy of a portfolio's file before it is opened without its damaged records. */
+  /**
+   * Saves a copy of a closed portfolio's file before the portfolio is opened without its damaged records. Returns false
+   * if the copy couldn't be saved.
+   */
   putAuxAside: (name: string) => tabStorage.backUpDamagedPortfolio(name),
   /**
-   * Deletes the open diary and everything stored with `saveBig`, in a browser also the closed portfolios. Returns
-   * whether everything is gone.
+   * Deletes the open diary and everything stored with `saveBig`. In a browser, the closed portfolios are deleted, too.
+   * Returns whether everything is gone.
    */
   async clear() {
     const gone = await Promise.all([tabStorage.clear(), deleteAllBigRecords()]);
     return gone.every(Boolean);
   },
-  /** Reads the auxiliary record of this name; null if there is none. */
+  /**
+   * Reads an auxiliary record: a JSON value that is stored under a name beside the open diary. Returns null if the
+   * record is missing or unreadable.
+   */
   loadAux,
   /** Returns the auxiliary record of this name as JSON text; null if there is none. */
   auxText: loadRecordText,
@@ -110,8 +119,8 @@ export const store = {
   loadBig: loadBigRecord,
   clearBig: deleteBigRecord,
   /**
-   * Lists the names of the records that were stored with `saveBig`. With an argument, only names that begin with it are
-   * returned.
+   * Lists the names of the records that were stored with `saveBig`. If a prefix is given, only names that begin with it
+   * are returned.
    */
   bigNames: listBigRecordNames,
   /** Whether the native host encrypts the record of this name. */

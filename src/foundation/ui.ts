@@ -41,7 +41,7 @@ export const ui = {
   renew,
   text: setText,
   haptic,
-  /** Whether the device has a mouse or another precise pointer. */
+  /** Whether the device's main pointer is precise, as a mouse is and a finger isn't. */
   finePointer: hasFinePointer,
   sheet: openSheet,
   sheetOpen,
@@ -63,7 +63,7 @@ export const ui = {
   popGate,
   /** Registers a popover that has opened, so that it is closed when another one opens. */
   popSet,
-  /** Must be called when a popover has closed. */
+  /** Must be called when a popover has closed, so that it no longer counts as open. */
   popDone,
   closePop,
   menu,
@@ -83,7 +83,7 @@ export const ui = {
   fit,
   fitList,
   fitAll,
-  /** Shows the value under the mouse on a sparkline. */
+  /** Makes a sparkline show the day and value of the point that is nearest to the mouse. */
   sparkTip,
   sparkTipHide,
   /** Returns how many frames per second an animated theme may draw now; 0 means none. */

@@ -6,8 +6,9 @@
  * - `okx`, `binance`, `wallet`: read an account as a snapshot of its holdings and events
  * - `sync`: reads the open portfolio's account, one reading at a time. The position at which the next reading continues
  * is stored only after the snapshot was applied.
- * - `history`: creates operations from a snapshot. Their ids are made from the ids of the source, so that every device
- * creates the same operations. Corrections account for the differences that remain.
+ * - `history`: creates operations from a snapshot. Trades, deposits and withdrawals keep the ids that they have at the
+ * exchange or in the blockchain, so that every device creates the same operations. Corrections account for the
+ * differences that remain.
  * - `orders`: sends real orders. Their amounts stay decimal texts, so that they aren't rounded.
  * - `report`: tells the app's server which keys exist
  * - `sheets`: the sheets and cards, which `apiui.ts` offers to other modules

@@ -1,6 +1,6 @@
 /**
  * Reports to the app server which exchange keys this device has, but never the keys themselves. The support can then
- * revoke a key, for example after a phone was lost.
+ * have a key deleted from the device, for example after a phone was lost.
  */
 import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';

@@ -1,4 +1,4 @@
-/** The module `candles`: the device's archive of candles, and candles of any instrument from their source. */
+/** The module `candles`: the candles that are stored on this device, and downloads of any instrument's candles. */
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { direct } from './archive/sources';
@@ -49,7 +49,10 @@ export const candles = {
   settledTo: (key: InstrumentKey, tf: BaseTimeframe): number => candleArchive.getSettledTime(key, tf),
   /** The known splits of a share. The prices of its archived candles are already adjusted for these splits. */
   splits: (key: InstrumentKey): readonly ShareSplit[] => candleArchive.getSeries(key, '1D').splits ?? [],
-  /** Whether the splits of a share have been requested. Until then an empty list doesn't mean that there are none. */
+  /**
+   * Whether the splits of a share have been downloaded. Until then, an empty list of splits doesn't mean that there
+   * were none.
+   */
   knowsSplits: (key: InstrumentKey): boolean => candleArchive.getSeries(key, '1D').splits !== undefined,
   tail: (key: InstrumentKey, tf: BaseTimeframe): readonly StoredCandleRow[] => candleArchive.getNewestRows(key, tf),
   flush: (now?: boolean): void => candleArchive.flush(now),

@@ -26,7 +26,7 @@ async function allPrices(): Promise<Record<string, number>> {
   return prices;
 }
 
-/** Returns the candles of one request. Without a start, these are the last ones before the end. */
+/** Returns the candles of one request. Without a start, these are the latest candles before the end. */
 function klines(symbol: string, interval: string, start?: number, end = Date.now()): Promise<Candle[]> {
   const tf = parseMexcTimeframe(interval);
   return mexcAdapter.klines(

@@ -45,9 +45,9 @@ export const series = {
   convert,
   /** Returns a market's closing price of a day from the stored hourly prices; null if it isn't known yet. */
   dayClose: (key: MarketKey, day: Day): number | null => hourlyPrices.getDayClose(key, day),
-  /** The time of the price that `dayClose` returns. */
+  /** Returns the time of a day's closing price. It is before midnight if the day's last hours aren't stored. */
   dayToldTo: (key: MarketKey, day: Day): number => hourlyPrices.getDayCloseTime(key, day),
-  /** Whether the price that `dayClose` returns is final. */
+  /** Whether a day's closing price from the stored hourly prices won't change any more. */
   hasDay: (key: MarketKey, day: Day): boolean => hourlyPrices.isDayCloseFinal(key, day),
   isUntraded: isCoinKnownUntradedOnDay,
   flushHourly: (): void => hourlyPrices.flush(),

@@ -14,11 +14,14 @@ import { candles } from './candles';
 /** How far back to look for the last daily candle. Exchanges close for holidays for less time than this. */
 export const MAX_EXCHANGE_CLOSURE = 10 * DAY;
 /**
- * Exchanges are closed for longer than this overnight, and shares are split only then. So if an order or position is
- * newer than this, no split has happened since.
+ * An alert rule, demo order or position that is newer than this isn't checked for share splits. Shares are split
+ * overnight, and most exchanges are closed for longer than this then.
  */
 export const MIN_OVERNIGHT_CLOSURE = 12 * HOUR;
-/** The usual ratios of splits. A ratio such as 4:3 is missing, because prices often fall by a quarter without one. */
+/**
+ * The usual ratios of splits. A ratio such as 4:3 is missing, because a price can also fall by a quarter when there was
+ * no split.
+ */
 const USUAL_RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
 /** The factor by which a share's price may change overnight in addition to the split. */
 const OVERNIGHT_MOVE = 1.05;

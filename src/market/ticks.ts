@@ -56,8 +56,8 @@ function open(symbol: string, onTrades: TradeListener): TradeSubscription {
 }
 
 /**
- * Returns the last trades of the first exchange that responds, in ascending order. If the pair's stream is open,
- * returns the stream's trades. Throws if no exchange returns trades.
+ * Returns a pair's latest trades in ascending order, from the first exchange that returns any. If the pair's live
+ * stream is open, returns the trades of the stream instead. Throws if no exchange returns trades.
  */
 async function history(symbol: string): Promise<LiveTrade[]> {
   const coin = getUsdtPairCoin(symbol);

@@ -5,7 +5,7 @@
  * "aggregate:<BASE>USDT" for the average price of several exchanges.
  */
 export type MarketKey = string;
-/** Identifies anything with candles: "<source>:<symbol>". Unlike a market key, it always has a source. */
+/** Identifies any instrument that has candles: "<source>:<symbol>". Unlike a market key, it always has a source. */
 export type InstrumentKey = string;
 
 export type Timeframe = '1s' | '1m' | '5m' | '15m' | '30m' | '1h' | '4h' | '1D' | '1W' | 'M1' | 'M3' | 'Y1' | 'Y4';
@@ -26,8 +26,8 @@ export interface Candle {
 }
 
 /**
- * `partial`: a part of the range could not be read. A gap then doesn't mean that nothing was traded, and the candles
- * should be requested again later.
+ * `partial` is set if a part of the range could not be read. A gap then doesn't mean that nothing was traded, and the
+ * candles should be requested again later.
  */
 export type Candles = Candle[] & { partial?: true };
 
@@ -47,7 +47,7 @@ export interface QuoteEntry {
   excluded?: string[];
   /** The exchanges that didn't respond, if the quote is an average of several exchanges. */
   failures?: string[];
-  /** The hourly closes of the last day, oldest first. */
+  /** The hourly closing prices of the last 24 hours, oldest first. */
   spark?: number[];
   [key: string]: unknown;
 }
@@ -114,7 +114,7 @@ export interface Instrument {
   sym: string;
   key: InstrumentKey;
   name?: string;
-  /** The id of the held asset that has this price. */
+  /** The id of the diary's asset that gets its price from this instrument. */
   assetId?: string;
   /** The instrument's position in the user's quote list, if it comes from there. */
   quote?: number;

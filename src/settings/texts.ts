@@ -19,7 +19,7 @@ export function formatExchangeRate(currency: string, ratePerDollar: number | nul
     : '—';
 }
 
-/** The name of the official source of a currency's exchange rate, usually the central bank. */
+/** The name of a currency's central bank, or "Yahoo Finance" if no central bank provides the currency's past rates. */
 export const getOfficialSourceName = (currency: string): string => cb.srcName(getBankOrMarketRateSource(currency));
 
 /** The name of the source that the current rate comes from. If the central bank had no rate, this may be the market. */

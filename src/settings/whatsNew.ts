@@ -10,7 +10,10 @@ import { cmp } from './update/versions';
 
 const seenVersionRecord = createDeviceRecord('qz-whatsnew', ({ seen }) => ({ seen: stringOrEmpty(seen) }));
 
-/** Shows the notes at the start of a new version and returns whether they were shown. New users don't see them. */
+/**
+ * Shows the release notes at the first start after an update, and returns whether they were shown. New users don't see
+ * them.
+ */
 function maybe(newUser = false): boolean {
   const { version } = state;
   const { seen } = seenVersionRecord.get();

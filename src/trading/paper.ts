@@ -4,8 +4,8 @@
  *
  * An order goes from the panel or from a chart (`chart/`) through `demo/trading-service.ts` to the account of the
  * chart: the demo account, or that of a replay. `account/` has all rules of trading, and works on a plain record. The
- * demo account's record is the setting `paper` of the diary; only the leader tab fills its orders.
- * `account/account-events.ts` announces changes to panels and charts.
+ * demo account's record is the setting `paper` of the diary. Only the leader tab fills its pending orders when prices
+ * change. `account/account-events.ts` announces changes to panels and charts.
  */
 import { QZ } from '../foundation/qz';
 import { onRealTimePrice } from '../market/ticks/real-time-price';

@@ -67,7 +67,7 @@ function activate(id: string | null): void {
   screen?.activate(id);
 }
 
-/** Closes a tab. If this would end a replay or a running bot, the user is asked first. */
+/** Closes a tab. If this would stop a running bot or lose the trades of a replay, the user is asked first. */
 function close(id: string): void {
   screen?.close(id);
 }
@@ -77,13 +77,13 @@ function home(): void {
   if (getLoadedWorkspace()?.cur) activate(null);
 }
 
-/** Closes all tabs and their charts after the user's data were deleted. */
+/** Closes all tabs and their charts after the user's data, including the stored tabs, were deleted. */
 function reset(): void {
   clearWorkspaceCache();
   activate(null);
 }
 
-/** Draws the charts again after a change between the light and dark theme. */
+/** Draws the charts of the visible tab again after the device has switched between light and dark mode. */
 function redraw(): void {
   screen?.redraw();
 }

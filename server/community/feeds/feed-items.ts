@@ -22,8 +22,8 @@ function getAuthor(
 }
 
 /**
- * Returns the fields of a news post's outlet, which the app shows as its author. Only news may have `sources`, because
- * the app shows any post with them as news.
+ * Returns the fields that describe the outlet of a news post. The app shows the outlet as the post's author. Only news
+ * may have `sources`, because the app shows any post that has them as news.
  */
 function getNewsSource(source: Required<NewsSource>): Partial<FeedItem> {
   return { author: source.name, authorRole: 'official', url: source.url, sources: [source] };

@@ -71,8 +71,8 @@ export async function loadPostsPage(
 }
 
 /**
- * Returns a page of replies. The list ends with the reply that was the newest when the first page was loaded, because
- * the device already shows the later replies of its user.
+ * Returns a page of replies. Replies that were written after the first page was loaded are left out. Otherwise the
+ * user's own new replies, which the device already shows, would appear twice.
  */
 export function loadRepliesPage(
   services: CommunityServices,

@@ -1,4 +1,7 @@
-/** The HTTP routes to react to posts and replies, and to delete posts and replies. */
+/**
+ * The HTTP routes to react to posts and replies, and to delete them. Only the author and admins can delete a post or
+ * reply.
+ */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { REACTIONS } from '../../../src/account/client/community-kinds';

@@ -1,4 +1,4 @@
-/** The HTTP routes to publish posts and replies. */
+/** The HTTP routes to publish posts and replies. Only admins can publish news. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, Type } from 'typebox';
 import type { FeedKind } from '../../../src/account/client/community-kinds';

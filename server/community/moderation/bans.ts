@@ -5,7 +5,7 @@ import type { DatabaseHandle } from '../../database/handle';
 export interface Ban {
   account: string;
   reason: string;
-  /** When the ban ends; null if it is permanent. For a lifted ban it is the time when it was lifted. */
+  /** When the ban ends; null if it is permanent. If an admin has lifted the ban, this is the time of that decision. */
   until: number | null;
   appeal: string | null;
   status: 'new' | 'accepted' | 'rejected' | null;

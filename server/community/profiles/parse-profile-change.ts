@@ -62,8 +62,8 @@ function parseNameChange(
 }
 
 /**
- * Checks a change of badge and highlight, which isn't possible while the rating is negative. Otherwise the user may
- * keep the present badge, even if the rating has fallen below the one that the badge needs.
+ * Checks a change of the badge or highlight. Neither can be changed while the rating is negative. A user who changes
+ * only the highlight can keep the badge, even if the rating has fallen below the one that the badge needs.
  */
 function parseBadgeAndGlowChange(
   profile: Profile,

@@ -1,6 +1,6 @@
 /**
- * Creates the profile data that a viewer receives. Other users don't receive the photo and text of a hidden profile.
- * Its owner does, because the owner's next save would otherwise delete them.
+ * Creates the profile data that a viewer receives. The photo and text of a hidden profile are sent only to its owner.
+ * The owner needs them, because the next save of the profile would otherwise delete the text.
  */
 import type { Account } from '../../accounts/account-store';
 import type { Profile } from './profile-store';

@@ -73,7 +73,7 @@ export class FeedRecordStore {
     return this.store.sql<FeedRecord>('SELECT * FROM records WHERE id = ?').get(Number(id));
   }
 
-  /** Returns the account's latest post or reply with the same content. */
+  /** Returns the account's latest post or reply whose content has this hash, even if it is hidden. */
   findByFingerprint(account: string, fingerprint: string): FeedRecord | undefined {
     return this.store
       .sql<FeedRecord>('SELECT * FROM records WHERE account = ? AND print = ? ORDER BY id DESC LIMIT 1')
@@ -111,7 +111,10 @@ export class FeedRecordStore {
       .all(most);
   }
 
-  /** Returns the visible replies to a post with an id above `after` and up to `upTo`, the oldest first. */
+  /**
+   * Returns the visible replies to a post, the oldest first. Only replies whose id is above `after` and at most `upTo`
+   * are included.
+   */
   listReplies(post: number, after: number, upTo: number, most: number): FeedRecord[] {
     return this.store
       .sql<FeedRecord>(

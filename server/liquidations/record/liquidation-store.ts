@@ -122,7 +122,9 @@ export class LiquidationStore {
     return this.readNumber('SELECT last_id FROM liquidations_totalled') ?? 0;
   }
 
-  /** Returns the time of the first liquidation after this id. */
+  /**
+   * Returns the time of the first stored liquidation with a higher id than the given one; undefined if there is none.
+   */
   findTimeAfter(id: number): number | undefined {
     return this.readNumber('SELECT at FROM liquidations WHERE id > ? ORDER BY id LIMIT 1', id);
   }

@@ -14,7 +14,7 @@ import {
   type SliceOptions,
 } from './liquidation-search';
 
-/** The liquidations of one exchange and side within a period, with the largest of them. */
+/** The total of one exchange's liquidations of one side within a period, and the largest of these liquidations. */
 export interface PeriodTotal {
   t: number;
   ex: string;

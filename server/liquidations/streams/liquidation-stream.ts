@@ -30,7 +30,10 @@ export interface ParsedMessage {
   refused?: string;
 }
 
-/** Describes the WebSocket stream of an exchange. Texts are sent as they are, all other messages as JSON. */
+/**
+ * Describes the WebSocket stream of an exchange. Messages that are strings are sent to the exchange as they are, all
+ * others as JSON.
+ */
 export interface LiquidationStream {
   ex: string;
   address: string;
@@ -39,12 +42,15 @@ export interface LiquidationStream {
   subscribe?(contracts: readonly string[]): unknown[];
   /** Whether each contract needs its own subscription. */
   isSubscribedPerContract?: true;
-  /** Returns a ping message. Without this function, the ping of the WebSocket protocol is used. */
+  /** Returns a ping message. If this function is missing, the ping of the WebSocket protocol is used. */
   ping?(): unknown;
   read(frame: Buffer, contracts: FuturesContracts): ParsedMessage;
 }
 
-/** Parses a message. The answer to a ping may be the bare text "pong". */
+/**
+ * Parses a message as JSON. Some exchanges answer a ping with the bare text "pong", for which an empty object is
+ * returned.
+ */
 export function parseStreamMessage(frame: Buffer): unknown {
   const message = frame.toString();
   return message === 'pong' ? {} : JSON.parse(message);

@@ -42,7 +42,7 @@ export function pickKnownFields<Shape extends TObject>(
   return Object.fromEntries(fields) as Static<Shape>;
 }
 
-/** Returns an option for the schema of a field: the error code for a wrong value. */
+/** Returns an option for a field's schema: the error code with which a wrong value is refused. */
 export function createFieldErrorCodeOption(code: ServerErrorCode) {
   return { refusedAs: code };
 }

@@ -2,8 +2,9 @@ import { Readable } from 'node:stream';
 import { createEventLoopYielder } from '../../database/event-loop-yielder';
 
 /**
- * Creates a stream that reads each part only when it is needed, and holds none while it waits. A stream from a
- * generator would hold its last part, and thousands of waiting responses could fill the memory.
+ * Creates a stream that reads each part only when the client is ready for it, and keeps no part in memory while it
+ * waits. A stream made from a generator would keep the latest part, and thousands of waiting responses could fill the
+ * memory.
  */
 export function createPartStream(readNextPart: () => Buffer | null): Readable {
   const yieldToOthers = createEventLoopYielder();

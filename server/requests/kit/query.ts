@@ -8,7 +8,10 @@ const MAX_EPOCH_MS = 8.64e15;
 
 /** A time in milliseconds since 1970. */
 export const EpochMs = Type.Number({ minimum: -MAX_EPOCH_MS, maximum: MAX_EPOCH_MS });
-/** A query parameter for an amount in dollars, a duration in milliseconds or an id. */
+/**
+ * An amount in dollars, a duration in milliseconds, an id or a revision number. Values that are too large for exact
+ * integers are refused.
+ */
 export const NonNegativeNumber = Type.Number({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER });
 export const CoinSymbol = Type.String({ pattern: '^[A-Z0-9]{2,15}$' });
 

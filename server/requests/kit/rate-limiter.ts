@@ -57,7 +57,8 @@ export class RateLimiter {
   }
 
   /**
-   * Returns the key under which counts are stored. Rate limiters with a database table store a hash instead of the key.
+   * Returns the key under which counts are stored. Rate limiters that store their counts in the database use a hash of
+   * the key instead.
    */
   protected getStoredKey(key: string): string {
     return key;

@@ -24,8 +24,8 @@ interface Exchange {
 }
 
 /**
- * The size of a complete response body that is held in memory. Connections that send the same body share one object, so
- * that the memory is counted only once.
+ * The size of a complete response body that is held in memory. Connections that send the same `Buffer` share one
+ * object, so that the memory is counted only once.
  */
 export interface BufferedResponse {
   bytes: number;
@@ -47,11 +47,11 @@ export class ClientConnection {
   expectedBytes = 0;
   private current: Exchange | undefined;
   private readonly queue: Exchange[] = [];
-  /** How many bytes this connection had received when its last request ended. */
+  /** How many bytes this connection had received when its previous request ended. */
   private previousBytes = 0;
   /**
-   * The complete body of the latest response, which may still be waiting to be compressed. Undefined for a streamed
-   * response.
+   * The size of the current response's body if the complete body is in memory, even while it waits to be compressed.
+   * Undefined before the body is complete, and for a streamed response.
    */
   bufferedResponse: BufferedResponse | undefined;
 

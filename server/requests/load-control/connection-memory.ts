@@ -39,8 +39,8 @@ function getMaxConnections(): number {
 }
 
 /**
- * Returns how much each client may hold when all together may hold `maxBytes`; Infinity if they don't exceed that. What
- * some clients don't use is shared among the others.
+ * Returns how many bytes of memory each client may use so that all clients together use `maxBytes`. Returns Infinity if
+ * they use no more than that anyway. What some clients don't use is shared among the others.
  */
 function getFairShare(maxBytes: number, heldBytes: readonly number[]): number {
   let bytesLeft = maxBytes;
@@ -55,8 +55,8 @@ function getFairShare(maxBytes: number, heldBytes: readonly number[]): number {
 interface Client {
   network: string;
   /**
-   * The client's connections, and the requests to data sources that the server sends for it. If the client uses too
-   * much memory, they are closed in this order.
+   * First the requests that the server sends to data sources for the client, then the client's connections. If the
+   * client uses too much memory, they are closed in this order.
    */
   items: (ClientConnection | DataSourceRequestForClient)[];
   totalBytes: number;
@@ -182,8 +182,8 @@ export class ClientMemoryLimiter {
   }
 
   /**
-   * If the memory limit is exceeded, disconnects clients that use more than their fair share. A client's oldest
-   * connections are closed first, so that another user behind the same address can still open a new one.
+   * If the memory limit is exceeded, disconnects clients that use more than their fair share. Of a client's connections
+   * the oldest are closed first, so that another user behind the same address can still open a new one.
    */
   private enforceLimit(): void {
     this.newBytes = 0;

@@ -4,8 +4,8 @@ import { ClientsDisconnectedError, type Waiter, type ServerTask } from './server
 interface QueueEntry {
   task: ServerTask;
   /**
-   * The queue's `turnCount` when this entry was added. For a client that had no turn yet, it counts as the client's
-   * last turn.
+   * How many turns the queue had given when this entry was added. A client that had no turn yet is treated as if its
+   * previous turn had been at that moment.
    */
   turnsBefore: number;
   start(waiter: Waiter): void;
@@ -13,9 +13,9 @@ interface QueueEntry {
 }
 
 /**
- * A queue in which clients take turns. The next entry belongs to the client that has waited longest since its last
- * turn, so that a client with many tasks delays the others by one step only. Of a client's entries the one with the
- * oldest task is first, because unfinished tasks hold memory.
+ * A queue in which clients take turns. The next entry belongs to the client whose previous turn was longest ago, so
+ * that a client with many tasks delays the others by one step only. Of a client's entries the one with the oldest task
+ * is first, because unfinished tasks hold memory.
  */
 export class FairQueue {
   private readonly entries = new Set<QueueEntry>();

@@ -21,7 +21,10 @@ function measureProgress({ socket: { bytesRead = 0 } }: IncomingMessage): Progre
  */
 export class RequestBodyProgress {
   private readonly start: Progress;
-  /** The two latest earlier measurements. The speed is computed from the progress since the first of them. */
+  /**
+   * The two previous measurements of the received data. The current speed is computed from the progress since the
+   * earlier one.
+   */
   private lastMeasured: readonly [Progress, Progress];
 
   constructor(

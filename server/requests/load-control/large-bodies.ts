@@ -13,7 +13,7 @@ export const LARGE_BODY_BYTES = 256 * 1024;
 
 declare module 'fastify' {
   interface FastifyContextConfig {
-    /** Whether this route accepts large bodies from users without an account. */
+    /** Whether this route accepts large bodies from users who aren't signed in. */
     largeFromAnybody?: true;
   }
 }

@@ -26,7 +26,7 @@ export abstract class ServerTask {
 
   abstract getWaiters(): readonly Waiter[];
 
-  /** Whether the task has already had effects, so that it can no longer be refused. */
+  /** Whether the task may already have written data or sent a part of its response. It must not be refused then. */
   get isBegun(): boolean {
     return false;
   }
@@ -119,7 +119,7 @@ export function runInTaskContext<Result>(task: ServerTask, job: () => Result): R
   return taskContext.run(task, job);
 }
 
-/** Runs a job that continues after its client has disconnected, because other clients will need the result, too. */
+/** Runs a job as the server's own work, so that it continues after the client that caused it has disconnected. */
 export function runDetachedFromClient<Result>(job: () => Result): Result {
   return taskContext.run(undefined, job);
 }

@@ -9,11 +9,11 @@ import { RateLimiter } from '../kit/rate-limiter';
 import { ConcurrencyLimiter } from './concurrency-limiter';
 import { ReadRequestTask, runInTaskContext } from './server-task';
 
-/** How many writes an account may send within the time window. This is far more than all devices of a user need. */
+/** How many write requests an account may send within `WINDOW_MS`. This is far more than all devices of a user need. */
 const MAX_WRITES_PER_ACCOUNT = 40;
 /**
- * How many writes one device may send within the time window. This is less than for the whole account, so that a stolen
- * device can't prevent the owner from ending its session.
+ * How many write requests one device may send within `WINDOW_MS`. This is less than for the whole account, so that a
+ * stolen device can't prevent the owner from ending its session.
  */
 const MAX_WRITES_PER_DEVICE = 30;
 const WINDOW_MS = 20 * SECOND;

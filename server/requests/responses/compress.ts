@@ -21,8 +21,8 @@ const CACHE_BYTES = 16 * 1024 * 1024;
 const gzipAsync = promisify(gzip);
 
 /**
- * Node has four threads for compression, file access and DNS lookups. One stays free for the latter two, and each
- * client can use at most two.
+ * Node has four threads for compression, file access and DNS lookups. Compression may use three of them, and at most
+ * two for the responses to one client.
  */
 const GZIP_CONCURRENCY = { maxRunning: 3, maxRunningPerClient: 2, maxWaitingPerClient: Infinity };
 

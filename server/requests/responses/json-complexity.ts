@@ -7,8 +7,8 @@ import { HttpError } from '../kit/http-error';
 const MAX_DEPTH = 32;
 const MAX_VALUES = 20_000;
 /**
- * The maximum number of properties in a body. It is lower than the maximum number of values, because a new property
- * name takes the parser thirty times as long.
+ * The maximum number of properties in a body. It is lower than the maximum number of values, because the parser needs
+ * thirty times as long for a new property name as for a value.
  */
 const MAX_PROPERTIES = 4000;
 

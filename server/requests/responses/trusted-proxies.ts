@@ -18,8 +18,8 @@ export function createTrustedProxyCheck(trustedAddresses = ''): (address: string
 }
 
 /**
- * Logs a warning once when requests come through a proxy in the local network that isn't trusted. All clients behind
- * this proxy seem to have the same address, so they share the rate limits of a single client.
+ * Logs a warning once when requests come through an untrusted proxy in the local network. All clients behind this proxy
+ * seem to have the same address, so they share the rate limits of a single client.
  */
 export function addUntrustedProxyWarning(server: FastifyInstance): void {
   let hasWarned = false;

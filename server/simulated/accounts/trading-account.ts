@@ -5,7 +5,10 @@ import { SpotAccount, type BalanceChange } from './account';
 import type { DemoExchange } from './demo-keys';
 
 const OPENED_AT = Date.UTC(2025, 5, 1);
-/** The average time between two events. OKX has more of them, so that the trades of 90 days need a second page. */
+/**
+ * The average time between two events of an account, such as trades. OKX has more events, so that the trades of 90 days
+ * don't fit on one page of its response.
+ */
 const EVENT_INTERVAL = { okx: 15 * HOUR, binance: 30 * HOUR };
 const COINS = {
   okx: ['BTC', 'ETH', 'SOL', 'TON', 'LINK', 'DOGE'],
@@ -55,8 +58,8 @@ function simulateEvent(account: SpotAccount, next: () => number, ts: number): vo
 }
 
 /**
- * Returns a function that returns the account as it is at a given time. Each call needs a time that isn't earlier than
- * that of the last call.
+ * Returns a function that returns the account as it is at a given time. The time must not be earlier than in the
+ * previous call.
  */
 export function createTradingAccountSimulation(exchange: DemoExchange): (now: number) => SpotAccount {
   const account = openAccount(exchange);

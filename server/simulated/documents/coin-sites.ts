@@ -31,8 +31,8 @@ function listMidnights(from: number, now: number): number[] {
 }
 
 /**
- * The market capitalisation of Bitcoin and of all coins. At midnight the price is taken from the day's candle, which is
- * faster than the price of a second.
+ * The market capitalisation of Bitcoin and of all coins. For a midnight (UTC), the price is taken from the day's
+ * candle, because calculating the price of a single second takes longer.
  */
 function getMarketCap(t: number): { bitcoin: number; all: number } {
   const [price = 0, rest = 0] = [getCoinPriceSeries('BTC'), otherCoins].map((path) =>

@@ -2,7 +2,10 @@
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { PriceSeries } from '../coins';
 
-/** The volatility of an hour. 1 is a typical value. */
+/**
+ * Returns how far apart the highest and the lowest price of an hour are. 1 stands for a typical difference of 0.8
+ * percent.
+ */
 export function getHourlyVolatilityVersusTypical(prices: PriceSeries, hourStart: number): number {
   const { h, l } = prices.bar(hourStart, hourStart + HOUR);
   return (h / l - 1) / 0.008;

@@ -1,4 +1,7 @@
-/** Generates the transfers and balances of wallet addresses. They depend only on the address and the time. */
+/**
+ * Generates the transfers and balances of wallet addresses from the address, the coin and the time, so nothing has to
+ * be stored.
+ */
 import { DAY } from '../../../src/foundation/time/durations';
 import { getCoinPriceSeries } from '../coins';
 import { createSeededRandomSource } from '../random';

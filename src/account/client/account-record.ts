@@ -1,6 +1,6 @@
 /**
- * The signed-in account as stored on this device. Backups don't contain this record, so restoring one never restores a
- * session.
+ * The signed-in account as stored on this device. Backups don't contain this record, so restoring a backup never signs
+ * anybody in.
  */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -120,7 +120,10 @@ export function user(): User | null {
   return signedIn() ? (account().user ?? null) : null;
 }
 
-/** The email address of the signed-in account, or of the last one if the server or another device ended its session. */
+/**
+ * The email address of the signed-in account. If the server or another device has ended the session, the address of the
+ * account that was signed in before. Undefined after a sign-out on this device.
+ */
 export function getAccountEmailUnlessSignedOut(): string | undefined {
   const { former } = account();
   return signedIn() ? user()?.mail : former?.unasked ? former.mail : undefined;
@@ -179,10 +182,9 @@ export function recordPortfolioCreatedWhileSignedOut(portfolioId: string): void 
 }
 
 /**
- * Call this when the whole diary is replaced, or when a portfolio (`deletedPortfolioId`) is deleted. If nobody is
- * signed in, this deletes the sync state of the last account, so that its next sign-in doesn't merge by an outdated
- * state. The fingerprints and upload marks stay, because they show whether the diary is still the same. The deletion of
- * a portfolio that the account has never had changes nothing.
+ * Must be called when the whole diary is replaced, or when the portfolio `deletedPortfolioId` is deleted. If nobody is
+ * signed in, this deletes most of the previous account's sync state, because its next sign-in would otherwise merge the
+ * diary by an outdated state. Portfolios that the account has never had are ignored.
  */
 export function resetSignedOutAccountSyncState(deletedPortfolioId?: string): void {
   const { former } = account();

@@ -80,7 +80,7 @@ export const communityRequests = {
   /** The public web page of a post, which opens without the app. */
   shareUrl: (kind: FeedKind, id: string): string | null =>
     base() && `${base()}/${API}/share/${kind}/${encodeURIComponent(id)}`,
-  /** Returns the address of a news image on the publisher's server, if it is a safe https address. */
+  /** Returns the address of a news image on the publisher's server, or null if it isn't a valid https address. */
   imageUrl: (url: OptionalText): string | null =>
     typeof url === 'string' && /^https:\/\/[^\s"'<>]{8,600}$/.test(url) ? url : null,
   donateOptions: <A>(): Promise<A> => request('GET', '/donate/options'),

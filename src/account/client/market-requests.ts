@@ -24,7 +24,7 @@ async function requestMarketData<Answer>(path: string, timeout: number): Promise
   return response !== null && typeof response === 'object' ? response : {};
 }
 
-/** Rounds one end of a period down to whole milliseconds. Returns null if it is missing. */
+/** Rounds the start or end of a requested period down to whole milliseconds. Returns null if it is undefined or 0. */
 function toWholeMilliseconds(ms: number | undefined): number | null {
   return ms ? Math.floor(ms) : null;
 }

@@ -45,8 +45,8 @@ export interface RequestOptions {
    */
   token?: string;
   /**
-   * Whether this request ends the session. Other requests that are refused because of it then don't report an ended
-   * session.
+   * Whether this request ends the session, as a sign-out does. If the server refuses other requests meanwhile, the user
+   * isn't told that the session has ended.
    */
   endsSession?: boolean;
   /**

@@ -55,7 +55,7 @@ export function enabled(): boolean {
   return base() !== null;
 }
 
-/** The server's addresses. The one that responded last comes first. */
+/** The server's addresses, beginning with the one that responded most recently. */
 export function bases(): string[] {
   const first = base();
   if (first === null) return [];
@@ -84,8 +84,8 @@ export function tryBases(): string[] {
 }
 
 /**
- * The server address that responded last. Null if none has responded yet, if that address has failed since, or after
- * `resetHealth`.
+ * The server address that responded most recently. Null if none has responded yet, if that address has failed since, or
+ * after `resetHealth`.
  */
 export function lastBase(): string | null {
   return lastWorkingAddress;
@@ -114,7 +114,7 @@ export function baseFailed(address: string): void {
   if (lastWorkingAddress === address) lastWorkingAddress = null;
 }
 
-/** Ends all cooldowns and forgets which address responded last. */
+/** Ends all cooldowns and forgets which address responded most recently. */
 export function resetHealth(): void {
   addressHealth.clear();
   lastWorkingAddress = null;

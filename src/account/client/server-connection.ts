@@ -6,7 +6,9 @@ import { enabled } from './server-addresses';
 let isReachable: boolean | null = null;
 let lastResponseAt = -Infinity;
 
-/** Whether the server can be reached. Null until the first response or failure, false without a server. */
+/**
+ * Whether the server can be reached. Null until the first response or failure, and false if no server address is set.
+ */
 export function connected(): boolean | null {
   return enabled() && isReachable;
 }

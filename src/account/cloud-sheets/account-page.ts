@@ -137,8 +137,8 @@ const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
 ]);
 
 /**
- * Handles a click on the account page and returns whether it hit one of its buttons. `done` is called after a sign-out
- * or a deletion.
+ * Handles a click on the account page. Returns false if the click hit none of the page's buttons. `done` is called
+ * after a sign-out or after the account was deleted.
  */
 function click(event: MouseEvent, done: () => void): boolean {
   const runAction = ACTIONS.get(findClosestTarget(event, '[data-acc]')?.dataset['acc']);

@@ -110,8 +110,8 @@ async function restoreRevision(rev: string, sheet: Sheet): Promise<void> {
 }
 
 /**
- * Opens the list of revisions in the account. A click replaces this device's diary with the revision after a
- * confirmation.
+ * Opens the list of the diary's revisions in the account. If the user clicks one and confirms, it replaces this
+ * device's diary.
  */
 export function cloudRestore(): Sheet {
   return openListSheet(T('Восстановить из аккаунта'), backupVersions().then(revisionList), restoreRevision);

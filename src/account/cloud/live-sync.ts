@@ -31,13 +31,19 @@ export function stop(): void {
   stopStream();
 }
 
-/** Runs in every tab, because any of them may have become the leader since the last check. */
+/**
+ * Called regularly in every tab, because any tab may have become the leader. Synchronises the diary, unless the page is
+ * hidden or the synchronisation pauses after a failure.
+ */
 function pollOnce(): void {
   if (document.hidden || synchroniser.isBackingOff()) start();
   else void check();
 }
 
-/** Starts the regular checks and the event stream where this tab needs them, and stops them where it doesn't. */
+/**
+ * Starts the regular checks, and also the event stream if this tab is the leader and online. Stops both if nobody is
+ * signed in.
+ */
 export function start(): void {
   const identity = syncPorts.account.getSessionId();
   if (!identity) return stop();
@@ -64,7 +70,9 @@ export function syncBeforeAutomaticEdits(): Promise<void> {
   return check();
 }
 
-/** Deletes stored merge bases of other accounts. Only the account that was synchronised last can use its merge base. */
+/**
+ * Deletes the stored merge bases of all accounts but the signed-in one or, if nobody is signed in, the previous one.
+ */
 async function deleteMergeBasesOfOtherAccounts(): Promise<void> {
   const names = await store.bigNames('qz-cloud-');
   const { user, former } = account();

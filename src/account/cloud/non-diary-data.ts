@@ -1,6 +1,6 @@
 /**
- * Alerts, favourites and a demo account that a user leaves on a shared device without a diary. They are removed before
- * the next user signs in, so that they don't get into another account.
+ * Handles alerts, favourites and a demo account that a user leaves behind on a shared device. If the device has no
+ * diary, they are removed when another user signs in, so that they don't get into that user's account.
  */
 import { app } from '../../app/app';
 import { get } from '../../diary/opening/open-diary';
@@ -23,8 +23,8 @@ export function getNonDiaryDataIfSynced(): Record<string, unknown> | undefined {
 }
 
 /**
- * Removes the alerts, favourites and demo account that the last user left, except what was changed after that user had
- * signed out. If there is a diary, nothing is removed, because the next user sees the diary anyway.
+ * Removes the alerts, favourites and demo account that the previous user left behind, except what was changed after
+ * that user had signed out. If there is a diary, nothing is removed, because the next user sees the diary anyway.
  */
 export function removeLeftoverNonDiaryData(leftoverData: Record<string, unknown>): void {
   const doc = get();

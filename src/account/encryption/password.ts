@@ -1,6 +1,6 @@
 /**
- * The keys derived from the account's password, which never leaves the device. The server gets one key instead of the
- * password. The other encrypts the data key, with which the diary's copy is encrypted.
+ * Derives two keys from the account's password, so that the password itself never leaves the device. One key is sent to
+ * the server for the sign-in. The other encrypts the data key, with which the diary's copy in the account is encrypted.
  */
 import { utf8Encode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
@@ -20,8 +20,8 @@ import {
 
 export const KDF_ITER = 600_000;
 /**
- * The server sends the number of iterations. With fewer than this, the server could guess the password from the derived
- * key.
+ * The minimum number of iterations for deriving keys from a password. The server sends the number; with fewer
+ * iterations it could guess the password from the key that it gets.
  */
 const MIN_ITERATIONS = 100_000;
 /** More iterations than this could block the device for a long time. */
@@ -40,7 +40,10 @@ export interface PasswordKeys {
   data: Bytes;
 }
 
-/** All that the server stores about a password. */
+/**
+ * What the server gets about a password: the key for the sign-in (`authKey`), how it was derived, and the data key in
+ * encrypted form (`keyPw`).
+ */
 export interface PasswordRecord {
   authKey: string;
   salt: string;

@@ -27,8 +27,8 @@ export function bioStatus(): BiometricStatus {
 
 export const canUnlockByFingerprint = (): boolean => bio() && bioStatus() === 'ok';
 /**
- * Whether the app was inactive only because of the fingerprint prompt. An absence longer than the prompt can last
- * doesn't count, because the system closes a forgotten prompt just before the user returns.
+ * Whether the app was inactive only because of the fingerprint prompt. The result is false after an absence longer than
+ * the prompt can last, because the system closes a forgotten prompt just before the user returns.
  */
 export const isBackFromFingerprintPrompt = (awayMs: number): boolean =>
   awayMs < MAX_PROMPT_MS && (isPromptOpen || performance.now() - promptEndedAt < RETURN_DELAY_MS);

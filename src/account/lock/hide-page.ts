@@ -30,7 +30,10 @@ for (const type of ['keydown', 'paste']) globalThis.addEventListener?.(type, int
 
 /** Hides the page and everything that is added to it later. Returns a function that shows the page again. */
 export function hidePageBehindLockScreen(onKeyDown: (event: KeyboardEvent) => void): () => void {
-  /** Elements that this function has made inert. Those that a sheet had made inert before stay so. */
+  /**
+   * Elements that this function has made inert. Only they are reactivated later, so elements that a sheet had made
+   * inert before stay inert.
+   */
   const madeInert: HTMLElement[] = [];
   const hideAll = (): void => {
     for (const element of document.body.children) {

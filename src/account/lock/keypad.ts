@@ -17,7 +17,7 @@ export interface KeypadOptions {
    * until they are cleared.
    */
   onPin(pin: string): unknown;
-  /** Called when the fingerprint key is pressed. Without this function the keypad has no such key. */
+  /** Called when the fingerprint key is pressed. If this function is missing or false, the keypad has no such key. */
   onFingerprint?: (() => unknown) | false;
 }
 

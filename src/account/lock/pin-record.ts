@@ -30,7 +30,10 @@ const DEFAULT_LOCK_DELAY = 60;
 const TRIES_WITHOUT_WAIT = 4;
 const FIRST_WAIT = 30_000;
 const MAX_DOUBLINGS = 6;
-/** The rest of a wait is saved this often. If the app is closed, the wait becomes longer by at most this time. */
+/**
+ * During a wait after wrong PINs, the remaining time is saved this often. If the app is closed meanwhile, the wait
+ * becomes longer by at most this time.
+ */
 const SAVE_INTERVAL_MS = 3000;
 
 /** The lock delays that the user can choose, in seconds. */

@@ -41,7 +41,9 @@ class PinSheet {
     });
   }
 
-  /** Closes the sheet and shows the result. `isSaved` tells whether the change was stored. */
+  /**
+   * Closes the sheet and tells the user whether the change was stored. The callback `done` is called only if it was.
+   */
   finish(isSaved: boolean, successText: string, tone?: 'ok'): void {
     const unchanged = on()
       ? T('Не удалось сохранить на устройстве — код остался прежним')

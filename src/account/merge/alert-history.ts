@@ -58,8 +58,8 @@ function getLastFiring(rule: unknown): string {
 }
 
 /**
- * Chooses between two versions of an alert that the user has changed on neither device. The version that fired last
- * wins. With the other one, the alert could fire twice on the same day.
+ * Chooses between two versions of an alert that the user has changed on neither device. The version with the more
+ * recent firing wins, because with the older one the alert could fire twice on the same day.
  */
 export function pickLaterFiredAlert(one: unknown, other: unknown): unknown {
   const [a, b] = [getLastFiring(one), getLastFiring(other)];

@@ -20,8 +20,8 @@ function markNewDays({ db }: PortfolioRecord, localDocument: UnknownRecord | und
 }
 
 /**
- * Returns a copy of the backup in which all days that differ from this device's are marked. Returns the backup itself
- * if it comes from a current version of the app, or if nothing differs.
+ * Returns a copy of the backup in which all days that differ from this device's are marked for a recheck. Returns the
+ * backup itself if it comes from a current version of the app, or if no day has to be marked.
  */
 export function withDifferingDaysMarkedForRecheck(
   backup: BackupData & { closes?: unknown },

@@ -39,7 +39,8 @@ function undoDeletion(
 }
 
 /**
- * Removes the earlier deletion if both sides have deleted the same category. Otherwise its money would be moved twice.
+ * If both devices have deleted the same category, undoes the earlier deletion. Otherwise the category's money would be
+ * moved out twice.
  */
 export function undoDuplicateCategoryDeletions(
   merged: UnknownRecord,

@@ -1,7 +1,7 @@
 /**
- * A stake that was ended on one side stays ended, even if the other side has changed it. It continues only if its end
- * was undone together with the operation that wrote off its coins. If that operation stays because the other side has
- * edited it, the stake stays ended too, because it has no coins left to earn on.
+ * Keeps a stake ended after a merge if one side has ended it, even if the other side has changed it. If the other side
+ * has undone an earlier end, the stake continues, unless the operation that wrote off its coins is kept because it was
+ * edited.
  */
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { isEqualCanonicalJson } from './canonical-json';
@@ -24,7 +24,7 @@ export function restoreStakeEndsLostInMerge(
 ): UnknownRecord {
   /**
    * Returns when and how a stake ended in one of the two merged copies. Null if it didn't end there, or if the other
-   * copy has undone the end.
+   * copy has undone the end and the operation that wrote off the coins is gone.
    */
   const findEndOnSide = (side: UnknownRecord, other: UnknownRecord, id: string | undefined): UnknownRecord | null => {
     const { asset, ended, endedAt } = findStake(side, id);

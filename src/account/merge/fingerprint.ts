@@ -42,8 +42,8 @@ const READING_FIELDS: readonly (keyof AccountConnection)[] = [
 ];
 
 /**
- * Removes the fields that change with each reading, but keeps the day of the last one. So the fingerprint changes once
- * a day, and the other devices learn that the account is still being read.
+ * Removes the fields that change with each reading of a linked account, but keeps the day of the latest reading. So the
+ * fingerprint changes once a day, and the other devices learn that the account is still being read.
  */
 function omitReadingFields(link: unknown): UnknownRecord {
   return { ...omitKeys(link, READING_FIELDS), read: Math.floor(Number(recordOrEmpty(link)['last']) / DAY) };

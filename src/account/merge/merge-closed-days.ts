@@ -32,9 +32,8 @@ function omitOutdatedPrices(day: DayRecord, agreed: DayRecord, other: DayRecord)
 }
 
 /**
- * Creates the rule that merges two versions of a day. An imported report wins over closing prices; if both are reports,
- * this device's wins. Of two equally reliable prices, the other side's wins. Both documents are needed for the
- * currencies in which shares are quoted.
+ * Creates the rule that merges two versions of a day. An imported report wins over closing prices. If both versions are
+ * reports, this device's version wins. Both documents are needed to know in which currencies shares are quoted.
  */
 export function createClosedDayMergeRule(localDocument: UnknownRecord, remoteDocument: UnknownRecord): MergeRule {
   const assets = [...arrayOrEmpty(localDocument['assets']), ...arrayOrEmpty(remoteDocument['assets'])].filter(isRecord);

@@ -66,8 +66,8 @@ function pickLaterReading(one: unknown, other: unknown): unknown {
 }
 
 /**
- * Two versions that were both read from the linked account aren't edits by the user, so the later or more detailed one
- * wins. Otherwise this device's version wins.
+ * Merges two versions of an operation or asset. If both were read from the linked account, neither is an edit by the
+ * user, so the later or more detailed one wins. Otherwise this device's version wins.
  */
 const mergeReadings: MergeRule = (_, local, remote) =>
   recordOrEmpty(local)['api'] && recordOrEmpty(remote)['api'] ? pickLaterReading(local, remote) : local;

@@ -89,7 +89,7 @@ export interface ListMergeRule<Item> {
   /** Merges the two versions of an item that is in both lists. */
   both: MergeRule<Item>;
   /**
-   * Whether an item hasn't changed since the last common copy. If the other side has deleted such an item, it is
+   * Whether an item counts as unchanged since the last common copy. If the other side has deleted such an item, it is
    * removed.
    */
   untouched(base: Item, now: Item): boolean;
@@ -156,8 +156,8 @@ function sortLike(list: unknown[], merged: unknown[], keyOf: ItemKeyGetter): unk
 }
 
 /**
- * Creates a function that merges lists of records by a key. If only the other side has reordered the list, its order is
- * used.
+ * Creates a function that merges lists of records by a key. If only the other side has reordered its list, the result
+ * has the other side's order.
  */
 export function createListMerger(keyOf: ItemKeyGetter, options: Partial<ListMergeRule<unknown>> = {}): ListMerger {
   const rule = { keyOf, both: mergeAsWhole, untouched: isEqualCanonicalJson, ...options };
@@ -181,8 +181,9 @@ const ENTRY_KEYS: readonly ItemKeyGetter[] = [
 const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isRecord(entry);
 
 /**
- * Finds a key that is unique in every list: the id, the name or the hash of the whole item. Returns undefined if a list
- * contains numbers or equal items, because their positions matter.
+ * Chooses the key that identifies the items: the first of id, name and hash of the whole item that is unique within
+ * each list. Returns undefined if a list contains equal items or simple values such as numbers, because their positions
+ * matter.
  */
 function findEntryKey(...lists: unknown[][]): ItemKeyGetter | undefined {
   const tellsApart = (keyOf: ItemKeyGetter): boolean =>

@@ -22,8 +22,8 @@ import {
 import { extractUserEnteredDrawingFields, getDemoAccountLastUseTime } from './user-data';
 
 /**
- * Merges the changes of both demo accounts. If that isn't possible, for example after a reset, the account that was
- * used last is kept as a whole, because its cash, positions and orders belong together.
+ * Merges the changes that both sides made in the demo account. If that isn't possible, for example after a reset, the
+ * side that used the account last wins as a whole, because cash, positions and orders must match.
  */
 const mergeDemoAccounts: MergeRule = (base, local, remote) => {
   const [last, other] =

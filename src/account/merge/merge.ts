@@ -62,8 +62,8 @@ export function merge(base: OptionalBackup, local: OptionalBackup, remote: Optio
 }
 
 /**
- * Adds the alerts, favourites and exchanger quotes of `source`, which has no diary, to a backup. The demo account is
- * added only if the backup's own was never used.
+ * Adds the alerts, favourites and exchanger quotes of `source` to a backup, but not the diary of `source`. The demo
+ * account is added only if the backup's own was never used.
  */
 export function mergeNonDiaryDataIntoBackup(backup: BackupData, source: BackupData): BackupData {
   const [sharedData, { settings, ...lists }] = [pickSharedData(backup), pickSharedData(source)];
@@ -86,7 +86,7 @@ export function extractNonDiaryData(backup: OptionalBackup): UnknownRecord {
   return { ...lists, settings: { watchlist, paper } };
 }
 
-/** Returns the non-diary data that were created or changed since `before`. */
+/** Returns the alerts, favourites and demo account of `now`, without those that haven't changed since `before`. */
 export function extractNonDiaryDataChangedSince(before: UnknownRecord, now: OptionalBackup): UnknownRecord {
   return mergeDiaryDocuments(before, extractNonDiaryData(now), { alerts: [], alertLog: [], settings: {} });
 }

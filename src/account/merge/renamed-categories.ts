@@ -1,6 +1,6 @@
 /**
- * Gives a category the same name in all three documents before they are merged. A rename changes every record with the
- * category's name; without this step these changes would count as edits of the records.
+ * Before a merge, gives each renamed category the same name in the last common copy, in this device's document and in
+ * the other side's. Otherwise a rename would count as an edit of every record that contains the category's name.
  */
 import { category, renameCategory, reassignCategoryHistory } from '../../diary/document/categories';
 import { copyWithoutPrototype } from '../../diary/opening/document-shape';
@@ -38,8 +38,8 @@ function createNameLookupForSide(side: UnknownRecord, base: UnknownRecord): (bas
 }
 
 /**
- * Finds the categories whose names differ between the documents. If both sides renamed a category, this device's name
- * wins.
+ * Finds the categories that were renamed since the last common copy. If both sides renamed a category, this device's
+ * name wins.
  */
 function findCategoryRenames([base, local, remote]: DocumentVersions): CategoryRename[] {
   const getNameInBase = createCurrentCategoryNameLookup(base);
@@ -69,10 +69,10 @@ function renameInDocument(doc: Diary, from: string, to: string): void {
 }
 
 /**
- * Returns the three documents with the same name for each category. If one side has renamed a category and the other
- * side has created a new one with the same name, the two become one category. A rename is left out if another category
- * had the new name in the last common copy, or if the other side has deleted the renamed category and uses the new name
- * for another one. Documents that change are copied first.
+ * Gives each category the same name in the last common copy and in both sides' documents. If one side has renamed a
+ * category and the other side has created a new one with the same name, the two become one category. A rename is left
+ * out if another category had the new name in the last common copy, or if the other side has deleted the renamed
+ * category and uses the new name for another one. The given documents stay unchanged.
  */
 export function unifyCategoryNames(versions: DocumentVersions): DocumentVersions {
   const renames = findCategoryRenames(versions);

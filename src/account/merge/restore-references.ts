@@ -27,8 +27,8 @@ function listReferences(doc: UnknownRecord, id: string): unknown[] {
 }
 
 /**
- * Returns the assets that one side deleted and the other side's entries need. Entries that the deleting side had don't
- * count, because the user deleted the asset in spite of them.
+ * Returns the assets that one side deleted and the other side's entries need. Entries that the deleting side already
+ * had don't count, because the user deleted the asset in spite of them.
  */
 function findNeededAssets(
   merged: UnknownRecord,
@@ -81,8 +81,8 @@ function mapOldToCurrentNames(doc: UnknownRecord): Map<unknown, string> {
 }
 
 /**
- * Replaces old names of categories in all entries. Without this, units bought under an old name would belong to no
- * category.
+ * Replaces former names of categories in the operations, assets and deleted categories. Otherwise coins and shares
+ * bought under a former name would belong to no category.
  */
 export function applyCategoryRenames(merged: UnknownRecord): UnknownRecord {
   const renamed = mapOldToCurrentNames(merged);

@@ -1,6 +1,6 @@
 /**
- * Extracts the data that the user has entered, without what the app adds automatically on every device, such as prices,
- * closed days and readings of linked accounts. Only the user's data count as changes when two devices differ.
+ * Extracts the data that the user has entered, without what the app adds automatically on every device, such as daily
+ * closing prices and the operations of linked accounts. Only the user's data count as changes when two devices differ.
  */
 import { isImportedDay } from '../../diary/days/day-views';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
@@ -25,8 +25,8 @@ export const extractUserEnteredAssetFields = (asset: unknown): UnknownRecord =>
   omitKeys(asset, ['logo', 'logoTried', 'apiPx']);
 
 /**
- * Leaves out what changes automatically, such as some entries of the log and, if the stake follows an exchange's
- * product, its interest rate.
+ * Leaves out the parts of a stake that change automatically, such as the interest rate if it follows an exchange's
+ * product.
  */
 export function extractUserEnteredStakeFields(stake: unknown): UnknownRecord {
   const { src, log, ...own } = omitKeys(stake, ['endSeenAt']);
@@ -56,9 +56,7 @@ export function extractUserEnteredAlertFields(alert: unknown): UnknownRecord {
   return { ...own, enabled: isSwitchedOffByFiring || enabled, value: kept ?? restoreSetPrice(value, units) };
 }
 
-/**
- * Returns a drawing with the prices that the user set. They may have been converted since, because a share was split.
- */
+/** Returns a drawing with the prices that the user set, before the app adjusted them for share splits. */
 export function extractUserEnteredDrawingFields(drawing: unknown): UnknownRecord {
   const { units, asSet: kept } = recordOrEmpty(drawing);
   const own = { ...omitKeys(drawing, ['setAt', 'units', 'asSet']), ...recordOrEmpty(kept) };
@@ -75,9 +73,9 @@ export function extractUserEnteredDrawingFields(drawing: unknown): UnknownRecord
 }
 
 /**
- * Returns when the user or a bot last used the demo account, in milliseconds; 0 if never. Trades, new or moved orders,
- * deposits and withdrawals count. Liquidations and the later execution of limit orders and stops don't. Accounts from
- * older versions don't store this time, so it is derived from their entries.
+ * Returns when the user or a bot last used the demo account, in milliseconds; 0 if never. Liquidations and the later
+ * execution of limit orders and stops don't count. Accounts from older versions don't store this time, so it is derived
+ * from their entries.
  */
 export function getDemoAccountLastUseTime(demoAccount: unknown): number {
   const { byHand, fills, moves, orders } = recordOrEmpty(demoAccount);
@@ -94,7 +92,9 @@ export function getDemoAccountLastUseTime(demoAccount: unknown): number {
   );
 }
 
-/** Returns the fields that identify a linked account. The other fields describe its last reading. */
+/**
+ * Returns the fields that identify a linked account. The other fields describe what the app last read from the account.
+ */
 export function extractLinkedAccountIdentity(accountLink: unknown): UnknownRecord {
   const { ex, chain, addr, hint } = recordOrEmpty(accountLink);
   return { ex, chain, addr, hint };
@@ -119,7 +119,10 @@ export function extractUserEnteredData(portfolio: PortfolioRecord): UnknownRecor
 const collectValues = (list: unknown, key: string): Set<unknown> =>
   new Set(arrayOrEmpty(list).map((one) => recordOrEmpty(one)[key]));
 
-/** Leaves out the operations, assets and categories that the readings of a linked account have added since `before`. */
+/**
+ * Leaves out what a linked account has added automatically: all operations read from it, and the assets that are new
+ * since `before`, with their new categories.
+ */
 function omitLinkedAccountData(
   { ops, assets, categories, ...own }: UnknownRecord,
   before: PortfolioRecord,
@@ -152,8 +155,8 @@ export function isPortfolioUnchangedByUser(before: PortfolioRecord, now: Portfol
 }
 
 /**
- * A fingerprint that changes only with the user's entries. Of portfolios with a linked account only the id counts,
- * because they are filled automatically.
+ * Returns a fingerprint that changes only with the user's entries. A portfolio with a linked account is represented
+ * only by its id, because the app fills it automatically.
  */
 export function fingerprintUserEnteredData(backup: BackupData): string {
   return hashCanonicalJson(

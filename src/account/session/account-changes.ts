@@ -112,8 +112,8 @@ export async function changePassword(currentPassword: string, newPassword: strin
 }
 
 /**
- * Changes the account's email address. With end-to-end encryption the data key isn't sent, because the server must
- * never see it.
+ * Changes the account's email address. The request also contains the data key, unless end-to-end encryption is on: then
+ * the server must never see the key.
  */
 export async function changeMail(email: string, code: string, password: string): Promise<{ user?: User }> {
   const oldEmail = user()?.mail;
@@ -133,7 +133,7 @@ export async function changeMail(email: string, code: string, password: string):
 }
 
 /**
- * Signs out on this device, with `onAllDevices` also on all others. This device is signed out even if the request
+ * Signs out on this device and, if `onAllDevices` is set, on all others. This device is signed out even if the request
  * fails. Returns whether the server has ended the sessions.
  */
 export async function logout(onAllDevices = false): Promise<boolean> {

@@ -22,7 +22,10 @@ import {
 } from './store-new-session';
 import { fetchSaltAndDeriveKeys, createAccount, type SignInOutcome, parseSignInStep } from './sign-in';
 
-/** The running sign-in is stored, because the native host may close the app while the provider's page is open. */
+/**
+ * The name of the record that stores the running OAuth sign-in. It is stored because the native host may close the app
+ * while the provider's page is open.
+ */
 const RECORD_NAME = 'qz-oauth-flow';
 const MAX_FLOW_AGE_MS = 15 * MINUTE;
 
@@ -110,7 +113,9 @@ export async function oauthFinish(
   return password ? oauthUnlock(password) : { passwordRequired: true, mail: session.user.mail ?? '' };
 }
 
-/** Completes the sign-in to an account with end-to-end encryption by its password. */
+/**
+ * Completes an OAuth sign-in to an account with end-to-end encryption. The password decrypts the account's data key.
+ */
 export async function oauthUnlock(password: string): Promise<AccountSession> {
   const session = lockedSession;
   if (!session?.user.mail) throw createExpiredError();

@@ -34,7 +34,10 @@ let newSignInList: SignIn[] = [];
 let listUserId: string | undefined;
 let checkedAt = -Infinity;
 let isChecking = false;
-/** The ids of sign-ins about which the user needn't be asked again. Null unless the latest ids couldn't be stored. */
+/**
+ * The ids of sign-ins about which the user needn't be asked again, if they couldn't be stored on the device. Otherwise
+ * null, and the stored ids are used.
+ */
 let unsavedSeenIds: unknown[] | null = null;
 
 function readSeenIds(): unknown[] {
@@ -64,7 +67,7 @@ export function newSignIns(): SignIn[] {
   return signedIn() ? newSignInList : [];
 }
 
-/** Fetches new sign-ins, at most every five minutes unless `force` is set. */
+/** Returns the new sign-ins. They are fetched again at most every five minutes, unless `force` is set. */
 export async function checkSignIns(force = false): Promise<SignIn[]> {
   if (signedIn() && !isChecking && (force || isOlderThan(checkedAt, 5 * MINUTE))) {
     isChecking = true;

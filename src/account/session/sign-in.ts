@@ -32,7 +32,7 @@ export interface SignInStep {
   codeRequired?: boolean;
   /** The email address to which the code was sent, partly hidden. */
   email?: string;
-  /** Seconds until another code can be sent. Only set if no new one was sent now. */
+  /** Seconds until another code can be sent. Missing if a new code was sent now. */
   retryAfter?: number;
   totpRequired?: boolean;
   /** Whether the account is about to be deleted. */
@@ -47,7 +47,7 @@ export interface SignInStep {
   pending?: boolean;
   /**
    * Whether an account with end-to-end encryption needs its password, although the provider has confirmed the email
-   * address. The password decrypts the data key, or confirms that the account's deletion is cancelled.
+   * address. The password decrypts the data key, or proves that the user may cancel the account's deletion.
    */
   passwordRequired?: boolean;
   mail?: string;
@@ -81,12 +81,11 @@ export async function fetchSaltAndDeriveKeys(identity: Identity, password: strin
   return keys(password, saltAndIterations?.salt ?? '', saltAndIterations?.iter ?? 0);
 }
 
-/** Returns the fields that describe a new password in a request. */
 export function buildNewPasswordRequestFields({ authKey, salt, iter, keyPw }: PasswordRecord): object {
   return { newAuthKey: authKey, newSalt: salt, newIter: iter, keyPw };
 }
 
-/** Lets the server send a code by email. */
+/** Makes the server email a code that proves that the address belongs to the user. */
 export function mailCode(email: string, purpose: 'register' | 'change' | 'reset'): Promise<unknown> {
   return request('POST', '/auth/mail/code', { email: email.trim(), purpose }, SLOW_REQUEST);
 }
@@ -130,7 +129,7 @@ export function register(email: string, password: string, code: string): Promise
   return createAccount('/auth/register', { email: email.trim(), code }, password, email);
 }
 
-/** Signs in, or returns what the server needs next. */
+/** Signs in, or returns what the server still needs, for example an authenticator code. */
 export async function login(
   emailOrLogin: string,
   password: string,

@@ -26,8 +26,8 @@ export interface AccountSession {
 }
 
 /**
- * Keys that prove to the server that an account trusts this device, by the account's email address. Only keys that
- * couldn't be stored yet are here.
+ * Keys that prove to the server that an account trusts this device, each stored under the account's email address. The
+ * map contains only keys that couldn't be saved on the device yet.
  */
 const unsavedDeviceKeys = new Map<string, string>();
 
@@ -65,8 +65,8 @@ export function parseSession(response: unknown): AccountSession {
 
 /**
  * Returns the sync state that this device has stored for the account. It is empty if another account was signed in
- * before, or if the data key has changed. After a sign-out the device no longer has the old key to compare. A changed
- * key is then noticed later, when the merge base can't be decrypted.
+ * before, or if the data key has changed. After a sign-out the old data key is no longer known, so a changed key isn't
+ * noticed here.
  */
 function getFormerSyncState(id: string, dataKey: string): AccountRecord['sync'] {
   const { user, key, sync, former } = account();

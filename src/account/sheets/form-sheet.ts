@@ -14,11 +14,11 @@ import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 export interface FormOptions {
   title: string;
-  /** The main button. With `danger`, it can't be pressed with Enter unless `enter` is set. */
+  /** The main button. If `danger` is set, the Enter key doesn't press it, unless `enter` is set too. */
   button?: { danger?: boolean; enter?: boolean; icon?: string };
   label(form: FormSheet): string;
   body(form: FormSheet): MarkupPart;
-  /** Content below the error message that doesn't belong to the form. */
+  /** Content that is shown below the form and its error message. */
   footer?(): MarkupPart;
   onSubmit(form: FormSheet): unknown;
   isBlocked?(): boolean;
@@ -88,7 +88,10 @@ export class FormSheet {
     setTimeout(() => this.focus(), FOCUS_MS);
   }
 
-  /** Returns the value of a field, or its last value if the current step doesn't have the field. */
+  /**
+   * Returns the value of a field. If the current step doesn't have the field, returns the value from an earlier step,
+   * or an empty text.
+   */
   value(name: string): string {
     return this.findField(name)?.value ?? this.values.get(name) ?? '';
   }

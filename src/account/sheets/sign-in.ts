@@ -1,4 +1,4 @@
-/** The sheet for signing in and signing up. */
+/** The sheet for signing in and signing up, by email and password or through an OAuth provider. */
 import { openPage } from '../../app/pages/open-page';
 import { T } from '../../foundation/i18n';
 import { hasWebCrypto } from '../../foundation/network/web-crypto';

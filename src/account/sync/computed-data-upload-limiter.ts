@@ -1,7 +1,7 @@
 /**
- * Limits the uploads of data that the app computes automatically, such as closed days. Two devices with different
- * versions of the app could otherwise undo each other's results and upload the whole diary every few seconds. The
- * user's own changes aren't limited.
+ * Limits the uploads of data that the app computes automatically, such as daily closing prices. Two devices with
+ * different versions of the app could otherwise undo each other's results and upload the whole diary every few seconds.
+ * The user's own changes aren't limited.
  */
 import { MINUTE } from '../../foundation/time/durations';
 

@@ -125,8 +125,8 @@ export class DiarySynchroniser {
   }
 
   /**
-   * Schedules a sync pass if the server has announced a revision that is newer than this device's. The back-off ends,
-   * because the server is evidently available again.
+   * Schedules a sync pass if the server has announced a revision that is newer than this device's. The pass doesn't
+   * wait for the end of a delay caused by earlier failures.
    */
   handleAnnouncedRevision(rev: number): void {
     if (rev <= (this.session.state.rev ?? 0)) return;

@@ -7,7 +7,10 @@ import { fingerprint } from '../merge/fingerprint';
 import { fingerprintUserEnteredData } from '../merge/user-data';
 import type { DiaryPort } from './ports';
 
-/** Fingerprints of the diary: `hash` changes with every change, `hand` only with the user's entries. */
+/**
+ * Fingerprints of the diary: `hash` changes with every change that must be uploaded, `hand` only with the user's
+ * entries.
+ */
 export interface DiaryFingerprints {
   hash: string;
   hand: string;

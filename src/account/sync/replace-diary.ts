@@ -19,9 +19,9 @@ function ensureNoUserChanges(job: QueuedSyncJob, before: DiaryFingerprints, remo
 }
 
 /**
- * Replaces the diary. Until the new revision is recorded, the state notes that a replacement is running. Otherwise, if
- * the app were closed in between, the next merge would use the old merge base and treat the new copy's data as edits of
- * this device.
+ * Replaces the diary. Until the new revision is recorded, the sync state says that the diary has no common history with
+ * the account's copy. Otherwise, if the app were closed in between, the next merge would use the old merge base and
+ * treat the new copy's data as edits of this device.
  */
 async function replaceDiary(
   job: QueuedSyncJob,
@@ -101,9 +101,9 @@ export interface DiaryBeforeReplace extends DiaryFingerprints {
 }
 
 /**
- * Replaces the diary during a sync pass. Returns "busy" if this would disturb the user now, or if the app is locked and
- * the diary may have entries of the user that the last common copy lacks. Returns "again" if the diary has changed
- * since the decision. Nothing asynchronous happens between the last check and the replacement, so no change is lost.
+ * Replaces the diary during a sync pass. Returns "again" if the diary has changed since the pass decided to replace it.
+ * Returns "busy" if the replacement would disturb the user, or if the app is locked and the diary may have entries of
+ * the user that the last common copy lacks.
  */
 export async function replaceDiaryAutomatically(
   job: QueuedSyncJob,

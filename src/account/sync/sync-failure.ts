@@ -1,4 +1,4 @@
-/** Decides what follows when a sync job has failed. */
+/** Decides whether and when a failed sync job is repeated, or whether the user must resolve a conflict. */
 import type { ErrorCode } from '../../foundation/network/error-codes';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
@@ -11,7 +11,7 @@ const MERGE_DELAY_MS = 150;
 const MIN_RETRY_DELAY_MS = 3100;
 /** After these errors the job is repeated without a growing delay, because they aren't caused by the diary's data. */
 const TEMPORARY_ERRORS = new Set<unknown>(['busy', 'maintenance', 'not_written'] satisfies ErrorCode[]);
-/** With this status or a higher one a gateway reports that the server didn't respond. */
+/** The lowest HTTP status with which a gateway reports that the server didn't respond. */
 const BAD_GATEWAY = 502;
 /**
  * After these errors no other attempt is scheduled. Either the user must sign in again or choose again, or the job was

@@ -1,4 +1,7 @@
-/** A sync pass: uploads changes of this device, downloads changes of others, and merges if both sides have changed. */
+/**
+ * A sync pass uploads the changes of this device, downloads those of other devices, and merges them if both sides have
+ * changed.
+ */
 import { type BackupData, hasDiaryContent, isEmpty } from '../merge/backup-data';
 import { fingerprint } from '../merge/fingerprint';
 import { withDifferingDaysMarkedForRecheck } from '../merge/days-to-recheck';
@@ -21,7 +24,7 @@ import {
   uploadIfNeeded,
 } from './transfer';
 
-/** "again" means that the diary has changed in the meantime, so the decision is outdated and the pass starts again. */
+/** "again" means that the diary has changed while the pass was deciding what to do, so the pass must start again. */
 type RoundResult = 'again' | void;
 
 const MAX_ROUNDS = 3;
@@ -54,8 +57,8 @@ async function finishInSync(job: QueuedSyncJob): Promise<void> {
 
 /**
  * Replaces the diary with `copy`, which must include all data of the account's revision `remote`. If `copy` contains
- * more than `remote`, it is uploaded afterwards. If the replacement would disturb the user now, a later pass tries
- * again.
+ * more than `remote`, it is uploaded afterwards. If the diary can't be replaced now, for example because the user is
+ * typing, a later pass tries again.
  */
 async function adoptCopy(
   job: QueuedSyncJob,
@@ -169,7 +172,10 @@ async function runRound(job: QueuedSyncJob, checkPendingChange: () => void): Pro
   }
 }
 
-/** Runs a sync pass. `checkPendingChange` checks a reported change that still waits for its delay. */
+/**
+ * Runs a sync pass. `checkPendingChange` must check at once whether the diary has changed. Normally this check follows
+ * a change after a short delay.
+ */
 export async function runDiarySyncPass(job: QueuedSyncJob, checkPendingChange: () => void): Promise<void> {
   for (let rounds = 0; rounds < MAX_ROUNDS; rounds++) if ((await runRound(job, checkPendingChange)) !== 'again') return;
   job.session.schedulePass(job.session.ports.getDelays().retry);

@@ -1,8 +1,11 @@
-/** What this device stores about the account's copy. It is part of the account record. */
+/**
+ * What this device stores about its synchronisation with the account's copy of the diary. It is part of the account
+ * record.
+ */
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import type { DiaryFingerprints } from './local-diary';
 
-/** Describes a revision of the account's copy. Revision 0 means that there is no copy. */
+/** Describes a revision of the account's copy of the diary. Revision 0 means that there is no copy. */
 export interface RevisionInfo {
   rev: number;
   at: number | null;
@@ -11,7 +14,7 @@ export interface RevisionInfo {
 
 /** An upload that has got no response yet, so the account may have accepted it or not. */
 export interface UnansweredUpload {
-  /** The revision on which the upload was based. */
+  /** The account's revision on which the upload was based. */
   over: number;
   hash: string;
   mark: string;
@@ -39,9 +42,9 @@ export interface SyncState extends Partial<RevisionInfo> {
   protocol?: number;
   /** The fingerprint of the last copy that both the account and this device had. Null or missing if there is none. */
   hash?: string | null;
-  /** The fingerprint of the user's entries in the last common copy. */
+  /** The fingerprint of the user's entries in the last synchronised copy of the diary. */
   hand?: string | null;
-  /** The fingerprint of the non-diary data in the last common copy: alerts, favourites and the demo account. */
+  /** The fingerprint of the alerts, favourites and demo account in the last synchronised copy of the diary. */
   beside?: string;
   /**
    * Whether the state comes from an older version of the app. The next difference between the diary and the account's
@@ -55,14 +58,17 @@ export interface SyncState extends Partial<RevisionInfo> {
   /** The account's revision in a conflict that the user must resolve. */
   conflict?: RevisionInfo | null;
   /**
-   * A newer revision of the account whose data this device doesn't have yet, because the user is busy or must resolve a
-   * conflict first.
+   * A newer revision of the account whose data this device doesn't have yet, because the diary couldn't be replaced at
+   * that moment or the user must resolve a conflict first.
    */
   newer?: RevisionInfo | null;
   skipped?: 'empty' | null;
-  /** Whether the last common copy has more than one entry, counting days and operations together. */
+  /**
+   * Whether the last synchronised copy of the diary has more than one entry, counting days and operations together. If
+   * so, an emptied diary never replaces it automatically.
+   */
   hasHistory?: boolean;
-  /** The number of portfolios in the last common copy. */
+  /** The number of portfolios in the last synchronised copy of the diary. */
   portfolios?: number;
   dirty?: boolean;
   dirtyAt?: number;

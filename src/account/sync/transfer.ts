@@ -69,9 +69,9 @@ export async function downloadAccountRevisionIfAvailable(ports: SyncPorts, rev: 
 }
 
 /**
- * Portfolios whose files can't be read are replaced with their versions in the last common copy, or in the account's
- * latest copy if the common one isn't stored. Call this before the diary is compared or uploaded, because missing
- * portfolios count as deleted.
+ * Replaces portfolios whose files can't be read with their versions from the last synchronised copy, or from the
+ * account's latest copy if that one isn't stored on this device. Call this before the diary is compared or uploaded,
+ * because missing portfolios count as deleted.
  */
 export async function fillUnreadablePortfoliosFromAccount(job: QueuedSyncJob): Promise<void> {
   const { local, mergeBase: base, ports } = job.session;
@@ -116,8 +116,8 @@ async function uploadCopy(
 }
 
 /**
- * Whether the diary differs from the last common copy only in data that the app computes. False if that copy isn't
- * stored.
+ * Whether the diary differs from the last synchronised copy only in data that the app computes. False if that copy
+ * isn't stored on this device.
  */
 async function isOnlyComputed(job: QueuedSyncJob, copy: BackupData): Promise<boolean> {
   if (fingerprintUserEnteredData(copy) !== job.state.hand) return false;
@@ -126,8 +126,8 @@ async function isOnlyComputed(job: QueuedSyncJob, copy: BackupData): Promise<boo
 }
 
 /**
- * Uploads the diary if it has changed, with `force` even if it hasn't. Returns nothing if no upload was needed or
- * allowed. With `throw`, an unresolved conflict causes an error instead.
+ * Uploads the diary if it has changed, or with `force` even if it hasn't. Returns nothing if no upload was needed or
+ * allowed. With `throw`, an unresolved conflict or a newer copy in the account causes an error instead.
  */
 export async function uploadIfNeeded(
   job: QueuedSyncJob,

@@ -73,7 +73,8 @@ function computeAdjustedView(live: LiveView): LiveView {
 let cachedView: { live: LiveView; view: LiveView } | null = null;
 
 /**
- * Returns the view with corrections for missed splits. The result is cached, because every rule needs it in each check.
+ * Returns today's figures as if the user had already corrected the holdings after all share splits. The result is
+ * cached, because every rule needs it in each check.
  */
 export function adjustLiveViewForMissedSplits(live: LiveView): LiveView {
   if (cachedView?.live !== live) cachedView = { live, view: computeAdjustedView(live) };

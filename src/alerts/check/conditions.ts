@@ -41,8 +41,8 @@ function createPortfolioCondition(
 }
 
 /**
- * Creates a condition on today's change. The condition returns null while the closing prices of the day before may be
- * missing. It evaluates the change even then, because a large change starts the check for a share split.
+ * Creates a condition on today's change. The condition doesn't hold while the closing prices of the day before may be
+ * missing. The change is calculated even then, because a large one starts the check for a share split.
  */
 function createDailyCondition(evaluateCondition: RuleCondition): RuleCondition {
   return (rule, context) => {
@@ -135,8 +135,8 @@ const jump: RuleCondition = (rule, context) => {
 
 /**
  * The condition of each type of alert rule. Null for types that aren't checked here: a drawing's alert also needs the
- * previous price, and alerts on liquidations and market data are checked when new data arrive. For `myMoves`, rules of
- * the type `jump` are generated before the check.
+ * previous price, and alerts on liquidations and market news have timers of their own. For `myMoves`, rules of the type
+ * `jump` are generated before the check.
  */
 const CONDITIONS_BY_TYPE: ReadonlyMap<string, RuleCondition | null> = new Map(
   Object.entries({

@@ -57,7 +57,7 @@ export function isRuleStockSplitSuspected(rule: StoredAlertRule): boolean {
 
 /**
  * Whether the price of a held stock has jumped so far that the stock may have been split. The portfolio's value would
- * then show a loss that isn't real.
+ * then be wrong.
  */
 export function isHeldStockSplitSuspected(asset: Asset | null, { p, prevP }: LiveHolding): boolean {
   const ticker = engine.isTv(asset) && prevP && isSplitSizedJump(p, prevP) ? asset?.tv : null;
@@ -75,8 +75,8 @@ export function adjustClosingPriceForSplit(rule: StoredAlertRule, lastClosingPri
 }
 
 /**
- * The change since midnight on the asset's market, as a fraction. Null if the change is zero or unknown, or if the
- * price is too old.
+ * The change of the asset's market price since midnight, as a fraction. Null if the change is zero or unknown, or if
+ * the price is too old.
  */
 export function getMarketDayChangeFraction(asset: Asset | null): number | null {
   return (asset && getFreshPriceInDollars(asset) !== null && findLatestPriceEntry(asset)?.ch24) || null;

@@ -12,9 +12,9 @@ import { hashText } from '../rules/hash';
 import { getOpenPortfolioId } from '../rules/rule-subject';
 import { getFreshPriceInDollars, isHeldStockSplitSuspected } from './fresh-prices';
 
-/** How long alerts wait for missing prices and splits. */
+/** How long alerts on the portfolio wait for missing prices and for data on share splits. */
 const MISSING_DATA_TIMEOUT = 2 * MINUTE;
-/** How long alerts wait for the closing of a day. */
+/** How long alerts on today's change wait until all earlier days have their closing prices. */
 const DAY_CLOSE_TIMEOUT = 10 * MINUTE;
 
 let missingSince = new Map<string, EpochMilliseconds>();

@@ -31,7 +31,7 @@ const getCachedInstrumentKey = memoizePerMinute<string>();
 
 /**
  * Records the current values that enabled rules on sharp moves watch, so that later values can be compared with them.
- * Without any alert rule, all recorded values are cleared.
+ * If there are no alert rules at all, the recorded values are cleared.
  */
 export function sample(live: LiveView | null): void {
   if (list().length === 0) return clearWatchedValueSamples();

@@ -36,13 +36,16 @@ export interface RuleCheckContext {
   portfolioId: string;
   /** Today's figures of the portfolio. Null for an empty diary, and until the figures are calculated after a start. */
   live: LiveView | null;
-  /** Whether the portfolio's value is complete enough for alerts. */
+  /**
+   * Whether the portfolio's value can be used for alerts. This is false, for example, while a held share may have been
+   * split.
+   */
   isPortfolioValueReady: boolean;
   /** Whether the change of the day is still unknown, for example because the day before isn't closed yet. */
   isAwaitingDayClose: boolean;
   getPrice(rule: StoredAlertRule): number | null;
   /**
-   * Returns the change since midnight on the market of the rule's asset, as a fraction. Null if the change is zero or
+   * Returns the change of the asset's market price since midnight, as a fraction. Null if the change is zero or
    * unknown.
    */
   getMarketDayChange(rule: StoredAlertRule): number | null;
@@ -62,7 +65,7 @@ export interface LineSides {
 }
 
 export interface CrossingMemory {
-  /** For each alert rule, by its id, the sides of its drawing's lines. */
+  /** On which side of its drawing's lines the price was at the last check, by the id of the alert rule. */
   sides: Map<string, LineSides>;
 }
 

@@ -14,9 +14,12 @@ interface StoredSamples {
   v: 1;
   /** The samples of each watched value, oldest first. */
   s: Record<string, WatchedValueSample[] | undefined>;
-  /** A signature of the holdings with which the portfolio's samples were recorded. */
+  /**
+   * A signature of the portfolio's holdings at the time when its samples were recorded. Samples from other holdings
+   * aren't used, because the difference wouldn't be a move of the market.
+   */
   pfSig: string | null;
-  /** The source of the samples of each value, except for the portfolio's value. */
+  /** The source of each value's samples, for example an exchange. The portfolio's value has `pfSig` instead. */
   of: Record<string, string | undefined>;
 }
 

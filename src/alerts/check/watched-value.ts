@@ -24,7 +24,10 @@ export interface WatchedValue {
   /** Where the value comes from. Values from different sources aren't compared, because the difference isn't a move. */
   source: string;
   value: number;
-  /** The market whose candles fill minutes without samples. */
+  /**
+   * The market whose one-minute candles are used in addition to the recorded samples. Missing if there is no market
+   * whose candles are comparable with the value.
+   */
   market?: { src: string; sym: string };
 }
 

@@ -17,7 +17,7 @@ const MAX_NAME_LENGTH = 60;
 /** Functions that end the polling of a market, by the market's key. */
 const subscriptions = new Map<string, () => void>();
 
-/** Returns the prices of a drawing's lines at a time, or an empty list without a drawing. */
+/** Returns the prices of a drawing's lines at the given time. The list is empty if there is no drawing. */
 export function getLinePricesAt(drawing: DrawingSketch | null | undefined, time: EpochMilliseconds): number[] {
   return drawing ? lineAt(drawing, time) : [];
 }
@@ -27,7 +27,10 @@ export function drawAlertOf(instrumentKey: string, drawingId: string): StoredAle
   return list().find((rule) => rule.type === 'draw' && rule.key === instrumentKey && rule.draw === drawingId) ?? null;
 }
 
-/** Polls the markets of all enabled rules on drawings, as for an open chart, and stops polling others. */
+/**
+ * Polls the markets of all enabled rules on drawings, as for an open chart. Stops polling markets that have no such
+ * rule any more.
+ */
 export function watchDraw(): void {
   const wantedMarkets = new Map<string, 'tv' | 'ex'>();
   for (const rule of listEnabledRulesOfTypes('draw')) {

@@ -1,4 +1,7 @@
-/** Saves, enables, disables and deletes rules. */
+/**
+ * Saves, enables, disables and deletes alert rules, and informs the background job that checks them while the app is
+ * closed.
+ */
 import { updateBell } from '../../app/frame/bell';
 import { saveDiaryNow } from '../../app/save';
 import type { StoredAlertRule, AlertRuleFields } from '../../diary/document/alert-records';
@@ -24,7 +27,10 @@ export interface SaveRuleOptions {
   done?: string | null;
   /** Whether a disabled rule stays disabled when it is saved. Otherwise saving usually enables the rule. */
   keepSwitch?: boolean;
-  /** When the form was opened, and the fields that it had then. */
+  /**
+   * When the form was opened, and the fields that it had then. They show whether the rule has fired since and was saved
+   * without changes.
+   */
   opened?: { at: EpochMilliseconds; fields: AlertRuleFields } | undefined;
 }
 

@@ -60,7 +60,7 @@ export function addToAlertHistory(rule: StoredAlertRule | null, entry: NewHistor
   return true;
 }
 
-/** Whether the entry reports a sharp move. If the entry doesn't say so, the type of its rule decides. */
+/** Whether the entry reports a sharp move. If this isn't stored in the entry, the type of its rule decides. */
 export function isVol({ vol, alert }: Pick<AlertLogEntry, 'vol' | 'alert'>): boolean {
   if (vol !== undefined || !alert) return Boolean(vol);
   const rule = findAlertRule(alert);

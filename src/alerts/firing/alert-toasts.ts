@@ -11,8 +11,8 @@ const MAX_TOASTS = 3;
 let alertsInLastToast = 1;
 
 /**
- * Shows a toast. When the maximum is visible already, the last one is replaced by a toast with the number of further
- * alerts, which opens the alert history.
+ * Shows a toast. If the maximum number is visible already, the last one is replaced by a toast with the number of
+ * further alerts. A click on that toast opens the alert history.
  */
 export function showAlertToast(text: string): void {
   const visibleToasts = $$('#toast-root .toast.alert:not(.out)');

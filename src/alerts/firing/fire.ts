@@ -23,8 +23,8 @@ function showHostNotification({ id, type }: StoredAlertRule, title: string, body
 }
 
 /**
- * Reports that a rule has fired, unless the alert history already has the same market event from another device. The
- * caller must then mark the rule as fired and save it in both cases.
+ * Reports that a rule has fired, unless the alert history already has the same market event from another device. In
+ * both cases, the caller must afterwards mark the rule as fired and save it.
  */
 export function fire(rule: StoredAlertRule, title: string, body: string): void {
   const { id: alert, type } = rule;
@@ -41,7 +41,7 @@ export function fire(rule: StoredAlertRule, title: string, body: string): void {
   updateBell();
 }
 
-/** Stores when the app or the background job has fired a rule. A rule that fires only once is disabled. */
+/** Notes in the rule when the app or the background job has fired it. A rule that fires only once is disabled. */
 export function markRuleFiredWithoutSaving(rule: StoredAlertRule, firedAt: EpochMilliseconds): void {
   rule.lastFired = firedAt;
   rule.firedDay = isoDate(new Date(firedAt));

@@ -1,4 +1,4 @@
-/** Imports the alerts that the native host's background job has sent while the app was closed. */
+/** Imports the alerts that the native host's background job has sent while the app was closed or in the background. */
 import { save, saveDiaryNow } from '../../app/save';
 import type { NotificationText } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';

@@ -40,8 +40,8 @@ function canJobCheckRule(rule: StoredAlertRule): boolean {
 }
 
 /**
- * Replaces the rule's asset id with the one that `syms` uses. The rule may come from another portfolio, where the same
- * id can stand for a different asset.
+ * Replaces the rule's asset id with the one that the job's list of symbols (`syms`) uses. The rule may come from
+ * another portfolio, where the same id can stand for a different asset.
  */
 function withOpenDiaryAssetId(rule: StoredAlertRule): StoredAlertRule {
   const asset = getCollisionFreeRuleAssetId(rule);

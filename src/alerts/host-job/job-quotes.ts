@@ -13,8 +13,8 @@ import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/excha
 const RECORD_NAME = 'qz-job-unquoted';
 
 /**
- * The symbols that had no quote on the default exchange when prices were last available. They are used after a start,
- * until the first prices arrive.
+ * The symbols that had no quote on the default exchange at the last check. They are used while the quotes can't be
+ * checked, for example after a start or while the exchange is unreachable.
  */
 let unquotedSymbols: Set<unknown> | null = null;
 

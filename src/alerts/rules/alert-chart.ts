@@ -9,7 +9,9 @@ import { jumpName } from './rule-texts';
 
 type AlertSource = Pick<AlertLogEntry, 'alert' | 'asset' | 'key' | 'level'>;
 
-/** Returns the price level that is drawn on the chart. Null if the rule doesn't watch the price of an asset. */
+/**
+ * Returns the price level that is drawn on the chart. Null for rules that don't wait for a certain price of an asset.
+ */
 export function getRulePriceLevel({
   type,
   value = 0,

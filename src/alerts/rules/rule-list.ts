@@ -15,12 +15,15 @@ export function findAlertRule(ruleId: string | null | undefined): StoredAlertRul
   return list().find((rule) => rule.id === ruleId) ?? null;
 }
 
-/** The rules that the lists show. The rule on all held assets is left out, because it has a switch of its own. */
+/**
+ * Returns the rules that the alerts board lists. The rule on all held assets is left out, because it has a switch of
+ * its own.
+ */
 export function rules(): StoredAlertRule[] {
   return list().filter(({ type }) => type !== 'myMoves');
 }
 
-/** The enabled rules that the lists show, without the rule on all held assets. */
+/** Returns the enabled rules, except the rule on all held assets, which has a switch of its own. */
 export function activeRules(): StoredAlertRule[] {
   return rules().filter(({ enabled }) => enabled);
 }

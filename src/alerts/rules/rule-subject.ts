@@ -43,8 +43,8 @@ export function isRuleForSameIdAsset({ sym, tv }: StoredAlertRule, asset: Asset)
 }
 
 /**
- * Returns the asset from the open diary, or else one made from the details that the rule has stored. That one gets an
- * id that the open diary doesn't use.
+ * Returns the rule's asset from the open diary. If the diary doesn't have this asset, a substitute is made from the
+ * details that are stored in the rule. Its id is one that the open diary doesn't use.
  */
 export function getRuleAssetOrSubstitute(rule: StoredAlertRule): Asset | null {
   const id = getRuleAssetId(rule);

@@ -1,6 +1,6 @@
 /**
- * The sheet for an alert on a drawing. Only its repetition can be changed here, since the line itself is moved on the
- * chart.
+ * The sheet for an alert on a drawing. The user can only change here whether the alert repeats, since the line itself
+ * is moved on the chart.
  */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
@@ -16,7 +16,8 @@ import { renew } from '../../foundation/ui/reconcile-html';
 import { el } from '../../foundation/ui/elements';
 
 /**
- * Opens the sheet, or returns null if the rule doesn't exist. `onDone` is called after the rule was saved or deleted.
+ * Opens the sheet for an alert on a drawing, or returns null if the rule doesn't exist. `onDone` is called after the
+ * rule was saved or deleted.
  */
 export function drawForm(ruleId: string, onDone?: () => void): Sheet | null {
   const rule = findAlertRule(ruleId);

@@ -17,7 +17,9 @@ export function isThresholdRule({ type }: StoredAlertRule): boolean {
   return type === 'price' || type === 'value';
 }
 
-/** The assets that the user can choose. Rules on sharp moves leave out stablecoins. */
+/**
+ * Returns the assets that the form offers for this type of rule. Stablecoins aren't offered for rules on sharp moves.
+ */
 export function listAssetsForRuleType(type: AlertType): Asset[] {
   return engine
     .activeAssets()
@@ -50,7 +52,7 @@ export function createRuleDraft(stored: StoredAlertRule | null): StoredAlertRule
   return draft;
 }
 
-/** Removes a stablecoin that the form chose before the type was changed, because it isn't offered for sharp moves. */
+/** Clears the selected asset if it is a stablecoin, because stablecoins aren't offered for rules on sharp moves. */
 function clearStablecoin(draft: StoredAlertRule): void {
   if (draft.type === 'jump' && engine.isStable(engine.asset(draft.asset))) draft.asset = undefined;
 }

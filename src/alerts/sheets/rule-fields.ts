@@ -106,8 +106,9 @@ function getCurrentValue(form: RuleFormState): number | null {
 }
 
 /**
- * Suggests whether the rule waits for a fall ("below") or a rise ("above") to the entered value. Returns "below" if no
- * value is entered, and undefined if the current price or portfolio value is unknown.
+ * Suggests whether a rule on a price or on the portfolio's value waits for a fall ("below") or a rise ("above") to the
+ * entered value. Returns undefined if the current price or value is unknown. Returns "below" if no value is entered,
+ * and for other types of rules.
  */
 export function suggestAboveOrBelow(form: RuleFormState): StoredAlertRule['cond'] {
   const bound = form.value.value;

@@ -32,7 +32,8 @@ export function check(rule: StoredAlertRule, live: LiveView | null): Notificatio
 
 /**
  * Checks the rules and sends the notifications of those that fire. Only the leader tab does this, and only while the
- * app is online. `live` is null for an empty diary; rules on prices and drawings are checked all the same.
+ * app is online and has checked what other devices have changed. `live` is null for an empty diary; rules on prices and
+ * drawings are checked all the same.
  */
 export function evaluate(live: LiveView | null): void {
   watchDraw();

@@ -16,8 +16,8 @@ async function loadChinese(): Promise<void> {
 }
 
 /**
- * Loads the texts of the language that was used last. The diary, which contains the setting, isn't open yet at that
- * time.
+ * Loads the texts of the language that was used last. Called at the start, before the diary with the language setting
+ * is open.
  */
 export function loadLastUsedLanguage(): Promise<boolean> {
   return i18n.load(getLocalItem(LAST_LANGUAGE_KEY) ?? 'ru');

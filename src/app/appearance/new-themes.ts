@@ -32,7 +32,10 @@ function introduceThemes(doc: Diary): void {
   if (changed) store.save(1000);
 }
 
-/** Skips themes that were already introduced in this diary. The seasonal theme is checked once after each start. */
+/**
+ * Selects or announces themes that are new to this diary. The first call after a start also checks whether the season
+ * has changed.
+ */
 export function introduceThemesNewToDiary(): void {
   const doc = engine.get();
   if (!doc) return;

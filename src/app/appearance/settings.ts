@@ -1,4 +1,3 @@
-/** Applies the settings to the page and the native host. */
 import { applyLanguage } from './apply-language';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';

@@ -136,7 +136,8 @@ const ANIMATED_THEMES: Readonly<Record<SkinId, () => AnimatedTheme | null | unde
 };
 
 /**
- * The active theme's animation that depends on the market. Null for spring and summer, which have no such animation.
+ * The active theme's animation that depends on the market. Null for spring and summer, which have no such animation,
+ * and while the theme's code isn't loaded.
  */
 export function mood(): AnimatedTheme | null {
   return ANIMATED_THEMES[skin().id]() ?? null;

@@ -25,8 +25,8 @@ export function getLastMidnight(): EpochMilliseconds {
 }
 
 /**
- * The known prices of a closed day by market, without estimated ones. The caller caches the result, because it is
- * needed at every price update.
+ * The stored prices of a closed day by market. The caller caches the result, because it is needed at every price
+ * update.
  */
 function listClosesByMarket(day: DayRecord): ReadonlyMap<MarketKey | null, number | null> {
   const closes = new Map<MarketKey | null, number | null>();
@@ -55,8 +55,8 @@ export function cacheMidnightPrice(marketKey: MarketKey, midnight: EpochMillisec
 }
 
 /**
- * The close of the candle that ends at the moment, else the open of the candle that begins there; 0 when there is
- * neither.
+ * The close of the candle that ends at `moment`, else the open of the candle that begins at `moment`. Returns 0 if
+ * there is neither.
  */
 export function findPriceAtMomentOrZero(
   candles: readonly Pick<Candle, 't' | 'o' | 'c'>[],

@@ -24,7 +24,10 @@ function nullIfEmpty(rates: Amounts): Amounts | null {
   return Object.keys(rates).length > 0 ? rates : null;
 }
 
-/** How long a closing waits for exchange rates. Days are then closed without those that are missing. */
+/**
+ * How long the closing of days waits for exchange rates. After this time, the days are closed and the missing rates are
+ * left out.
+ */
 const TIMEOUT = 20 * SECOND;
 
 /**

@@ -13,14 +13,20 @@ import { save } from '../save';
 import { getDayCloseFromHourlyCandles } from './closing-prices';
 import { fetchClosingPricesCorrectedForSplits, fetchMissingStockClosingPrices } from './stock-closes';
 
-/** How soon the search is repeated without new data, in case a source answers that didn't before. */
+/**
+ * How soon the search for missing closing prices is repeated if no new data has arrived. A data source that failed
+ * before may respond by then.
+ */
 const RETRY_INTERVAL = 10 * MINUTE;
 
 /** Counts how often data has arrived that may contain a missing closing price. */
 let dataVersion = 0;
 for (const event of ['series:hourly', 'candles', 'quotes'] as const) QZ.on(event, () => void dataVersion++);
 
-/** The time of the last search, and the versions of the diary (`rev`) and of the market data (`news`) that it used. */
+/**
+ * The time of the last search for closing prices, and the versions of the diary (`rev`) and of the market data (`news`)
+ * that it used.
+ */
 let lastSearch: { at: EpochMilliseconds; rev: number; news: number } | null = null;
 
 function hasNoNewData(): boolean {

@@ -13,8 +13,8 @@ export function interpolateLinear(from: number, to: number, fraction: number): n
 }
 
 /**
- * How much of a session's trading time had passed by a moment, in milliseconds. Hours with less trade, as at weekends,
- * count for less.
+ * How much of a session's trading time had passed at `moment`, in milliseconds. Hours with little trade, for example at
+ * weekends, count for less.
  */
 export function getWeightedElapsedTradingMs({ hours }: ExchangeSession, moment: EpochMilliseconds): EpochMilliseconds {
   return hours.reduce((sum, [from, to, weight]) => sum + Math.max(0, Math.min(moment, to) - from) * weight, 0);

@@ -32,7 +32,10 @@ import {
   type EstimatedPrice,
 } from './estimate-session-price';
 
-/** How long data sources keep candles of each length. */
+/**
+ * Candle lengths, the shortest first, each with how long data sources keep such candles. The shortest length that is
+ * still available is requested.
+ */
 const CANDLE_RETENTION = [
   ['15m', 15 * MINUTE, 55 * DAY],
   ['1h', HOUR, 700 * DAY],
@@ -43,8 +46,8 @@ const RETRY_INTERVAL = 10 * MINUTE;
 const FIRST_RETRY_DELAY = MINUTE;
 const MAX_PARALLEL_REQUESTS = 3;
 /**
- * How long the closing of a day waits for the midnight prices of stocks, in milliseconds. The day is then closed with
- * what is known, and improved later.
+ * How long a caller waits at most for midnight prices, in milliseconds. After this time a day, for example, is closed
+ * with the prices that are known so far, and improved later.
  */
 const TIMEOUT = 20_000;
 
@@ -63,10 +66,7 @@ export function getStockInstrumentKey(stock: Asset): string {
   return `${TRADINGVIEW}:${stock.tv}`;
 }
 
-/**
- * Returns the fetched price in today's units, because the stock may have been split since the request. Null if the
- * price wasn't fetched.
- */
+/** Returns the fetched price, adjusted for share splits since the request. Null if the price wasn't fetched. */
 export function getFetchedMidnightPrice(stock: Asset, midnight: EpochMilliseconds): KnownPrice | null {
   const known = fetchedPrices.get(getPriceKey(stock, midnight));
   if (!known) return null;
@@ -217,7 +217,7 @@ let runningRequests: Promise<void> = Promise.resolve();
 /**
  * Fetches the midnight prices that only a data source has. `getUnconvertedStockPriceAtDayEnd` returns them afterwards.
  * A price that another call is already fetching isn't requested twice. The returned promise never rejects, and resolves
- * after the timeout at the latest.
+ * after 20 seconds at the latest.
  */
 export async function fetchStockMidnightPrices(stockDays: readonly StockDay[]): Promise<void> {
   runningRequests = runningRequests.then(() => fetchAllPrices(stockDays));

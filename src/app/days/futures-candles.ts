@@ -29,8 +29,8 @@ const FUTURES: Readonly<Record<string, string | undefined>> = {
 const tickersWithoutHostCandles = new Set<string | undefined>();
 
 /**
- * The Yahoo Finance symbol of the futures contract whose candles are used for the asset; null for an asset that has
- * candles of its own.
+ * The Yahoo Finance symbol of the futures contract whose candles replace those of a metal or of oil; null if the
+ * asset's own candles are used.
  */
 export function getSubstituteYahooFuturesSymbol({ tv = '' }: Asset): string | null {
   return (native.has('tvHistory') && !tickersWithoutHostCandles.has(tv) ? null : FUTURES[tv]) ?? null;

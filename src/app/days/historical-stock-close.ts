@@ -18,7 +18,7 @@ const LONGEST_CLOSURE = 10 * DAY;
 const RETRY_INTERVAL = 10 * MINUTE;
 
 interface HistoricalClose {
-  /** The closing price in the stock's own currency and in today's units, which means after all splits. */
+  /** The closing price in the stock's own currency, adjusted for all later share splits. */
   p: number;
   /**
    * The stock's splits. The list contains all since the day of the price, and may contain some from the days before it.

@@ -109,7 +109,7 @@ function isMidnightPriceUnknown(asset: Asset): boolean {
 
 /**
  * The held assets whose price at the last midnight isn't known. Only the first day of a diary needs these prices.
- * Later, the change counts from the last closing prices, and the list is empty.
+ * Later, today's change is calculated from the closing prices of the day before, and the list is empty.
  */
 export function listAssetsMissingDiaryStartPrice(): Asset[] {
   if (engine.lastClosed()) return [];

@@ -33,7 +33,8 @@ const IMPROVEMENT_INTERVAL = 5 * MINUTE;
 
 /**
  * The time by which prices are compared: of two prices, the one with the later time is used. A price that was reported
- * after `end` gets a time a few milliseconds before `end`. The later the report, the closer this time is to `end`.
+ * after `end` gets a time at most a few milliseconds before `end`. The later the report, the closer this time is to
+ * `end`.
  */
 function getEffectiveTime(reportedAt: EpochMilliseconds, end: EpochMilliseconds): EpochMilliseconds {
   return reportedAt < end
@@ -51,7 +52,7 @@ function findDailyCandle(stock: Asset, date: Day): StoredCandleRow | undefined {
 
 /**
  * Estimates the price from the hourly candle around midnight, else the last one before. A candle far outside the day's
- * price range is ignored, because it is probably in units from before a split.
+ * price range is ignored, because it is probably not adjusted for a share split yet.
  */
 function estimateFromHourlyCandle(
   stock: Asset,
@@ -135,9 +136,9 @@ function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds)
 }
 
 /**
- * The price at the end of a day, in the stock's own currency and today's units. Prices that only a data source has must
- * be fetched before with `fetchStockMidnightPrices`. If the market's closing price isn't known, the price that was
- * reported last is used.
+ * The price at the end of a day, in the stock's own currency and adjusted for later share splits. Prices that only a
+ * data source has must be fetched before with `fetchStockMidnightPrices`. If the market's closing price isn't known,
+ * the price that was reported last is used.
  */
 export function getUnconvertedStockPriceAtDayEnd(stock: Asset, day: Day): KnownPrice | null {
   const end = dayEndMs(day);
@@ -148,7 +149,10 @@ export function getUnconvertedStockPriceAtDayEnd(stock: Asset, day: Day): KnownP
   return known?.final ? known : pickMoreReliableClosingPrice(known, getPriceFromQuote(stock, day, end));
 }
 
-/** The change since midnight as a fraction; null until it is known. */
+/**
+ * How much the stock's price has changed since the user's midnight, for example 0.05 for a rise of 5%; null until it is
+ * known.
+ */
 export function getStockChangeFractionSinceMidnight(stock: Asset): number | null {
   const { p, ch = null } = state.tvq[stock.tv ?? ''] ?? {};
   const midnightPrice = p ? getUnconvertedStockPriceAtDayEnd(stock, addDays(dayNow(), -1))?.p : null;

@@ -8,7 +8,7 @@ import type { DayRecord } from '../../diary/types';
 
 export interface MissingClosingPrice {
   id: string;
-  /** Whether the day has a live price, which the market's close should replace. */
+  /** Whether the day was closed with a live price of the asset, which the market's closing price should replace. */
   hasLivePrice: boolean;
 }
 

@@ -25,7 +25,8 @@ export function hasUnclosedDaysBefore(today: Day): boolean {
 }
 
 /**
- * Whether closing has failed for lack of a connection. Once the market answers, an earlier failure no longer counts.
+ * Whether closing past days has failed because there is no connection. Once prices can be fetched again, an earlier
+ * failure no longer counts.
  */
 const hasClosingFailedOffline = (since: EpochMilliseconds): boolean =>
   state.online === false && hasDayClosingFailed(since);

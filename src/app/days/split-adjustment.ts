@@ -1,7 +1,7 @@
 /**
- * Determines whether a diary counts a stock in the units from before a split or in today's units. Candles are always in
- * today's units, but a diary may count in those of the purchase: five shares at $1150, which a split has since turned
- * into fifty at $115. Its past closing prices are then in the same units.
+ * Determines whether a diary's quantities and prices of a stock are adjusted for a share split. Candles always are, but
+ * a diary may still have the figures of the purchase: five shares at $1150, which a split has since turned into fifty
+ * at $115. Its past closing prices then aren't adjusted either.
  */
 import { getKnownPrice } from '../../diary/days/merge-day-records';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
@@ -37,7 +37,7 @@ export function findLatestPriceInOperations(assetId: string, latestDay: Day, por
   return latest?.price ? { d: latest.d, price: latest.price } : null;
 }
 
-/** How many days the date of an entered split may differ from the market's date. */
+/** How many days the date of a share split that the user entered may differ from the date in the market data. */
 const MAX_DAYS_APART = 60;
 
 const isSame = ([t, ratio]: ShareSplit, { d, times }: EnteredSplit): boolean =>
@@ -45,18 +45,18 @@ const isSame = ([t, ratio]: ShareSplit, { d, times }: EnteredSplit): boolean =>
 
 export interface SplitAdjustment {
   /**
-   * By how much splits since the day have multiplied the number of shares. Only splits that the user has entered and
-   * that the market data contains are counted.
+   * By how much share splits since a given day have multiplied the number of shares. Only splits that the user has
+   * entered and that the market data contains are counted.
    */
   enteredFactor: number;
   /**
-   * By how much the splits that the user hasn't entered have multiplied the number of shares since the day. Only the
-   * diary's prices show whether its quantities take these splits into account.
+   * By how much the share splits that the user hasn't entered have multiplied the number of shares since a given day.
+   * Only the diary's prices show whether its quantities take these splits into account.
    */
   missingFactor: number;
   /**
-   * Whether the stored candles take all entered splits into account. If not, their prices may be in the units from
-   * before or after the split.
+   * Whether the market's prices are adjusted for all share splits that the user has entered. If not, it is uncertain
+   * whether a price near a split is adjusted.
    */
   hasAllEnteredSplits: boolean;
 }
@@ -77,9 +77,9 @@ export function getSplitAdjustment(assetId: string, marketSplits: readonly Share
 }
 
 /**
- * The price in the asset's last operation up to the day, which shows in which units the diary counts. If there is none,
- * for example for a gift, the first stored closing price is used. It isn't used if it is of a later day, or if the user
- * has entered a split since `day`; the result is then null.
+ * The price in the asset's last operation up to `day`. A comparison with the market's price shows whether the diary's
+ * figures are adjusted for a share split. If no operation has a price, for example after a gift, the first stored
+ * closing price is returned. Null if this price is of a later day, or if the user has entered a split since `day`.
  */
 export function findPriceForSplitCheck(assetId: string, day: Day): DatedPrice | null {
   const bought = findLatestPriceInOperations(assetId, day);
@@ -89,8 +89,9 @@ export function findPriceForSplitCheck(assetId: string, day: Day): DatedPrice | 
 }
 
 /**
- * Whether a price fits the units of its own day better than today's. `adjustedClose` is the market's closing price of
- * that day in today's units.
+ * Whether a price of a past day isn't adjusted for a later share split. `adjustedClose` is the market's closing price
+ * of that day after the adjustment. The price is compared with it and with the original closing price, and the nearer
+ * one decides.
  */
 export function isPriceUnadjustedForSplit(price: number, adjustedClose: number, splitFactor: number): boolean {
   const distance = (other: number): number => Math.abs(Math.log(price / other));

@@ -1,6 +1,6 @@
 /**
- * Closing prices of stocks in dollars. They are in the units in which the diary counted on that day, which may be those
- * from before a split.
+ * Closing prices of stocks in dollars. They fit the number of shares that the diary has on that day, so they may not be
+ * adjusted for a later share split.
  */
 import type { MissingDayPrice } from '../../diary/days/close-day';
 import {
@@ -43,8 +43,9 @@ const ratesFailedAt = new Map<string, EpochMilliseconds>();
 QZ.on('net:online', () => ratesFailedAt.clear());
 
 /**
- * Whether a past price may be in other units than those of the diary. This is assumed if the stock's splits haven't
- * been fetched yet and the price differs from the diary's price by as much as a split would cause.
+ * Whether a past market price may be adjusted for a share split that the diary's own price doesn't take into account,
+ * or the other way round. This is assumed if the stock's splits haven't been fetched yet and the two prices differ by
+ * as much as a split would cause.
  */
 function mayHaveOtherUnits(stock: Asset, day: Day, p: number): boolean {
   if (candles.knowsSplits(getStockInstrumentKey(stock)) || day >= addDays(dayNow(), -1)) return false;
@@ -53,8 +54,9 @@ function mayHaveOtherUnits(stock: Asset, day: Day, p: number): boolean {
 }
 
 /**
- * Converts a close in dollars from today's units to those in which the diary counted on its day. Null while the units
- * are uncertain.
+ * Converts a closing price in dollars so that it fits the number of shares that the diary has on that day: the
+ * adjustment for splits that the user entered later is undone. Null while it is uncertain whether the price is adjusted
+ * for a split.
  */
 function convertToDiaryUnits(
   stock: Asset,
@@ -121,7 +123,7 @@ async function fetchRatesOnDays(code: string, days: readonly Day[]): Promise<(da
   return (day) => ownRate(day) ?? past?.get(day)?.rate ?? null;
 }
 
-/** `p` is in the stock's own currency and today's units. */
+/** A stock's closing price. `p` is in the stock's own currency `cur`, and adjusted for later share splits. */
 interface StockClose extends KnownClosingPrice {
   cur: string;
 }
@@ -138,8 +140,8 @@ function getStockSplitAdjustment(id: string, day: Day): SplitAdjustment {
 }
 
 /**
- * Two prices that show in which units the diary counted: that of the last purchase up to a day, and the market's
- * closing price on the day of this purchase.
+ * Two prices of the same day that show whether the diary's figures are adjusted for a share split: one from the diary,
+ * usually that of the last operation, and the market's closing price.
  */
 interface SplitCheck {
   purchasePrice: number;
@@ -148,8 +150,9 @@ interface SplitCheck {
 }
 
 /**
- * Finds the purchase that shows in which units the diary counted on the day of a close. Returns null when there is
- * nothing to check, and undefined while the stock's market price on the day of purchase isn't known.
+ * Finds a price in the diary that shows, compared with the market's price of the same day, whether the diary's figures
+ * are adjusted for a share split. Returns null when there is nothing to check or no data source has the market's price.
+ * Returns undefined when the data source didn't answer.
  */
 async function getSplitCheck({ id, d }: StockClose): Promise<SplitCheck | null | undefined> {
   const stock = engine.asset(id);
@@ -217,8 +220,8 @@ export async function fetchMissingStockClosingPrices(
 }
 
 /**
- * What a stock cost at the end of a day, in its own currency and in units of that day: later splits aren't applied.
- * Null if the price is unknown.
+ * What a stock cost at the end of a day, in its own currency and not adjusted for later share splits. Null if the price
+ * is unknown.
  */
 export async function fetchUnadjustedClosingPrice(stock: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
   await fetchStockMidnightPrices([{ stock, day }]);
@@ -230,14 +233,16 @@ export async function fetchUnadjustedClosingPrice(stock: Asset, day: Day): Promi
 }
 
 /**
- * `at` identifies the state of the diary and of its splits at the last check. `missedAt` is when a price couldn't be
- * checked, for example because an exchange rate was missing. The check is repeated some minutes later.
+ * The last check of stored closing prices against share splits. `at` identifies the state of the diary and of its
+ * splits at that time. `missedAt` is when a price couldn't be checked, for example because an exchange rate was
+ * missing. The check is repeated some minutes later.
  */
 let lastCheck: { at: string; missedAt?: EpochMilliseconds } = { at: '' };
 
 /**
- * Stored closing prices from before a split, which may be in other units than the purchases. Empty if neither the diary
- * nor its splits have changed since the last complete check.
+ * Stored closing prices from before a share split. Unlike the diary's quantities, they may already be adjusted for the
+ * split, or the other way round. Empty if nothing has changed since the last check. An incomplete check is repeated
+ * after ten minutes.
  */
 function listClosesBeforeSplits(): KnownClosingPrice[] {
   const doc = engine.get();
@@ -263,7 +268,8 @@ function listClosesBeforeSplits(): KnownClosingPrice[] {
 const getCloseKey = ({ d, id }: MissingDayPrice): string => `${d} ${id}`;
 
 /**
- * Finds stored closes that are in the wrong units because of a split. The returned function gives the corrected ones.
+ * Finds stored closing prices that don't fit the diary's quantities because of a share split. The returned function
+ * gives the corrected prices.
  */
 export async function fetchClosingPricesCorrectedForSplits(): Promise<() => KnownClosingPrice[]> {
   const stored = listClosesBeforeSplits();

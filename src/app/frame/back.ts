@@ -10,12 +10,12 @@ import { closeTimePop, isTimePickerOpen } from '../../foundation/ui/menus/time-p
 import { closeTopSheet, getOpenSheets } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 
-/** Whether a list or a picker is open. Back closes these first, because they lie above everything else. */
+/** Whether a list or a time picker is open. Back closes it before sheets and pages, because it lies above them. */
 function isListOpen(): boolean {
   return isPopoverOpen() || isTimePickerOpen();
 }
 
-/** Whether an open sheet lies above the given layer. */
+/** Whether a sheet lies above the given layer. Sheets that were opened before the layer lie below it. */
 function hasSheetAbove(layer: 'chart' | 'drawer' | 'lock'): boolean {
   return $(`.sheet.over-${layer}:not([inert])`) !== null;
 }

@@ -3,8 +3,8 @@ import { save } from '../save';
 import { redrawApp } from './redraw';
 
 /**
- * Turns categories on or off. While they are off, the tab bar has no tab for the portfolio page. With `isQuiet` the
- * caller must redraw the page.
+ * Turns categories on or off. While they are off, the tab bar has no tab for the portfolio page. If `isQuiet` is true,
+ * nothing is redrawn, and the caller has to do it.
  */
 export function setCategories(isOn: boolean, isQuiet = false): void {
   const settings = engine.get()?.settings;

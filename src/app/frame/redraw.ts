@@ -1,4 +1,4 @@
-/** Redraws the frame and the page in it, at the same scroll position. */
+/** Redraws the header, the navigation and the page, and keeps the scroll position. */
 import { redrawPage, go } from '../pages/navigation';
 import { state } from '../state';
 import { renderShell } from './shell';

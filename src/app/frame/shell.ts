@@ -1,4 +1,4 @@
-/** Draws the frame and handles its clicks. */
+/** Draws what surrounds every page, such as the header and the tab bar, and handles clicks there. */
 import { setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { runOrLogError } from '../run-or-log-error';
@@ -43,7 +43,10 @@ function showStatus(): void {
   toast([...statusText(), getConfiguredServerStatusText()].filter(Boolean).join(' · '));
 }
 
-/** Handles a click by the first selector that matches the clicked element or one around it. */
+/**
+ * Handles the clicks on navigation buttons, the quotes in the side bar and the header. One listener serves them all, so
+ * buttons that are drawn again need none of their own.
+ */
 function handleClick(event: Event): void {
   const clicked = event.target;
   if (!(clicked instanceof Element)) return;

@@ -39,7 +39,7 @@ function closeMenu(): void {
   restoreFocus(panel, opener);
 }
 
-/** Closes the menu, and runs `next` after the given time, when the menu's animation has ended. */
+/** Closes the menu, and runs `next` after the given time, when the menu has almost slid out of view. */
 function closeThen(ms: number, next: () => void): void {
   closeMenu();
   setTimeout(next, ms);
@@ -129,7 +129,10 @@ export function openSideMenu(): void {
   );
 }
 
-/** The side menu for other modules. */
+/**
+ * The side menu with the portfolios and the pages that have no tab. Other modules open and close it with these
+ * functions.
+ */
 export const drawer = {
   open: openSideMenu,
   close: closeMenu,

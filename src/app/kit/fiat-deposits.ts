@@ -7,7 +7,9 @@ import { state } from '../state';
 import type { JournalRecord } from './operations/journal';
 import { sum } from '../../foundation/lists';
 
-/** The fiat currency in which a deposit was paid; null for any other record. */
+/**
+ * The fiat currency in which a deposit was paid; null if it wasn't paid in one, and for records other than deposits.
+ */
 export function depCurOf(record: JournalRecord): string | null {
   if (record.type !== 'deposit' || !record.cur || !engine.isFiat(record.cur)) return null;
   return (record.rub ?? 0) > 0 ? record.cur : null;
@@ -53,7 +55,7 @@ interface DepositSums {
 export interface DepositRow extends DepositSums {
   op: Operation;
   a: Asset | null;
-  /** The units of the currency paid for one dollar. */
+  /** How much of the deposit's currency was paid for one dollar; null if the deposit was worth nothing. */
   rate: number | null;
 }
 
@@ -61,7 +63,7 @@ export interface FiatDeposits extends DepositSums {
   n: number;
   rows: DepositRow[];
   cur: string;
-  /** The current exchange rate of the dollar; 0 when it is unknown. */
+  /** How much one dollar costs now in the deposits' currency; 0 when it is unknown. */
   fx: number;
   avgRate: number | null;
   pct: number | null;

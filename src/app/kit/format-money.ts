@@ -88,8 +88,8 @@ export function totalIn(view: DayView | null | undefined, currency: string = dis
 }
 
 /**
- * Formats the price of one unit that is already in the currency. Large prices have no decimals, because only ten digits
- * fit on a phone. With `isShort`, this applies to all prices from 1000.
+ * Formats the price of one unit that is already in the currency. Prices from a billion have no decimals, because only
+ * ten digits fit on a phone. With `isShort`, prices from 1000 have none either.
  */
 export function formatPriceInCurrency(currency: string, priceInCurrency: number, isShort = false): string {
   const isWhole = Math.abs(priceInCurrency) >= (isShort ? 1000 : 1e9);

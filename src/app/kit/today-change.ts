@@ -40,8 +40,8 @@ export const isTodayChangeKnown = (live: LiveView): boolean => calculateTodayCha
 const withoutChanges = (row: AssetRow): AssetRow => ({ ...row, dayPct: null, dayAbs: null, pricePct: null });
 
 /**
- * The held assets in dollars, for animations and summaries of the day. Their changes are null until the change of the
- * whole portfolio is known.
+ * The held assets for animations and summaries of the day, with changes calculated in dollars. The changes are null
+ * until the change of the whole portfolio is known.
  */
 export function getAssetRowsInDollars(live: LiveView): AssetRow[] {
   const rows = engine.assetRows(live);
@@ -49,8 +49,9 @@ export function getAssetRowsInDollars(live: LiveView): AssetRow[] {
 }
 
 /**
- * The asset rows for lists and sheets, by default in the display currency. While today's change isn't known yet, the
- * rows have no changes and are sorted by value.
+ * The held assets for lists and sheets. All amounts are in dollars, but changes and gains are calculated in `currency`
+ * first, so they include changes of its exchange rate. While today's change isn't known yet, the assets' changes today
+ * are null, and the rows are sorted by value.
  */
 export function getHeldAssetRows(live: LiveView, currency: string | null = displayCur()): AssetRow[] {
   const rows = engine.assetRows(live, currency);

@@ -3,8 +3,8 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { state } from '../state';
 
 /**
- * Is called after each run of a price loop. If no market answered, there is no connection, and the run doesn't count as
- * a poll.
+ * Called after each run of a price loop. If no market answered, there is no connection, and the run doesn't count as a
+ * poll.
  */
 export function recordMarketPollTimes(
   markets: Iterable<string>,

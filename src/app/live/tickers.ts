@@ -26,10 +26,7 @@ function findRowsAround(key: InstrumentKey, then: EpochMilliseconds): readonly S
   }
 }
 
-/**
- * Calculates the 24-hour change from stored candles if the exchange hasn't reported it. Exchanges don't report it for
- * new coins.
- */
+/** Calculates the 24-hour change from stored candles if the exchange hasn't reported it, for example for a new coin. */
 export function fill24(key: MarketKey, quote: QuoteEntry): void {
   if (!(quote.p > 0) || quote.ch24 != null) return;
   const then = findRowsAround(key.includes(':') ? key : `mexc:${key}`, Date.now() - DAY).at(-1)?.[4];

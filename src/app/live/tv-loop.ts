@@ -155,7 +155,7 @@ export async function refreshStockQuotesIfTickersAdded(): Promise<void> {
 
 /**
  * Runs the loop once. A call during a run waits for that run. Does nothing while the app is paused, and in the tray if
- * the last run was less than two minutes ago. Never fails.
+ * the previous run was less than 110 seconds ago. Never fails.
  */
 export async function tvTick(): Promise<void> {
   if (!currentRun && (state.paused || (background() && !isOlderThan(ranAt, TRAY_INTERVAL)))) return;

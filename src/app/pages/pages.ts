@@ -12,8 +12,8 @@ export const NAV: readonly (readonly [id: string, label: string, icon: string])[
 type Heading = readonly [title: string, subtitle: string];
 
 /**
- * Where a page is in the navigation: "tab" is a main tab, "outside" a page from which Back leads to the last tab, and
- * "own" a page without the tab bar. For a subpage, the id of the page above.
+ * Where a page is in the navigation: "tab" is a main tab, "outside" a page from which Back leads to the main tab that
+ * was open before, and "own" a page without the tab bar. For a subpage, the id of the page above.
  */
 type Place = 'tab' | 'outside' | 'own' | PageId;
 
@@ -53,7 +53,7 @@ const pages: ReadonlyMap<string, readonly [place: Place, ...heading: Heading]> =
 
 const listPagesAt = (place: Place): readonly string[] => [...pages].flatMap(([id, [its]]) => (its === place ? id : []));
 
-/** Pages outside the main tabs, from which Back leads to the last tab. */
+/** Pages outside the main tabs. Back leads from them to the main tab that was open before. */
 export const PLACES = listPagesAt('outside');
 /** Pages without the tab bar. */
 export const ENVS = listPagesAt('own');

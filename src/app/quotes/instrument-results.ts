@@ -1,6 +1,6 @@
 /**
- * Searches for instruments to add to the quote list: on TradingView those that exchanges don't list, on an exchange its
- * trading pairs.
+ * Searches for instruments to add to the quote list: on TradingView for anything except coins, such as indices and
+ * shares, and on an exchange for its trading pairs.
  */
 import { T } from '../../foundation/i18n';
 import { ex, type MarketPair } from '../../market/ex';
@@ -18,7 +18,8 @@ export interface FoundInstrument {
   /** The letters in the round icon. The logo covers them once it has loaded. */
   mark: string;
   /**
-   * What the logo is found by: the ticker of a coin, or else TradingView's id of the logo. Null if there is no logo.
+   * Identifies the logo: for a coin its ticker, for another instrument TradingView's id of the logo. Null if there is
+   * no logo.
    */
   logo: string | null;
   coin: boolean;
@@ -43,7 +44,8 @@ async function searchTradingView(query: string): Promise<FoundInstrument[]> {
 }
 
 /**
- * Finds the pairs whose coin matches the query, the most relevant first. An empty query and "USDT" match every pair.
+ * Finds the pairs whose coin matches the query, at most `MAX_RESULTS`, with the most relevant first. An empty query and
+ * "USDT" match every pair.
  */
 function matchingPairs(pairs: readonly MarketPair[], query: string): MarketPair[] {
   const coins = new CoinSearchQuery(query);

@@ -56,7 +56,7 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
   const find = createInstrumentFinder();
   let found: readonly FoundInstrument[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** Counts the changes of the query, so that the results of an older one are ignored. */
+  /** Counts the changes of the query and of the data source, so that the results of an outdated search are ignored. */
   let queryNumber = 0;
 
   const sheet = openSheet({ title: T('Добавить котировку'), body: body(), onClose: () => clearTimeout(timer) });

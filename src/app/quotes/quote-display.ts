@@ -14,7 +14,7 @@ import { num } from '../../foundation/text/numbers';
 
 export interface QuoteDisplay {
   p: number | null;
-  /** The day's change as a fraction. */
+  /** The change since the previous day, as a fraction. Null if it is unknown. */
   ch: number | null;
   chAbs?: number | null;
   /** Prices for the sparkline, the oldest first. */
@@ -36,8 +36,8 @@ const YAHOO = 'YF:';
 const PAIR = 'USD / RUB · ';
 
 /**
- * The ticker whose quote is shown for an instrument: the first one with a recent quote, else the one with the latest
- * quote.
+ * Selects the ticker whose quote is shown for an instrument that has several: the first one with a quote from the last
+ * ten minutes, or else the one with the latest quote.
  */
 export function quoteTicker({ sym, alt = [], yf }: QuoteItem): string {
   const feeds = [sym, ...alt, ...(yf ? [YAHOO + yf] : [])].flatMap((ticker) => {
@@ -67,7 +67,7 @@ function getBankQuote(): QuoteDisplay {
   };
 }
 
-/** The portfolio's own exchange rate of the ruble, which older quote lists contain. */
+/** The exchange rate of the ruble that the portfolio uses. Quote lists of earlier versions contain it as an item. */
 function getPortfolioRate(): QuoteDisplay {
   const rate = engine.fxNow();
   const before = engine.lastClosed()?.fx;

@@ -13,7 +13,7 @@ export const CBR_QUOTE: Readonly<QuoteItem> = {
   tr: true,
 };
 
-/** The quote list of a new diary. */
+/** The quote list of a new diary. The user can also restore it in the editor of the list. */
 export const DEFAULT_QUOTES: readonly Readonly<QuoteItem>[] = [
   {
     src: 'tv',
@@ -74,8 +74,8 @@ function isSameInstrument(a: Readonly<QuoteItem>, b: Readonly<QuoteItem>): boole
 }
 
 /**
- * Updates lists from earlier versions. They contained the portfolio's exchange rate and that of an exchanger, and no
- * currencies.
+ * Updates a quote list from an earlier version: replaces the portfolio's exchange rate of the ruble by the official
+ * one, removes the exchangers' rate, and adds the default currencies once.
  */
 function migrateList(list: QuoteItem[], settings: Settings): void {
   list.forEach((item, i) => {

@@ -9,7 +9,10 @@ import { quoteData } from './quote-display';
 import { quoteList } from './quote-list';
 import { $$ } from '../../foundation/ui/elements';
 
-/** The fewest prices for a sparkline of a TradingView instrument. Its prices are collected while the app runs. */
+/**
+ * The minimum number of prices for drawing a sparkline of a TradingView instrument. These prices are collected while
+ * the app runs, so there are few at first.
+ */
 const MIN_SAMPLES = 4;
 
 export function getQuoteName({ name, tr }: QuoteItem): string {

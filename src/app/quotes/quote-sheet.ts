@@ -70,8 +70,8 @@ function renderQuoteHeader(item: QuoteItem): Markup {
 }
 
 /**
- * Opens an instrument's chart in a workspace tab if possible, otherwise in a sheet. For an official dollar rate, opens
- * the history of that rate.
+ * Opens an instrument's chart in a workspace tab if possible, otherwise in a sheet. For the dollar's rate in rubles,
+ * opens the history of the official rate instead.
  */
 export function quoteSheet(item: QuoteItem | null | undefined): void {
   if (!item) return;

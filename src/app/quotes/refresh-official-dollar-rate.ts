@@ -23,8 +23,8 @@ function isDue(quote: OfficialDollarRate | null): boolean {
 
 /**
  * Fetches the official exchange rate of the dollar in rubles if the quote list contains it and the stored rate is
- * missing or more than an hour old. After a failure, the next try is possible after five minutes. Returns the latest
- * known rate, or null if there is none. Never fails.
+ * missing or more than an hour old. After a failure, the next try is possible after five minutes. Never fails: the
+ * reason of a failure is stored beside the known rate.
  */
 export async function refreshCbr(): Promise<OfficialDollarRate | null> {
   const known = getOfficialDollarRateInRubles();

@@ -11,7 +11,7 @@ import { cbr } from '../../market/rates/cbr';
 import { forwardFillRates } from './forward-fill-rates';
 
 /**
- * Banks are asked for each day separately, and at most for this many of the latest days. Only the Bank of Russia
+ * The maximum number of days whose rates are requested one by one; earlier days are left out. Only the Bank of Russia
  * reports a whole period at once.
  */
 export const MAX_DAILY_RATE_REQUESTS = 31;
@@ -67,8 +67,8 @@ async function fetchDayByDay(code: string, days: readonly Day[]): Promise<Map<Da
 }
 
 /**
- * Fetches the rates of the given days, which have to be in ascending order. Days without a rate are missing in the
- * result.
+ * Fetches a currency's official rates on the given days, which have to be in ascending order. Days without a known rate
+ * are missing in the result.
  */
 export async function fetchBankExchangeRates(currency: string, days: readonly Day[]): Promise<Map<Day, number>> {
   const datedAhead = cb.P[cb.of(currency)]?.ahead ? 1 : 0;

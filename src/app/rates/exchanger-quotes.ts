@@ -1,6 +1,6 @@
 /**
- * Adjusts exchangers' quotes to the end of their day. A quote was received at some moment of the day, while all other
- * figures count from midnight. The quote is therefore changed by as much as the market has moved from that moment to
+ * Adjusts exchangers' quotes to the end of their day. A quote is received at some moment of the day, but a closed day
+ * needs the rate at midnight. The quote is therefore changed by as much as the market has moved from that moment to
  * midnight. All portfolios and devices share the result, so each quote is adjusted only once.
  */
 import { engine } from '../../diary/engine';

@@ -1,6 +1,6 @@
 /**
- * Fills in exchange rates that closed days lack, because a currency was selected later or there was no connection.
- * Estimated rates are improved when exchangers' quotes closer to their day have become known. Days with operations
+ * Fills in exchange rates that closed days lack, for example because a currency was selected later or there was no
+ * connection. Estimated and preliminary rates are replaced when more reliable ones are available. Days with operations
  * before the first closed day are treated the same way.
  */
 import { isImportedDay } from '../../diary/days/day-views';
@@ -30,12 +30,15 @@ import { sum } from '../../foundation/lists';
  */
 const [FIRST_REPEAT_DELAY, LONGEST_REPEAT_DELAY] = [10 * MINUTE, 6 * HOUR];
 /**
- * The delay after the first failed request; it grows with each further failure. It is short because today's change
- * waits a minute for these rates.
+ * The delay after the first failed request; it grows with each further failure. The delay is short because the display
+ * of today's change waits for these rates, but at most a minute.
  */
 const FIRST_RETRY_DELAY = 5 * SECOND;
 
-/** The last request by portfolio, currency and days. `times` counts the responses, `failed` the failures in a row. */
+/**
+ * The last request for each combination of portfolio, currency and days. `times` counts the responses, `failed` the
+ * failures in a row.
+ */
 const lastRequests = new Map<string, { at: EpochMilliseconds; times: number; failed: number }>();
 /** Requests without a response yet. On a slow connection a second one would only delay them. */
 const pendingRequests = new Set<string>();

@@ -80,8 +80,8 @@ function storeExchangerRate(code: string, best: BankRate): boolean {
 }
 
 /**
- * Waits for the exchangers' rate and stores the market's rate of the same moment beside it, as `market`. From the
- * difference between the two, exchangers' rates are estimated for days without a quote.
+ * Waits for the exchangers' rate and adds the market's rate of the same moment to it as `market`, if that is known.
+ * From the difference between the two, exchangers' rates are estimated for days without a quote.
  */
 async function addMarketRate(code: string, asked: Promise<BankRate>): Promise<BankRate> {
   const market = withTimeout(cb.onMarket(code), TIMEOUT).catch(() => null);
@@ -157,8 +157,8 @@ export async function ensureExchangeRate(currency: string): Promise<void> {
 }
 
 /**
- * Updates the exchange rates that are outdated, or all of them with `isForced`. Returns true when any has changed, else
- * null. Never fails.
+ * Updates the exchange rates that are outdated, or all of them with `isForced`. Rates that the user has entered stay as
+ * they are. Returns true if any rate was fetched, else null. Never fails.
  */
 export async function refreshFx(isForced = false): Promise<true | null> {
   if (!engine.get()) return null;

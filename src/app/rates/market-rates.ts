@@ -23,7 +23,10 @@ const LONGEST_CLOSURE = 5 * DAY;
 /** Whether a moment is at a weekend, when nothing is traded and the last rate holds. */
 const isWeekend = (moment: number): boolean => [0, 6].includes(new Date(moment - 1).getUTCDay());
 
-/** The market's rates at certain moments, in any order. Moments without a rate are missing in the result. */
+/**
+ * Fetches the market's rates at the given moments, which may be in any order. Moments without a rate are missing in the
+ * result.
+ */
 async function fetchRatesAt(
   code: string,
   moments: readonly EpochMilliseconds[],
@@ -77,7 +80,7 @@ async function fetchFromHourlyRates(code: string, days: readonly Day[]): Promise
   );
 }
 
-/** Whether the day is over in London, and not only in the user's time zone. */
+/** Whether the day is over in UTC, and therefore also in London. Until then, its daily rate may still change. */
 const isOver = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
 
 async function fetchFromDailyRates(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {

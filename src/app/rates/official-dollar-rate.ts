@@ -1,4 +1,4 @@
-/** Stores the official exchange rate of the dollar in rubles. */
+/** Stores the official exchange rate of the dollar in rubles in a file of its own, apart from the diary. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
 import type { OfficialRubleRate } from '../../market/rates/cbr';
@@ -6,7 +6,10 @@ import { state } from '../state';
 
 const FILE = 'qz-cbr';
 
-/** `err` and `errTs` are the reason and the time of the last failure. `v` is null until a rate has been received. */
+/**
+ * `v` is the rate, or null until one has been received. `err` and `errTs` are the reason and the time of the last
+ * failure; the next successful request removes them.
+ */
 export type OfficialDollarRate = Omit<OfficialRubleRate, 'v' | 'src'> & {
   v: number | null;
   src?: OfficialRubleRate['src'];

@@ -6,7 +6,9 @@ import { ex } from '../../market/ex';
 import { series } from '../../market/series';
 import { yahoo } from '../../market/shares/yahoo';
 
-/** The first day with a price from Yahoo Finance. Exchanges have prices since the summer of 2017. */
+/**
+ * The first day for which Yahoo Finance has a price of bitcoin. Exchanges have prices only since the summer of 2017.
+ */
 const FIRST_DAY = '2014-09-17';
 
 async function fetchCloses(first: EpochMilliseconds, end: EpochMilliseconds): Promise<Map<EpochMilliseconds, number>> {

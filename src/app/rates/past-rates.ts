@@ -155,7 +155,7 @@ async function fetchOfficialRates(code: string, days: readonly Day[]): Promise<R
   return rates;
 }
 
-/** Fetches a currency's rates on the given days from one source. */
+/** Fetches a currency's rates on past days from one source, which is either the market or the bank. */
 type RateFetcher = (code: string, days: readonly Day[]) => Promise<Rates>;
 
 /**

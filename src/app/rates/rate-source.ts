@@ -35,8 +35,8 @@ function fetchBankRate(code: string, known: KnownRateSource | null): Promise<Off
 }
 
 /**
- * Fetches the latest rate. If only a substitute source responds, an error is thrown as long as the known rate comes
- * from the usual source and isn't older than `MAX_FAILURE_TIME`.
+ * Fetches the latest exchange rate. If only a substitute for `preferredSource` responds, an error is thrown as long as
+ * the stored rate comes from the preferred source and isn't older than `MAX_FAILURE_TIME`.
  */
 export async function fetchLatestExchangeRate(
   currency: string,

@@ -32,7 +32,10 @@ function findNeverClosedDays({ doc, views, ledger, index }: ComputedDiary): read
 const getNeverClosedDays = (computed: ComputedDiary): readonly Day[] =>
   getOrCompute(computed, 'days before the first', () => findNeverClosedDays(computed));
 
-/** The days whose rate of a currency is missing or can be improved, in order. */
+/**
+ * Returns the days before the first closed one for which a currency's exchange rate is missing or only estimated, in
+ * ascending order.
+ */
 export function listNeverClosedDaysNeedingRate(currency: string): DayRecord[] {
   const computed = requireComputedDiary();
   const { ratesBefore = {} } = computed.doc.settings;

@@ -112,8 +112,8 @@ function showSplashIfPossible(): Splash {
 }
 
 /**
- * Starts the app. An error thrown here means that the app can't start: no diary, no frame, or a lock screen that
- * doesn't work.
+ * Starts the app. An error thrown here means that the app can't start, because opening the diary, drawing the page's
+ * frame or starting the lock screen has failed.
  */
 export function boot(): void {
   runOrLogError('host', readHostInfo);

@@ -6,7 +6,10 @@ import { native } from '../../foundation/native';
 const FLAG = 'preload.flag';
 const FLAG_KEY = 'qz-preload';
 
-/** The included history; null when the build includes none. Throws when the file couldn't be read. */
+/**
+ * Reads the portfolio history that is included in the build. Returns null if the build includes none. Throws if the
+ * file couldn't be read.
+ */
 export async function readBundledPortfolioHistory(): Promise<ImportResult | null> {
   const answer = await fetch('data/preload.json', { cache: 'no-store', signal: AbortSignal.timeout(8000) });
   if (answer.status === 404) return null;
@@ -15,7 +18,10 @@ export async function readBundledPortfolioHistory(): Promise<ImportResult | null
   return Array.isArray(result?.days) && result.days.length > 0 ? { assets: [], ...result, days: result.days } : null;
 }
 
-/** The included history; null when there is none or the file couldn't be read. */
+/**
+ * Reads the portfolio history that is included in the build. Returns null if there is none or if the file couldn't be
+ * read.
+ */
 export async function checkPreload(): Promise<ImportResult | null> {
   try {
     return await readBundledPortfolioHistory();

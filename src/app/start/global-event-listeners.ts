@@ -33,7 +33,7 @@ function isTyping(): boolean {
 }
 
 /**
- * Shows a change of the diary that another browser tab has made, or that has undone a failed restore. The diary's
+ * Shows the diary after another browser tab has changed it, or after a failed restore has been undone. The diary's
  * settings are applied here without saving them.
  */
 function applyOtherTabsChange(): void {

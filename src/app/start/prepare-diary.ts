@@ -23,7 +23,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 
 const IMPORTED_MESSAGE = 'Загружены ваши данные из Excel: {a} — {b}. Сегодня считается онлайн по живым котировкам';
 
-/** The first and the last day as texts. */
+/** Formats the first and the last day for the placeholders `{a}` and `{b}` of a message. */
 function formatSpan(days: ImportResult['days']): { a: string; b: string } {
   return { a: fmtDate(days[0]?.d, 'num'), b: fmtDate(days.at(-1)?.d, 'num') };
 }
@@ -34,8 +34,8 @@ function importHistory(bundledHistory: ImportResult): void {
 }
 
 /**
- * The days of the included history that are older than the diary, with their notes and reports; null when there are
- * none.
+ * Returns the days of the included history before the diary's first imported day, with their notes and reports. Returns
+ * null if there are none.
  */
 function selectOlderPart(doc: Diary, bundledHistory: ImportResult): ImportResult | null {
   const first = doc.days
@@ -56,8 +56,8 @@ function selectOlderPart(doc: Diary, bundledHistory: ImportResult): ImportResult
 }
 
 /**
- * Imports the days of the included history that are older than the diary, once for each version of the app. If the file
- * can't be read, the next start tries again.
+ * Imports the days of the included history that are earlier than the diary's first imported day. This is done once for
+ * each version of the app. If the file can't be read, the next start tries again.
  */
 async function importOlderDays(doc: Diary): Promise<void> {
   if (doc.days.length === 0 || doc.settings.preloadSeen === state.version) return;

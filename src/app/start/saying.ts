@@ -1,4 +1,4 @@
-/** Selects a quotation for the splash, a different one at each start. */
+/** Selects a random quotation for the splash. */
 import { i18n, T } from '../../foundation/i18n';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { QZ } from '../../foundation/qz';

@@ -22,7 +22,10 @@ export interface StudyDefinition {
   family?: string;
   group: (typeof STUDY_GROUPS)[number][0];
   kind: StudyKind;
-  /** The indicator's parameters with their default values, in the order of the settings form. */
+  /**
+   * The indicator's parameters with their default values. The settings form shows them in this order, but switches come
+   * last.
+   */
   defaults: Partial<ParamValues>;
   /** The CSS variable of the theme that holds the indicator's main colour. */
   token: `--${string}`;

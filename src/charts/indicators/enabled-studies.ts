@@ -77,8 +77,8 @@ export function studyGate(id: string): { visible: boolean; hidden?: boolean } | 
 }
 
 /**
- * Whether the server's owner allows an indicator. A blocked indicator stays enabled and is visible again once it is
- * allowed.
+ * Whether this account may see an indicator. An indicator that the server's owner has blocked stays enabled, and is
+ * visible again once it is allowed.
  */
 export function studyAllowed(id: string): boolean {
   return studyGate(id)?.visible ?? true;

@@ -16,7 +16,10 @@ export function cachePerFrame<Value>(cacheKey: string, read: () => Value): Value
   return frameValues.get(cacheKey) as Value;
 }
 
-/** Empties the cache after the settings have changed, because the same script may still paint. */
+/**
+ * Empties the cache after the indicators' settings have changed, so that charts that are painted later in the same
+ * frame use the new settings.
+ */
 export function clearFrameCache(): void {
   frameValues?.clear();
 }

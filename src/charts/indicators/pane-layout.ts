@@ -25,14 +25,14 @@ export interface PaneGeometry extends HorizontalBand {
 
 type PlotHeights = Pick<ChartLayout, 'padT' | 'plotH' | 'paneH'>;
 
-/** The layout of the indicator panes at the moment when the user began to drag a border. */
+/** The layout of the indicator panes before the user moves one of their borders. */
 export interface PaneResizeStart {
   paneLayout: PaneLayout;
   rows: PaneGeometry[];
   layout: PlotHeights;
 }
 
-/** If an indicator pane would be lower than this height in pixels, none of the panes is painted. */
+/** If an indicator pane would be less than this number of pixels high, none of the panes is painted. */
 export const MIN_PANE_HEIGHT = 32;
 
 /** Returns the visible indicators that have a pane of their own. */
@@ -121,8 +121,8 @@ function computeLayoutAfterDrag(
 }
 
 /**
- * Moves the border above pane `index` down by `dragPixels`, counted from where it was in `start`. Returns the new
- * layout, or null if there are no panes.
+ * Moves the border above pane `index` down by `dragPixels` from its position in `start`, or from its current position
+ * if `start` is missing. Returns the new layout, or null if there are no panes.
  */
 export function resizePanes(
   studyState: ChartStudyState,

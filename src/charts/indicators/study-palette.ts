@@ -70,7 +70,7 @@ function createThemePalette(id: string): StudyPalette {
   };
 }
 
-/** Returns the colours of an indicator. With `isThemeOnly` the user's own colours are ignored. */
+/** Returns the colours of an indicator. If `isThemeOnly` is true, the colours that the user has chosen are ignored. */
 export function studyPalette(id: string, isThemeOnly = false): StudyPalette {
   const palette = createThemePalette(id);
   if (isThemeOnly) return palette;

@@ -9,8 +9,8 @@ import type { ValueColumn } from './maths/formula-table';
 import type { VolumeColumns } from './maths/volumes';
 
 /**
- * The values of an indicator. `main` is the series whose value is shown next to its name and on the scale. Heat maps,
- * dots and bubbles have no such series.
+ * The values of an indicator. `main` is the series whose value is shown next to the indicator's name and on the scale.
+ * Heat maps, dots and bubbles have no such series.
  */
 export type StudyValues =
   | { form: 'line'; main: ValueColumn }
@@ -25,7 +25,10 @@ export type StudyValues =
 
 export type StudyValuesOf<Form extends StudyValues['form']> = Extract<StudyValues, { form: Form }>;
 
-/** Values that can be updated when the last candle changes or new ones are added. */
+/**
+ * The values of an indicator, together with a function that updates them when the last candle changes or candles are
+ * added.
+ */
 export interface UpdatableStudyValues {
   value: StudyValues;
   /** Updates the values after the last candle has changed or new candles were added. */
@@ -50,7 +53,7 @@ export interface StudyValueCache {
 export type EventStudyId = 'bigtrades' | 'liqmap';
 
 export interface StudyEventRequest {
-  /** The instrument and the options of the request, as text. */
+  /** The instrument and the options for which large trades or liquidations were requested, as text. */
   sig: string;
   from: number;
   at: number;

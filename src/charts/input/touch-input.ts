@@ -11,7 +11,10 @@ import { ChartDrag, isAxisZone, getPointerHooksUnlessPickingBar, getCanvasPoint,
 interface TouchGesture {
   /** Returns whether the chart has used the movement, so that the page must not scroll. */
   move(fingers: readonly Point[], time: number): boolean;
-  /** `replaced`: another finger has touched the chart. `cancelled`: the system has ended the touch. */
+  /**
+   * Called when the gesture ends, because a finger was lifted, another finger has touched the chart (`replaced`) or the
+   * system has ended the touch (`cancelled`).
+   */
   end(reason: 'lifted' | 'replaced' | 'cancelled', event: TouchEvent): void;
   /** Called when the fingers have been on the chart for `holdMs` milliseconds. */
   hold?(): void;

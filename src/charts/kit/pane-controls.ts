@@ -69,10 +69,7 @@ export class PaneControls {
     this.el.remove();
   }
 
-  /**
-   * Creates the elements again only if the panes, their colours or the language have changed, so that buttons keep
-   * their hover state and focus.
-   */
+  /** Creates the elements again only if their content has changed, so that buttons keep their hover state and focus. */
   private build(ids: readonly string[]): void {
     const set = [i18n.wording, ...ids.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
     if (set === this.builtKey) return;

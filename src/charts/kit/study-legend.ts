@@ -15,8 +15,8 @@ import { renderStudyButtons } from './study-buttons';
 import { setText } from '../../foundation/ui/elements';
 
 /**
- * Returns the value next to an indicator's name as text. The text is empty if there is no value, and for indicators
- * with a pane of their own, except for RSI.
+ * Returns the value next to an indicator's name as text. The text is empty if there is no value. It is also empty for
+ * indicators that have a pane of their own, except for RSI.
  */
 function formatStudyValue(id: string, value: StudyValues | undefined, index: number): string {
   const figure = value?.main?.[index];
@@ -35,8 +35,8 @@ function renderStudyLegendEntry(id: string, hidden: boolean): Markup {
 }
 
 /**
- * For each list of names, a text with the indicators, colours and language for which the list was created. The list is
- * created again only when this text changes, so that buttons keep their hover state and focus.
+ * For each list of indicator names, a text that contains the indicators, colours and language for which the list was
+ * created. The list is created again only when this text changes, so that buttons keep their hover state and focus.
  */
 const builtKeys = new WeakMap<Element, string>();
 

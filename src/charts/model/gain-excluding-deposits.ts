@@ -1,5 +1,5 @@
 /**
- * Returns how much a portfolio gained between two moments, without the money that was paid in or out between them.
+ * Returns how much a portfolio gained between two moments, not counting the money that was paid in or out between them.
  * `capital` is the amount that the gain is relative to.
  */
 export function computeGainExcludingDeposits(

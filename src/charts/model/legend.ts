@@ -16,7 +16,7 @@ const MARK_CLASSES: Record<MarkSide, string> = { buy: 'pos', sell: 'neg', in: ''
 /** Not translated: the short names of open, high, low and close. All other languages use the English ones. */
 const PRICE_NAMES = { ru: ['Откр', 'Макс', 'Мин', 'Закр'], zh: ['开', '高', '低', '收'], en: ['O', 'H', 'L', 'C'] };
 
-/** Formats a value with two decimals. Values closer to 0 than 0.001 get more, so that they aren't shown as 0. */
+/** Formats a value with two decimals, or with more if the value is closer to 0 than 0.001. */
 const formatPlainNumber: ValueFormatter = (value) => num(value, value && Math.abs(value) < 0.001 ? priceDec(value) : 2);
 
 export function getValueFormatter({ data }: PlotData): ValueFormatter {
@@ -70,7 +70,9 @@ function renderSeriesLegend(
   return html`${segments}`;
 }
 
-/** Renders the values of a bar. With `usesLastValues`, a line that has no value at this bar shows its last one. */
+/**
+ * Renders the values of a bar. If `usesLastValues` is true, a line that has no value at this bar shows its newest one.
+ */
 export function renderBarLegend(
   plotData: PlotData,
   barIndex: number,

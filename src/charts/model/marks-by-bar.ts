@@ -27,7 +27,10 @@ function groupMarksByBar(
   return by;
 }
 
-/** Returns the marks of each bar, by the index of the bar. The result is cached until the bars or the marks change. */
+/**
+ * Returns the marks of trades, deposits and withdrawals by the index of their bar. The result is cached until the bars
+ * or the marks change.
+ */
 export function markIndex(
   { data }: { data: ChartData<ChartPoint> | null },
   points: readonly ChartPoint[],

@@ -19,8 +19,8 @@ export interface Measurement {
   /** The value at the later of the two measured bars. */
   vb: number;
   /**
-   * The change from the earlier to the later bar, without deposits and withdrawals. In a bar chart of incomes or flows,
-   * the sum of the measured bars.
+   * The change from the earlier to the later bar, not counting deposits and withdrawals. In a bar chart of incomes or
+   * flows, the sum of the measured bars.
    */
   dv: number;
   /** The measurement as text, which replaces the chart's legend while a measurement is shown. */

@@ -2,7 +2,7 @@
 import { clamp } from '../../foundation/helpers';
 import type { Candle, ChartLayout } from './types';
 
-/** The smallest distance in pixels between the centres of two labels. */
+/** The smallest distance in pixels between the centre of the current price's label and that of another label. */
 const MIN_LABEL_DISTANCE = 20;
 
 /**

@@ -37,8 +37,8 @@ const EVEN_LABEL_WIDTH = 120;
 const EDGE_MARGIN = 20;
 
 /**
- * Returns the index of the first bar at or after `from` that begins a new calendar unit, or `last` + 1 if there is
- * none.
+ * Returns the index of the first bar at or after `from` that begins a new calendar unit, such as a day or a month.
+ * Returns `last` + 1 if there is none.
  */
 function findNextUnitStart(getUnit: (bar: number) => string, from: number, last: number): number {
   const before = getUnit(from - 1);

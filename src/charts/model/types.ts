@@ -1,4 +1,7 @@
-/** The types of charts: their data and options, their state, and the hooks through which other code paints on them. */
+/**
+ * TypeScript types for charts: their data, options and state, and the hooks with which indicators and drawings paint on
+ * them.
+ */
 import type { Markup } from '../../foundation/text/markup';
 import type { ScaleMode } from './price-scale';
 
@@ -52,11 +55,11 @@ export interface ReferenceLine {
   v: number | null;
   color: string;
   label?: string | ((last: number | null) => string);
-  /** Whether the label is left out while the line is in view. */
+  /** Whether a reference line has no text label while it is in view. */
   noLabel?: boolean;
   /**
-   * Whether the price scale is extended to show the line, even if the line is far from the other values. A line at more
-   * than three times the highest or less than a third of the lowest value stays out of view.
+   * Whether the price scale is extended to show a reference line even if it is far from the other values. Extremely
+   * distant lines stay out of view.
    */
   focus?: boolean;
 }
@@ -85,7 +88,7 @@ export interface ChartData<P extends ChartPoint = Candle> {
   /** The lines of a line chart. The points of all lines must have the same times. */
   series?: ChartLineSeries[];
   mode?: ScaleMode;
-  /** Whether a line chart always shows the zero line. */
+  /** Whether the automatic scale of a line chart includes zero, where a thin line is then painted. */
   zero?: boolean;
   /** The lowest and the highest value that the scale can show. */
   bounds?: readonly [lowest: number, highest: number];
@@ -118,7 +121,10 @@ export interface ChartData<P extends ChartPoint = Candle> {
   playback?: { forming: number | null; until: number };
   /** The name of a bar chart's values in the legend. */
   label?: string;
-  /** Whether a bar chart's values are coloured by their sign in the legend, and added up in a measurement. */
+  /**
+   * Whether the legend colours a bar chart's values by their sign. A measurement adds such values up, unless they are
+   * percentages.
+   */
   signed?: boolean;
   /** Whether bars are painted above and below zero, with zero in the middle of the scale. */
   mirrored?: boolean;
@@ -128,8 +134,8 @@ export type ChartKind = 'price' | 'bars' | 'lines';
 export type PriceChartType = 'candles' | 'line';
 
 /**
- * The options of a chart. `kind`, `type` and `fullscreen` must be set when the chart is created. The caller can change
- * the others at any time, because the chart reads them whenever it needs them.
+ * The options of a chart. `kind`, `type` and `fullscreen` are used when the chart is created, so they shouldn't be
+ * changed later. The caller can change the others at any time, because the chart reads them whenever it needs them.
  */
 export interface ChartOptions<P extends ChartPoint = Candle> {
   kind?: ChartKind;
@@ -241,7 +247,10 @@ export interface ChartColours {
   readonly edge: string;
 }
 
-/** Paints the bars from `i0` to `i1`, which are those in view and one more on each side. */
+/**
+ * Paints one layer of a price chart, such as its indicators, for the bars from `i0` to `i1`. These are the bars in view
+ * and one more on each side.
+ */
 export type LayerPainter = (
   ctx: CanvasRenderingContext2D,
   layout: ChartLayout,
@@ -281,11 +290,17 @@ export interface StudyAndDrawingHooks {
   paneCross?(y: number): { id: string; v: number; text: string } | null;
 
   // The hooks for mouse and touch input.
-  /** Returns true if a drawing or an indicator handles this press. `onMove` and `onUp` are then called for it, too. */
+  /**
+   * Called when a mouse button or finger is pressed on the chart. Returns true if a drawing or a drawing tool uses this
+   * press. `onMove` and `onUp` are then called for it, too.
+   */
   onDown?(point: Point, how?: { touch?: boolean }): boolean;
   onMove?(point: Point): void;
   onUp?(point: Point): void;
-  /** Called when a second finger has turned the press into a pinch. Without this hook, `onUp` is called instead. */
+  /**
+   * Called when a second finger touches the chart during a press that a drawing or drawing tool uses. If this hook is
+   * missing, `onUp` is called instead.
+   */
   onPinch?(point: Point): void;
   /**
    * Called for a tap on a touch screen, unless `onDown` has already used the touch. Returns true if the chart should
@@ -293,8 +308,8 @@ export interface StudyAndDrawingHooks {
    */
   onTap?(point: Point): boolean;
   /**
-   * Called when the system has ended the touch before the finger was lifted. Without this hook, `onUp` is called
-   * instead.
+   * Called when the system ends a touch that a drawing or drawing tool uses, before the user has lifted the finger. If
+   * this hook is missing, `onUp` is called instead.
    */
   onCancel?(point: Point): void;
   /**

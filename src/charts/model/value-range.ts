@@ -46,8 +46,8 @@ function findValueExtremes(plotData: PlotData, i0: number, i1: number): ValueRan
 }
 
 /**
- * Extends the range to include reference lines near it, and somewhat more distant ones with the option `focus`. Other
- * lines would compress the values, so they stay outside and are shown as arrows.
+ * Extends the range to include nearby reference lines. Lines with the option `focus` are included from farther away.
+ * Very distant lines would compress the chart's values, so they stay out of view.
  */
 function includeNearLines(range: ValueRange, lines: readonly (ReferenceLine | null)[]): void {
   const near = 0.6 * Math.max(range.hi - range.lo, Math.abs(range.hi) * 0.01);

@@ -1,4 +1,7 @@
-/** Computes which bars are in view. `width` is the width of the chart's element in pixels. */
+/**
+ * Computes which bars of a chart are in view. In these functions, `width` is the width of the chart's element in
+ * pixels.
+ */
 import { clamp } from '../../foundation/helpers';
 import { countPointsBefore, findLastPointIndexUpTo } from './points';
 import type { ChartLayout, Viewport } from './types';
@@ -27,8 +30,8 @@ export function clampBarCount(bars: number, pointCount: number): number {
 }
 
 /**
- * Corrects a viewport: at most half of the plot is empty after the last bar, and at least the first four bars stay in
- * view.
+ * Limits how far the user can zoom and scroll. After the newest bar, at most half of the plot can be empty. At the
+ * other end, the user can scroll until only the four oldest bars are visible.
  */
 export function clampViewport(viewport: Viewport, pointCount: number): void {
   viewport.bars = clampBarCount(viewport.bars, pointCount);

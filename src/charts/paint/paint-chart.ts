@@ -1,5 +1,6 @@
 /**
- * Paints everything on a chart that doesn't follow the pointer. What is painted later covers what was painted before.
+ * Paints the layers of a chart in their order: the grid first, the data over it, and the labels last. The crosshair
+ * isn't painted here.
  */
 import type { StudyAndDrawingHooks } from '../model/types';
 import { type PaintFrame, runOrLogErrorOnce } from './paint-frame';

@@ -1,4 +1,4 @@
-/** Paints the grid, the texts of both scales, the last value's label, and the reference lines. */
+/** Paints the grid, the texts of the price scale and the time axis, the last value's label, and the reference lines. */
 import { clamp } from '../../foundation/helpers';
 import { hexA } from '../../foundation/pictures/colors';
 import { isKnownValue } from '../model/points';
@@ -9,7 +9,9 @@ import { drawHorizontalLine, traceRoundRect, paintPriceScaleLabel, drawVerticalL
 import { paintEmojiIcon, EMOJI_ICON_WIDTH, splitLeadingEmoji } from './emoji-icons';
 import { getChartFont } from './chart-font';
 
-/** The text colour of reference lines' labels, whose background is light in every theme. */
+/**
+ * The text colour of reference lines' labels. It is dark, because the labels have bright backgrounds in every theme.
+ */
 const LINE_LABEL_TEXT_COLOR = '#111';
 const LINE_LABEL_HEIGHT = 18;
 const LINE_LABEL_DISTANCE = 20;
@@ -32,8 +34,9 @@ export function paintGrid({ ctx, layout, ticks, times, th: colours }: PaintFrame
 }
 
 /**
- * Paints the texts of both scales. Prices that a label would partly cover and times that don't fit into the plot's
- * width are left out. `indicatorAndDrawingLabelYs` are the vertical centres of the labels of indicators and drawings.
+ * Paints the texts of the price scale and the time axis. Prices that a label would partly cover and times that don't
+ * fit into the plot's width are left out. `indicatorAndDrawingLabelYs` are the vertical centres of the labels of
+ * indicators and drawings.
  */
 export function paintTickLabels(frame: PaintFrame, indicatorAndDrawingLabelYs: readonly number[]): void {
   const { ctx, layout, plotData, ticks, times, lastValueLabelY, th: colours } = frame;

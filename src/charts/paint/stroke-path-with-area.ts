@@ -36,8 +36,8 @@ function tracePath(ctx: CanvasRenderingContext2D, points: readonly PixelPoint[])
 }
 
 /**
- * Strokes a line through the points. With `hasArea`, also fills the area between the line and the height `baseY`.
- * `isBelowBase`: the line is below that height.
+ * Strokes a line through the points. If `hasArea` is true, also fills the area between the line and the vertical
+ * position `baseY`. `isBelowBase` tells whether the line is below this position.
  */
 export function strokePathWithArea(
   ctx: CanvasRenderingContext2D,

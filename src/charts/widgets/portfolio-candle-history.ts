@@ -16,9 +16,12 @@ import { rangeMs, TF_VIEW } from './timeframes';
 import { getErrorMessage } from '../../foundation/helpers';
 import { formatMoney, curSmall } from '../../foundation/text/money';
 
-/** The highest number of minute candles that are loaded for a period. */
+/** The highest number of candles that are loaded for a period if the timeframe is shorter than an hour. */
 const MAX_MINUTE_CANDLES = 2000;
-/** The number of minute candles that are loaded for a period without a start. */
+/**
+ * The number of candles that are loaded for a period that has no start, such as "ALL", if the timeframe is shorter than
+ * an hour.
+ */
 const CANDLES_WITHOUT_START = 300;
 const RETRY_DELAY = 6 * SECOND;
 /** How long after a load the candles of the other minute timeframes are fetched in advance. */

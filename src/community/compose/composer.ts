@@ -107,7 +107,7 @@ function createPictureStrip(
 }
 
 /**
- * Opens the composer. If the result of the last post isn't known, asks the server first whether that post was
+ * Opens the composer. If the server hasn't confirmed the user's previous post, asks first whether that post was
  * published.
  */
 export function openPostComposer(feed: FeedKind, options: ComposeOptions): void {

@@ -38,7 +38,10 @@ export const unsentPosts = new DraftStorage<UnsentPost>('post', (stored) => {
 });
 
 const PREVIEW_LENGTH = 60;
-/** How long the composer waits for the server's answer about the last post before it opens anyway, in milliseconds. */
+/**
+ * How long the composer waits to learn whether the previous post was published, before it opens anyway. In
+ * milliseconds.
+ */
 const RECOVERY_TIMEOUT = 4 * SECOND;
 
 /**
@@ -53,8 +56,8 @@ export function showPublishedToast({ title, text = '' }: FeedItem): void {
 }
 
 /**
- * Asks the server whether the last post, which it never confirmed, was published. If so, the stored draft is deleted,
- * or kept as a new post if the user has changed its text.
+ * Asks the server whether the previous post, which it never confirmed, was published. If so, the stored draft is
+ * deleted, or kept as a new post if the user has changed its text.
  */
 export async function checkUnconfirmedPostOnServer(
   draftKey: string,

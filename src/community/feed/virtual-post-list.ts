@@ -164,7 +164,10 @@ export class VirtualPostList {
     return [this.element.clientWidth, fontSize, fontFamily].join(' ');
   }
 
-  /** Measures all batches again after a change of the width or font, so that the scroll bar is right. */
+  /**
+   * Measures all batches again after a change of the width or font, so that the scroll bar shows the right length and
+   * position.
+   */
   private *remeasureBatches(measure: string): SliceableWork<void> {
     for (const batch of this.batches) {
       if (!this.scroller || this.layoutKey !== measure) return;

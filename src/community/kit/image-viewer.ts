@@ -36,8 +36,8 @@ function listenForSwipes(layer: HTMLElement, step: (by: number) => void): void {
 }
 
 /**
- * Opens the viewer. The caller must make sure that the addresses in `urls` are safe to load. With `anyTap`, a click on
- * the picture closes the viewer too.
+ * Opens the viewer. The caller must make sure that the addresses in `urls` are safe to load. A click beside the picture
+ * closes the viewer. If `anyTap` is set, a click on the picture closes it too.
  */
 export function openImageViewer(
   urls: readonly string[],

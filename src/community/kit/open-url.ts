@@ -1,6 +1,6 @@
 /**
- * Opens addresses from posts and news. Only web pages are opened, because "file:" or "javascript:" addresses could harm
- * the native host.
+ * Opens links from posts, news and the library's articles. Only web pages are opened, because "file:" or "javascript:"
+ * addresses could harm the native host.
  */
 import { native } from '../../foundation/native';
 import { openLink } from '../../foundation/network/open-link';

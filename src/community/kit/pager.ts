@@ -16,8 +16,8 @@ export class Pager<Item extends { id: string }, Page extends PageResponse<Item> 
   private itemsById = new Map<string, Item>();
   private fetchPage: ((cursor: string | null) => Promise<Page>) | null = null;
   /**
-   * The current request. `since` holds the changes made to the list while it runs; they are repeated on the result,
-   * which may not include them.
+   * The running request, or null. `since` holds the changes that were made to the list after the request began. They
+   * are applied again to the received items, because the response may not include them.
    */
   private request: { since: (() => void)[] } | null = null;
 

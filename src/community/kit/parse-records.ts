@@ -11,7 +11,7 @@ function field(name: string, value: unknown): unknown {
 }
 
 /**
- * Leaves out records without an id. Also removes texts and lists that have a wrong type; other fields aren't checked.
+ * Removes records that have no id, and text and list fields whose value has a wrong type. Other fields aren't checked.
  */
 export function parseRecords<Row extends { id: string }>(items: unknown): Row[] {
   const rows = arrayOrEmpty(items).filter(isRecord);

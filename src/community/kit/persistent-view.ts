@@ -11,13 +11,13 @@ import type { View } from '../../app/views';
 export interface PageInstance<Place> {
   draw(place: Place): void;
   /**
-   * Called when the user has left the page, or when the page shows another subject. The instance may be shown again if
-   * it is cached.
+   * Called when the user has left the page, or when the page shows something else, such as another section of the feed.
+   * The instance may be shown again if it is cached.
    */
   onLeave?(): void;
   /**
-   * Called when a newer instance replaces this one, for example after a reload. Not called when the user leaves a page
-   * that caches no instances.
+   * Called when the instance is removed because a newer one was created: after a reload, or because the cache was full.
+   * Not called when the user leaves a page that caches no instances.
    */
   onEnd?(): void;
 }
@@ -32,7 +32,7 @@ interface CacheEntry<Place> {
 
 export class PageInstancesBySubject<Place = HTMLElement> {
   private current: CacheEntry<Place> | null = null;
-  /** The instance that was shown last is at the end. */
+  /** The cached instances. The one that was shown most recently is at the end. */
   private entries: CacheEntry<Place>[] = [];
 
   /** `maxCached`: how many instances are kept after the user has left the page. */
@@ -69,9 +69,15 @@ export class PageInstancesBySubject<Place = HTMLElement> {
 }
 
 export interface PagePreservedOnRedraw {
-  /** Returns true if the page isn't available to the user, and has drawn an explanation or gone to another page. */
+  /**
+   * Returns true if the page can't be shown. This function has then drawn an explanation into `host` or opened another
+   * page.
+   */
   renderIfUnavailable(host: HTMLElement): boolean;
-  /** Identifies what the page shows, for example the id of an article. Each subject has an instance of its own. */
+  /**
+   * Identifies what the page shows, for example by the id of an article. When the returned value changes, the page
+   * starts with a new state.
+   */
   getSubject(): unknown;
   createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void;
 }

@@ -13,17 +13,20 @@ import { parseRecords } from './parse-records';
 /** The state of sending the text of one input field. It is stored with the draft. */
 export interface TextSubmissionState<Typed> {
   /**
-   * The id of the input field. Until one of its texts is published, every changed text counts as a new version of the
-   * same post.
+   * The id of the input field, which gets a new one after each published text. The server treats texts with the same
+   * field id as versions of one post and publishes only one of them.
    */
   field: string;
-  /** The last text that was sent and may have been published without a response. Null if there is none. */
+  /**
+   * The most recently sent text, if the server may have published it although no response has arrived. `draft` is the
+   * id with which it was sent. Null if there is no such text.
+   */
   unheard: { draft: string; typed: Typed } | null;
 }
 
 export interface SubmissionResult<Row> {
   record: Row;
-  /** Whether the published text is an earlier version. The user's later changes weren't published. */
+  /** Whether the published text is an earlier version. If so, the user's later changes weren't published. */
   isEarlierText: boolean;
 }
 
@@ -56,7 +59,7 @@ export function isSameJson<Typed>(one: Typed, other: Typed): boolean {
   return JSON.stringify(one) === JSON.stringify(other);
 }
 
-/** The published record of a draft, or null if it isn't published or the server can't be reached. */
+/** The published record of a draft, or null if it isn't published or the request fails. */
 export async function fetchPublishedRecordOfDraft<Row extends { id: string }>(draftId: string): Promise<Row | null> {
   await pendingRequests.get(draftId);
   return server.sent(draftId).then(
@@ -83,8 +86,8 @@ async function sendAndRecover<Row extends { id: string }>(
 }
 
 /**
- * Publishes a text, or returns the earlier version that the server already has. `sendText` sends the text with the
- * given draft id.
+ * Publishes a text. If the server has already published an earlier version that was sent from here, returns that
+ * version instead. `sendText` sends the text with the given draft id.
  */
 export async function submitOnce<Typed, Row extends { id: string }>(
   submission: TextSubmissionState<Typed>,

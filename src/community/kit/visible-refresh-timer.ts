@@ -32,7 +32,7 @@ export class VisibleRefreshTimer {
     this.abortController = null;
   }
 
-  /** Compares times instead of counting intervals, because a device that sleeps skips them. */
+  /** Compares times instead of counting timer calls, because timers don't run while the device sleeps. */
   private refreshIfDue(): void {
     if (document.hidden || !isOlderThan(this.refreshedAt, REFRESH_INTERVAL) || !this.element.checkVisibility()) return;
     this.refreshedAt = Date.now();

@@ -63,7 +63,10 @@ function handleImageError({ target }: Event): void {
   if (target instanceof HTMLImageElement) void showCachedPicture(target);
 }
 
-/** Replaces pictures that fail to load with cached copies, or removes them with their frames. */
+/**
+ * Replaces pictures that fail to load with their cached copies. A picture that isn't cached is removed together with
+ * its frame.
+ */
 export function addCachedPictureFallback(page: HTMLElement): void {
   page.addEventListener('error', handleImageError, true);
 }

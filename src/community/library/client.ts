@@ -1,6 +1,6 @@
 /**
- * The requests for the library's articles. Every user may read published articles; only admins may read drafts and
- * write.
+ * The requests for the library's articles. Published articles can be read without an account. Only admins may read
+ * drafts and write articles.
  */
 import { authed, request, appendQuery } from '../../account/client/requests';
 import { getRequestErrorCode, createInvalidResponseError } from '../../account/server-error';
@@ -45,7 +45,10 @@ export function parseResponseRecord<Row extends { id: string }>(response: unknow
   return record;
 }
 
-/** Fetches an article and caches it. An article that is deleted or no longer published is removed from the cache. */
+/**
+ * Fetches an article, and caches it if it is published. An article that was deleted or is no longer published is
+ * removed from the cache.
+ */
 export async function get(id: string): Promise<LibraryArticle> {
   const response = await request('GET', getArticleApiPath(id), null, READ_OPTIONS).catch((error: unknown) => {
     if (getRequestErrorCode(error) === 'not_found') removeCachedArticle(id);

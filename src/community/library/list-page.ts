@@ -1,4 +1,7 @@
-/** The list of articles with a search field and tags. */
+/**
+ * The page with the library's articles. The search only covers articles that are already loaded, whereas the server
+ * filters by tag.
+ */
 import { enabled } from '../../account/client/server-addresses';
 import { isAdmin } from '../../account/client/account-record';
 import { T } from '../../foundation/i18n';
@@ -76,7 +79,10 @@ function renderFrame(): Markup {
 function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void {
   const pager = new Pager<LibraryCard, LibraryPage>();
   let cached = getCachedArticleList();
-  /** The first page of the current filter. Its tags and the number of drafts also hold for the following pages. */
+  /**
+   * The first page of articles that the server returned for the current filter, or null until it has responded. Its
+   * tags and its number of drafts cover the whole library.
+   */
   let first: LibraryPage | null = null;
   let failed = false;
   let page: HTMLElement | null = null;

@@ -24,7 +24,7 @@ export function createEmptyArticle(): ArticleDraft {
   return { title: '', summary: '', body: '', tags: [], cover: null, status: 'draft', pinned: false };
 }
 
-/** Opens the editor with an article, or with a new one. */
+/** Opens the article editor. If no article is given, the editor starts a new one. */
 export function editor(article?: LibraryArticle | null): void {
   libraryState.edit = { ...createEmptyArticle(), ...structuredClone(article) };
   go('lib-edit', { dir: 1 });

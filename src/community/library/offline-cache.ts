@@ -1,6 +1,6 @@
 /**
- * Caches the first page of the library's list and the latest articles that were opened, so that they can be read
- * offline.
+ * Caches the first page of the library's list and up to `MAX_ARTICLES` articles that the user has opened, so that they
+ * can be read offline.
  */
 import { loadAux, saveAux } from '../../foundation/storage/aux-records';
 import { recordOrEmpty } from '../../foundation/type-guards';
@@ -19,14 +19,20 @@ export interface CachedArticleList {
 
 interface LibraryCache {
   list: CachedArticleList | null;
-  /** The article that was cached first comes first. */
+  /**
+   * The cached articles by their ids. The article that was cached first comes first, and is removed first when the
+   * cache is full.
+   */
   articles: Map<string, LibraryArticle>;
 }
 
 interface StoredLibrary {
   list?: CachedArticleList | null;
   items?: Record<string, LibraryArticle>;
-  /** The ids of `items` in their order, because an object sorts keys that look like numbers. */
+  /**
+   * The ids of `items` in the order in which the articles were cached. The object `items` doesn't keep this order,
+   * because JavaScript sorts keys that look like numbers.
+   */
   order?: string[];
 }
 

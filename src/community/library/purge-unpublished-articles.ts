@@ -9,14 +9,17 @@ import { syncCachedArticlePictures } from './cached-pictures';
 /** The articles loaded so far from the unfiltered list, and the cursor of the next page. */
 type LoadedArticles = Pick<Pager<LibraryCard>, 'items' | 'next'>;
 
-/** When all pages that can contain cached articles were last read, in milliseconds. */
+/**
+ * When further pages of the list were last read successfully to look for cached articles, in milliseconds. Null if this
+ * hasn't happened since the app started.
+ */
 let fullyReadAt: number | null = null;
 
 /**
- * Returns the ids of cached articles that the loaded part of the list doesn't contain. Articles in `ahead` may be on
- * later pages. Those in `passed` should have been in the loaded part, because the list is sorted by date. The list
- * begins with the pinned articles. Until all of these are loaded, every missing article counts as `ahead`, because it
- * may have been pinned or unpinned since it was cached.
+ * Returns the ids of cached articles that the loaded part of the list doesn't contain. Articles in `passed` are
+ * probably no longer published, because the list is sorted from new to old and is loaded beyond their date. Articles in
+ * `ahead` may be on later pages. The list begins with the pinned articles; while only these are loaded, every missing
+ * article counts as `ahead`.
  */
 function findUnlistedArticles({ items, next }: LoadedArticles): { passed: string[]; ahead: string[] } {
   const named = new Set(items.map(({ id }) => id));

@@ -9,7 +9,10 @@ import { findMarkdownLinks } from './markdown-links';
 interface Span {
   from: number;
   to: number;
-  /** The range of the source that is rendered as the content. It may contain other spans. */
+  /**
+   * The part of the line that is rendered inside this span, such as the text of a link. It may contain other spans.
+   * Missing for pictures and bare addresses.
+   */
   contentRange?: readonly [from: number, to: number];
   write(content: MarkupPart): MarkupPart;
 }

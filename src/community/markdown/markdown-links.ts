@@ -3,7 +3,9 @@
  * with many opening brackets.
  */
 
-/** Positions in the line: of the link's first character, of its "]", and after its ")". */
+/**
+ * A link's positions in the line: `from` is its first character, `middle` its "]", and `to` the position after its ")".
+ */
 export interface LinkMatch {
   from: number;
   middle: number;

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 interface Mark {
   key: string;
   sign: string;
-  /** The Russian phrase for `T`. */
+  /** The button's label, as a Russian phrase for `T`. */
   label: string;
   /** Returns the Markdown that replaces the selected text, which may be empty. */
   write(selected: string): string;
@@ -44,7 +44,10 @@ export function createLinkSnippet(typedUrl: string, typedText: string): Markdown
   return { text: words ? `[${words}](${address})` : address, block: !words };
 }
 
-/** Replaces the range with the snippet. Returns the new text and the position after the snippet. */
+/**
+ * Replaces the selected part of the text with the snippet. Returns the whole new text and the position after the
+ * snippet.
+ */
 export function insertSnippet(
   source: string,
   selectionStart: number,

@@ -14,8 +14,8 @@ export function getNameHue(name: string): number {
 }
 
 /**
- * Renders a user's photo, or the first letters of the name if there is no photo. If the user has a highlight, a ring in
- * its colours is drawn around the photo.
+ * Renders a user's photo in a circle, or the first two letters of the name if there is no photo. If the user has a
+ * highlight, a ring in the highlight's colours surrounds the circle.
  */
 export function avatar(photoPath: OptionalText, name: OptionalText, size = 36, glow?: OptionalText): Markup {
   const shown = String(name || '?');

@@ -1,6 +1,6 @@
 /**
- * The animated background of a profile. It depends on the user's sticker, or on the user's rank if the rank is below
- * zero.
+ * The animated background of a profile. It depends on the user's sticker, or on the user's rank if the rating is
+ * negative.
  */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { RatingLevel } from '../rules/ranks';
@@ -89,8 +89,8 @@ export function fxHtml(badge: string | null | undefined): Markup {
 }
 
 /**
- * Renders the animated profile background of a rank below zero, which is stronger for lower ranks. Empty for other
- * ranks.
+ * Renders the animated background of a profile whose rating is negative. The animation is stronger for lower ranks.
+ * Empty for any other rating.
  */
 export function negFxHtml(rank: RatingLevel | null | undefined): Markup {
   if (!rank?.neg) return html``;

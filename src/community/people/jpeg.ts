@@ -73,8 +73,8 @@ export function fitJpeg(bytes: Uint8Array, maxSide = 1600, limitKb = 850): Promi
 }
 
 /**
- * Cuts out the centre square of a picture and returns it as a JPEG file in base64. The file may exceed the size limit;
- * the server then refuses it.
+ * Cuts out the centre square of a picture and returns it as a JPEG file in base64. If the file is still too large at
+ * the usual qualities, a lower quality is used, and the size isn't checked again.
  */
 export function squareJpeg(bytes: Uint8Array, maxSide = 512): Promise<string> {
   return withDecodedPicture(bytes, (picture) => {

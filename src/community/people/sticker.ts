@@ -10,8 +10,8 @@ type OptionalKey = string | null | undefined;
 const percentAlong = (place: number, places: number): number => (places > 1 ? (place / (places - 1)) * 100 : 0);
 
 /**
- * Returns null if the sprite sheet has no picture for `key`. Without a size, the picture scales with the text around
- * it.
+ * Returns null if the sprite sheet has no picture for `key`. If no `size` is given, the picture scales with the text
+ * around it.
  */
 function renderSprite(
   { src, cols, rows, index }: StickerSheet,
@@ -44,18 +44,21 @@ export function sticker(key: OptionalKey, cls = '', size?: number): Markup {
 
 /**
  * Renders the picture of a rank, or `emoji` if the sprite sheet has no such picture. `key` is "lv0" to "lv11", or "ng1"
- * to "ng7" below zero.
+ * to "ng7" for the ranks of negative ratings.
  */
 export function levelSticker(key: string, emoji = '', size?: number, cls = ''): Markup {
   return renderSprite(STK.levels, key, `lv-stk ${cls}`, size) ?? renderEmoji(emoji, `lv-stk ${cls}`, size);
 }
 
-/** A picture beside a user's name, with its meaning as a tooltip. */
+/**
+ * Renders a picture beside a user's name. `tooltip` says what the picture means, as a Russian phrase that is translated
+ * here.
+ */
 export function renderPictureWithTooltip(picture: Markup, tooltip: string, cls = ''): Markup {
   return html`<span class="pf-bdg ${cls}" role="img" title="${T(tooltip)}" aria-label="${T(tooltip)}">${picture}</span>`;
 }
 
-/** Renders the sticker that stands beside a user's name. */
+/** Renders the sticker beside a user's name, with the sticker's name as a tooltip. Empty for an unknown key. */
 export function badgeHtml(key: OptionalKey, cls = ''): Markup {
   const badge = badgeOf(key);
   return badge ? renderPictureWithTooltip(sticker(key), badge[2], cls) : html``;

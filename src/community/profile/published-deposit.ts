@@ -18,8 +18,8 @@ interface StoredDeposit {
   usd?: number | null;
   at?: number;
   /**
-   * When the last request to publish the value began, in milliseconds. Missing if that request has brought the
-   * published value up to date.
+   * When the portfolio's value was last sent, in milliseconds, if the published value is still outdated after that. The
+   * next request then waits for `RETRY_INTERVAL`.
    */
   tried?: number;
 }
@@ -54,7 +54,10 @@ export function depositNow(): number | null {
   return Number.isFinite(usd) ? Math.max(0, Math.round(usd)) : null;
 }
 
-/** Stores what the user's profile says about the published value. */
+/**
+ * Stores on this device what the user's own profile says about the published portfolio value. `syncDeposit` compares
+ * this with the current value.
+ */
 export function depositSeen(profile: ProfileRecord | null | undefined): void {
   const published = getDepositOfProfile(profile);
   if (published) store.saveAux(RECORD_NAME, published);

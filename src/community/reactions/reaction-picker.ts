@@ -9,7 +9,7 @@ import { el, getTopSafeAreaInset } from '../../foundation/ui/elements';
 
 const GAP = 8;
 
-/** Places the pop-up above the button, or below it if there isn't enough room. */
+/** Places the pop-up above the button, or below the button if there is too little room above it. */
 function positionAtButton(list: HTMLElement, button: Element): void {
   const { left, top, bottom, width } = button.getBoundingClientRect();
   const above = top - GAP - list.offsetHeight;

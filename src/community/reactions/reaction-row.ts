@@ -39,8 +39,8 @@ function renderChips(key: string, record: Reactions): Markup {
 }
 
 /**
- * Renders the reactions, the button that adds one, and after it `buttons`. With `hasLabel`, the button that adds a
- * reaction also shows a text while there are no reactions.
+ * Renders the reactions and the button that adds one, followed by `buttons`. If `hasLabel` is set, the button that adds
+ * a reaction also shows a text while there are no reactions.
  */
 export function renderReactions(targetKey: string, record: Reactions, buttons: MarkupPart, hasLabel = false): Markup {
   const name = T('Реакция');

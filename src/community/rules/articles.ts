@@ -6,7 +6,7 @@
  */
 export interface LibraryAttachment {
   id: string;
-  /** The path on the app server, in the form "/v1/media/<id>". */
+  /** The path of the picture or video on the app server, in the form "/v1/media/<id>". */
   url: string;
   w?: number;
   h?: number;
@@ -14,7 +14,7 @@ export interface LibraryAttachment {
   size?: number;
 }
 
-/** The fields of an article that an editor can change. */
+/** The fields of an article that admins can change. */
 export interface ArticleFields {
   title: string;
   summary: string;
@@ -29,17 +29,20 @@ export interface ArticleFields {
 
 export interface LibraryArticle extends ArticleFields {
   id: string;
-  /** The revision of the article. A save names the revision on which its changes are based. */
+  /**
+   * The revision of the article. A request to save changes contains the revision on which they are based, so that the
+   * server notices conflicting changes.
+   */
   rev?: string;
   author?: { nick?: string };
-  /** When the article was first published, or created if it is still a draft. In ISO format. */
+  /** When the article was first published, or created if it was never published. In ISO format. */
   at?: string;
   minutes?: number;
   views?: number;
   images?: LibraryAttachment[];
 }
 
-/** An article as it appears in lists, without its text, pictures and videos. */
+/** An article as it appears in lists. Its text and its attached pictures and videos are left out. */
 export type LibraryCard = Omit<LibraryArticle, 'body' | 'images'>;
 
 export interface LibraryPage {

@@ -1,8 +1,7 @@
 /**
  * Ids of drafts, which prevent a text from being published twice. An id consists of the id of the input field, a dot,
  * and an id of the text. The server publishes only one text with the same field id, so a field gets a new id after each
- * published text. Older versions of the app send the id of the field alone; such a draft isn't compared with other
- * texts of the field.
+ * published text. Older versions of the app send only the field's id, and the server may publish several texts with it.
  */
 import { uid } from '../../foundation/helpers';
 

@@ -32,7 +32,7 @@ export const NEG_LEVELS: readonly Rank[] = [
 export interface RatingLevel {
   /** The number of the rank: 0 to 11 for a rating of zero or more, -1 (the mildest) to -7 for a negative rating. */
   i: number;
-  /** The key of the rank's picture. */
+  /** The key of the rank's picture, such as "lv3", or "ng2" for a negative rating. */
   key: string;
   name: string;
   icon: string;

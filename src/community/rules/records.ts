@@ -14,11 +14,11 @@ export interface PageOfRecords<Row> {
 export interface RecordAuthor extends ProfileLook {
   author?: string;
   /**
-   * The author's role. "admin" and "official" mark members of the team, but news also has "official", where it means
-   * nothing.
+   * The author's role. "admin" and "official" mark members of the team. News posts have the role "official" too, but
+   * the app ignores it there.
    */
   authorRole?: string;
-  /** Missing for news, whose authors have no profile. */
+  /** The id of the author's account. Missing if the author has no profile, for example for news. */
   authorId?: string;
   /**
    * The path of the author's photo on the app server, in the form "/v1/avatars/<id>/<n>". Null if there is no photo or
@@ -35,7 +35,7 @@ export interface Reactions {
 }
 
 export interface UploadedPicture {
-  /** The path on the app server, in the form "/v1/media/<id>". */
+  /** The path of the picture on the app server, in the form "/v1/media/<id>". */
   url: string;
   w: number;
   h: number;

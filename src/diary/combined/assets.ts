@@ -1,4 +1,7 @@
-/** Merges the assets of the member portfolios for a combined portfolio. */
+/**
+ * Merges the assets of the member portfolios, so that an asset that several members have appears only once in the
+ * combined portfolio.
+ */
 import { isStablecoin, isTv } from '../document/assets';
 import type { MemberPortfolio } from './members';
 import type { Asset } from '../types';

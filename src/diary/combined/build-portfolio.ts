@@ -1,4 +1,6 @@
-/** A combined portfolio is an ordinary diary that is rebuilt from its member portfolios each time it opens. */
+/**
+ * A combined portfolio is an ordinary diary that is rebuilt from its member portfolios, for example each time it opens.
+ */
 import { mergeMemberAssets } from './assets';
 import { mergeMemberCategories } from './categories';
 import { markOutdatedDaysForRecheck } from '../days/close-day';

@@ -31,7 +31,9 @@ function findLastViewUpTo({ views }: MemberPortfolio, day: Day): DayView | null 
   return views[findLastIndexUpTo(views, day)] ?? null;
 }
 
-/** Adds up the members' values on one day. A member without a view of that day counts with its last earlier view. */
+/**
+ * Adds up the members' values on one day. If a member has no view of that day, its most recent earlier view is used.
+ */
 function sumMembersOnDay(d: Day, members: readonly MappedMember[]): DayRecord {
   const memberViews = members.flatMap((member) => {
     const view = findLastViewUpTo(member, d);
@@ -80,8 +82,9 @@ export function sumMemberValuesByDay(members: readonly MappedMember[], lastDay: 
 }
 
 /**
- * The money brought into a member portfolio between its last view and `day`, less the money taken out. No day's total
- * contains this money yet, so it becomes part of the baseline's flow.
+ * The money brought into a member portfolio after its last view up to `day`, less the money taken out. The combined
+ * total of `day` is calculated from that view and doesn't contain this money, so it becomes part of the combined
+ * baseline's flow.
  */
 function sumFlowAfterLastView(member: MemberPortfolio, day: Day): number {
   const { baseline } = member.doc;
@@ -138,9 +141,9 @@ function createCombinedDayRecord(
 
 /**
  * Merges the days after `afterDay` that the members or the combined portfolio itself have closed. Each day gets the
- * best known prices and rates. Prices from members that held the asset on that day come first, because earlier versions
- * went on storing an old sale price for an asset that was no longer held. The combined portfolio's own days only add
- * what the members lack.
+ * most reliable prices and rates. Prices from members that held the asset on that day come first, because earlier
+ * versions went on storing an old sale price for an asset that was no longer held. The combined portfolio's own figures
+ * are used where those of the members are missing or less reliable.
  */
 export function mergeMemberClosedDays(
   members: readonly MappedMember[],

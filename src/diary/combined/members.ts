@@ -16,7 +16,8 @@ export interface MemberPortfolio {
   doc: Diary;
   ledger: LedgerReplay;
   /**
-   * The views of the member's days. Empty when no member has a baseline, because then only the operations are combined.
+   * The computed figures of the member's days. Empty when no member has a baseline, because they are only needed to add
+   * up the days up to the latest baseline.
    */
   views: readonly DayView[];
 }

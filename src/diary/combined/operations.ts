@@ -86,8 +86,8 @@ export function convertOperationsToCombinedPortfolio(
 
 /**
  * Returns, by day, the categories that received a stake's rewards and have been deleted since. The combined portfolio
- * generates the rewards again. Without this record they would go to the category that took over the deleted one's
- * units, and these already contain the rewards.
+ * generates the rewards again. Without this record they would go to the category that took over the deleted category's
+ * units, and would be counted twice there.
  */
 function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake: string): Stake['paidInto'] {
   const deletedCategories = new Set(doc.formerCats?.map(({ name }) => name));
@@ -101,7 +101,7 @@ function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake
 
 /**
  * Converts a member's stakes. In the combined portfolio an asset belongs to one category, even if the members have it
- * in different ones. A stake therefore stores its member's category if this is another one.
+ * in different ones. A stake therefore stores the asset's category in its member portfolio if that category differs.
  */
 export function convertStakesToCombinedPortfolio(
   mappedMember: MappedMember,

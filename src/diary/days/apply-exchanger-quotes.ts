@@ -58,7 +58,10 @@ function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string,
   });
 }
 
-/** Writes exchanger quotes into closed days. Returns how many days changed; the caller must rebuild the diary then. */
+/**
+ * Writes exchanger quotes into closed days. Returns how many days changed. If any did, the caller must recompute the
+ * diary's figures.
+ */
 export function applyExchangerQuotesToClosedDays(
   { days, settings }: Pick<Diary, 'days' | 'settings'>,
   listAssetIdsInCurrency: AssetsByCurrencyLookup,

@@ -24,8 +24,8 @@ import {
 import { correctQuoteNearSplit } from './price-on-day';
 
 /**
- * Returns the key under which a day's live prices also contain a currency's exchange rate, in units for one dollar.
- * Prices in that currency were converted to dollars at this rate.
+ * Returns the key under which the live prices of a day also contain the exchange rate of a currency, in units of that
+ * currency for one dollar. Prices in that currency were converted to dollars at this rate.
  */
 export const getLiveRateKey = (currency: string): string => `__${currency}`;
 /** Matches the keys of exchange rates. The key of bitcoin's price has the same form and must be excluded separately. */
@@ -54,9 +54,9 @@ export function recalculateLivePricesAtDayRates(
 }
 
 /**
- * Returns a live price as a `KnownPrice`, so that it can be compared with the price of the closed day. A price that was
- * quoted near a share split is converted to the units that the asset had on that day. `livePrice` is in dollars at the
- * day's own exchange rates.
+ * Returns a live price as a `KnownPrice`, so that it can be compared with other prices of the same day. A price that
+ * was quoted near a share split is adjusted to the number of shares on that day. `livePrice` is in dollars, converted
+ * at the day's own exchange rate if that is known.
  */
 export function createLivePriceCorrectedForSplits(
   computed: ComputedDiary,
@@ -69,8 +69,8 @@ export function createLivePriceCorrectedForSplits(
 }
 
 /**
- * Corrects live prices in closed days after the user has entered a share split, because the split shows in which units
- * they were quoted. Returns how many days changed.
+ * Adjusts live prices in closed days if they were quoted near a share split that the user has entered, because such a
+ * quote may be for one old or one new share. Returns how many days changed.
  */
 function adjustSeenPricesForSplits(computed: ComputedDiary): number {
   const withAdjustedUnits = (day: DayRecord, id: string): DayRecord => {
@@ -84,7 +84,7 @@ function adjustSeenPricesForSplits(computed: ComputedDiary): number {
 
 /**
  * Updates closed days with exchanger quotes and with the live prices that this device has received. Returns whether any
- * day changed; the caller must rebuild the diary then.
+ * day changed. If so, the caller must recompute the diary's figures.
  */
 export function applyLivePricesToClosedDays(computed: ComputedDiary, today: Day): boolean {
   const { doc, viewByDate } = computed;

@@ -53,8 +53,8 @@ function addDaysBetween(list: Day[], from: Day, end: Day): void {
 }
 
 /**
- * Returns the days between closed days that were left open, because their prices weren't available when a later day was
- * closed.
+ * Returns the days between closed days that were left open, for example because their prices weren't available when a
+ * later day was closed.
  */
 function findGapsBetweenClosedDays(closed: readonly DayView[]): Day[] {
   const [first, last] = [closed[0], closed.at(-1)];
@@ -65,8 +65,9 @@ function findGapsBetweenClosedDays(closed: readonly DayView[]): Day[] {
 }
 
 /**
- * Lists finished days that aren't closed yet, oldest first, but not all at once if there are very many.
- * A portfolio without imported reports also gets the days between its first operation and its first closed day.
+ * Lists finished days that aren't closed yet, oldest first. In a portfolio without imported reports, these include the
+ * days from the first operation to the first closed day. After a very long absence only a part of the days is listed,
+ * and gaps between closed days are ignored if they are older than `MAX_DAYS_TO_CLOSE` days.
  */
 export function listUnclosedDays(computed: ComputedDiary, today: Day): Day[] {
   const { doc, views } = computed;
@@ -221,8 +222,8 @@ function computeMissingCloses(computed: ComputedDiary): MissingDayPrice[] {
 }
 
 /**
- * Replaces prices of closed days by those of the given prices that are more reliable. Returns how many days changed;
- * the caller must rebuild the diary then.
+ * Replaces prices of closed days by those of the given prices that are more reliable. Returns how many days changed. If
+ * any did, the caller must recompute the diary's figures.
  */
 export function applyMoreReliableClosingPrices({ doc }: ComputedDiary, closes: readonly KnownClosingPrice[]): number {
   const closesByDay = new Map<Day, KnownClosingPrice[]>();
@@ -259,8 +260,8 @@ function clearMistakenBitcoinPrices(doc: Diary): number {
 const hasOutdatedClosingRules = (day: DayRecord): boolean => !isImportedDay(day) && !hasCurrentClosingRules(day);
 
 /**
- * Marks the prices and rates of days that were closed by outdated rules, so that they are looked up again. Manual
- * exchange rates stay. Returns how many days changed.
+ * Marks the share prices and exchange rates of days that were closed by outdated rules, so that they are looked up
+ * again. Manual exchange rates and share prices from more than five years ago stay. Returns how many days changed.
  * `alreadyMarkedDays` contains the days that earlier calls have checked, and this call adds its own. These days aren't
  * marked again: an open page of an earlier version may restore its own figures, and the two pages would overwrite each
  * other endlessly. A day without a rules version, for example from a backup, is always marked.

@@ -11,8 +11,8 @@ import type { Amounts, CurrencyDayResult, DayRecord, DayView, ValuedHolding } fr
 import { addDays, diffDays } from '../../foundation/time/days';
 
 /**
- * The dollar price of an asset from the day's own data, or 0 when the day has none. `storedPrice` is the price in the
- * day's record or 0, `rates` are the exchange rates of the day or else of the previous one.
+ * Returns the dollar price of an asset on a closed day: 1 for cash, a price computed from `rates` for a currency that
+ * is held as an asset, and `storedPrice` for anything else. 0 means that the price isn't known.
  */
 function getPriceOfDay(
   storedPrice: number,
@@ -104,8 +104,8 @@ export class ClosedDayView implements DayView {
   #categories?: Amounts;
 
   /**
-   * These getters are defined on each view itself and not on the prototype, so that a spread copy of a view has them
-   * too.
+   * The getters of `a` and `cats`. They are defined on each view itself and not on the prototype, so that an object
+   * spread of a view copies these values too.
    */
   static readonly #onDemand: Record<'a' | 'cats', PropertyDescriptor & ThisType<ClosedDayView>> = {
     a: {

@@ -179,7 +179,10 @@ export function recomputeChangedDays(
   return computed;
 }
 
-/** Whether a newly closed day, later than all others, leaves all earlier figures unchanged. */
+/**
+ * Whether a newly closed day is later than all other days and leaves their figures unchanged. The day can then be added
+ * without recomputing the whole diary.
+ */
 function canAppendWithoutRebuild(
   computed: ComputedDiary,
   day: DayRecord,

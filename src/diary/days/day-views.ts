@@ -5,8 +5,8 @@ import { sum } from '../../foundation/lists';
 import { dayEndMs, dayStartMs, diffDays } from '../../foundation/time/days';
 
 /**
- * When a report follows the previous one after more days than this, the change between them counts neither as income
- * nor as flow.
+ * If an imported report is more than this many days later than the previous one, the change in value between them
+ * counts neither as income nor as money brought in.
  */
 const MAX_DAYS_BETWEEN_REPORTS = 45;
 
@@ -41,8 +41,9 @@ function getLatestRateOfDay({ settings }: Diary, currency: string, { d }: DayRec
 }
 
 /**
- * The exchange rates of a day. A day that was closed without a network connection gets its own rates later; until then
- * it uses the latest rate received on that day, or the previous day's.
+ * The exchange rates of a day. If a day was closed before its own rates were available, it uses the latest rate
+ * received on that day, or else the previous day's. For the ruble, the user's manual rate is used if there is no
+ * previous rate.
  */
 export function resolveDayExchangeRates(
   doc: Diary,
@@ -70,9 +71,9 @@ function valueReportedAssets(assets: NonNullable<DayRecord['assets']>): Record<s
 }
 
 /**
- * Creates the view of a day from an imported report, with the report's own value and income. The rest of the change
- * since the previous view is the flow. If the previous view is more than `MAX_DAYS_BETWEEN_REPORTS` days older, income
- * and flow are 0.
+ * Creates the view of a day from an imported report. The report's income is used, and the rest of the change in value
+ * since the previous view counts as flow. If the report states no income, the whole change is income. If the previous
+ * view is more than `MAX_DAYS_BETWEEN_REPORTS` days older, income and flow are 0.
  */
 export function createViewOfImportedDay(day: DayRecord, previousView: DayView | null): DayView {
   const usd = Number(day.usd) || 0;

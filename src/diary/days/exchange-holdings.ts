@@ -1,4 +1,4 @@
-/** Finds out on which exchanges an asset is held. */
+/** Calculates from operations and stakes on which exchanges an asset is held. */
 import { UNIT_EPSILON, getNetUnitChange } from '../ledger/allocation';
 import { isTv } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
@@ -19,8 +19,8 @@ export function isPricedByCryptoExchange(asset: Asset | null): asset is Asset {
 }
 
 /**
- * Returns the key of an asset's price in the quotes, or null if the asset has no symbol. The key doesn't depend on
- * where the coins are held.
+ * Returns the key under which the market price of an asset is found. The key doesn't depend on where the coins are
+ * held. Null if the asset has no trading pair, or while the exchange module isn't loaded.
  */
 export function mk(asset: Asset): string | null {
   return asset.sym ? createMarketKey(asset.source || 'mexc', asset.sym) : null;
@@ -82,8 +82,8 @@ export function listHoldingsByExchange(computed: ComputedDiary, assetId: string,
 }
 
 /**
- * Returns the exchange that holds the most units of an asset, or else the asset's default exchange. New operations and
- * stakes start with it. Null if neither is known.
+ * Returns the exchange that holds the most units of an asset, or else the asset's default exchange. The forms for
+ * operations and stakes suggest this exchange. Null if neither is known.
  */
 export function getPrimaryExchange(computed: ComputedDiary, assetId: string, today: Day): string | null {
   return (

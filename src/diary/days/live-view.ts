@@ -78,8 +78,8 @@ function valueAssets(
 }
 
 /**
- * Returns the prices of assets that only categories hold. When one category owes as many units as another one holds,
- * the portfolio as a whole holds none, but the values of both categories still need the price.
+ * Returns the prices of assets that categories hold or owe although the portfolio as a whole holds none. This happens
+ * when one category owes as many units as another one holds. The values of both categories still need the price.
  */
 function listOffsetPrices(
   computed: ComputedDiary,

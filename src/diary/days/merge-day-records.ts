@@ -16,14 +16,17 @@ export interface KnownPrice {
   p: number;
   /**
    * Whether the price is the market's close. Otherwise it is a live price of that day, perhaps from long before its
-   * end.
+   * end, or a close that may be wrong and is looked up again.
    */
   final: boolean;
   /** The time of a live price. Earlier versions didn't store it. */
   at?: EpochMilliseconds | undefined;
 }
 
-/** Two prices with a smaller relative difference than this count as equal, so that no record is rewritten for it. */
+/**
+ * Two live prices whose relative difference is smaller than this count as equal, so that such a difference doesn't
+ * cause a closed day to be rewritten.
+ */
 const PRICE_TOLERANCE = 1e-6;
 
 /**
@@ -47,7 +50,8 @@ export interface KnownClosingPrice extends KnownPrice {
 
 /**
  * The stored price of an asset. For `BITCOIN_PRICE_KEY` this is the price of bitcoin itself, which a day has even if no
- * bitcoin is held. This price has an infinite time, so that no live price counts as later.
+ * bitcoin is held. No time is stored for bitcoin's price. It is returned with an infinite time, so that no live price
+ * counts as later.
  */
 const getStoredClose = ({ assets, btcPx = null }: DayRecord, assetId: string): StoredPrices[string] | undefined =>
   assetId === BITCOIN_PRICE_KEY ? { p: btcPx, at: Infinity } : assets?.[assetId];
@@ -78,8 +82,9 @@ export function toStoredPrice({ p, final, at }: KnownPrice): StoredPrices[string
 }
 
 /**
- * Removes the times of a day's live prices, so that they never count as later than other live prices. This is for a day
- * that was closed before its end: the clock may have been wrong, and then these times are too.
+ * Removes the times of a day's live prices, so that they never count as later than other live prices. This is used for
+ * the earlier record of a day that is closed again: the device's clock may have been wrong at that time, and with it
+ * these times.
  */
 export function removeLivePriceTimestamps(day: DayRecord): DayRecord {
   const assets: StoredPrices = Object.create(null);
@@ -115,8 +120,8 @@ export function withMoreReliablePrices(
 }
 
 /**
- * Replaces the stored price of an asset by one that was converted for a share split. Its time stays, and a live price
- * stays a live price.
+ * Replaces the stored price of an asset by one that was adjusted for a share split. The time of the price stays, and a
+ * live price stays a live price.
  */
 export function withSplitAdjustedAssetPrice(day: DayRecord, assetId: string, adjustedPrice: number): DayRecord {
   const storedPrice = day.assets?.[assetId];
@@ -141,7 +146,7 @@ export function withPriceMarkedForRecheck(day: DayRecord, assetId: string): DayR
 export interface KnownRate {
   /** Units of the currency for one dollar. */
   rate: number;
-  /** Units that exchangers charged for one dollar. Present only if they quoted it on the day itself. */
+  /** Units of the currency that exchangers charged for one dollar. Present only if they quoted it on the day itself. */
   buy?: number | null | undefined;
   /**
    * For a rate estimated from an exchanger quote of another day: how many days away that quote is.
@@ -156,7 +161,10 @@ export interface KnownRate {
  */
 export type AssetsByCurrencyLookup = (currency: string) => readonly string[];
 
-/** The value of `KnownRate.away` for an exchange rate that was estimated without any exchanger quote. */
+/**
+ * The value of `KnownRate.away` for an exchange rate that was estimated without any exchanger quote, or that was marked
+ * to be looked up again.
+ */
 export const DAYS_AWAY_WITHOUT_QUOTE = 100_000;
 
 /**
@@ -227,7 +235,7 @@ export function withMoreReliableExchangeRate(
  * The version of the rules by which the app closes days. Figures that the app found for a day under an earlier version
  * are looked up again.
  * Raising this number has a cost: pages built on or before 29 December 2026 rewrite every day that has another number
- * than theirs. While such a page may be open beside this one, the number causes two uploads at each start.
+ * than theirs. While a user still has such a page open, each start of the app therefore causes two uploads.
  */
 const CLOSING_RULES_VERSION = 3;
 
@@ -290,8 +298,8 @@ export function withMoreReliablePricesAndRates(
 }
 
 /**
- * Merges two records of the same day into one, with the more reliable of each two figures. Where both are equally
- * reliable, the first record's figure stays.
+ * Merges two records of the same day into one. Of each price and exchange rate, the more reliable one is kept, or that
+ * of the first record if both are equally reliable.
  */
 export function mergeMostReliableDayFigures(
   first: DayRecord,

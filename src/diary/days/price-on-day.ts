@@ -12,7 +12,7 @@ import { hasFinalPrice, getKnownPrice } from './merge-day-records';
 import { addDays } from '../../foundation/time/days';
 import type { Day, DayRecord, LedgerEntry, OperationType, PriceTable } from '../types';
 
-/** Whether the `price` of an operation type is the market price of its asset at that time. */
+/** Whether the field `price` of an operation contains the market price of one unit of its asset, by operation type. */
 const IS_PRICE_PER_UNIT: Record<OperationType, boolean> = {
   buy: true,
   sell: true,
@@ -86,9 +86,9 @@ export function getPriceInDollarsOnDay(computed: ComputedDiary, assetId: string,
 }
 
 /**
- * Returns a price in the units that bring it nearest to the previous price, because a quote near a split may be in old
- * or new units. A small change is left as it is, since trading alone can explain it. Very small splits, such as one new
- * share for ten, are therefore not recognized.
+ * Returns a price that was quoted near a share split and may be for one old or one new share. The price is converted if
+ * that brings it much nearer to the previous price. A small change is left as it is, since trading alone can explain
+ * it. Very small splits, such as one additional share for every ten, are therefore not recognized.
  */
 function chooseUnitsNearestToPrevious(quotedPrice: number, previousPrice: number, ratio: number): number {
   const distance = (price: number): number => Math.abs(Math.log(price / previousPrice));
@@ -102,8 +102,8 @@ function chooseUnitsNearestToPrevious(quotedPrice: number, previousPrice: number
 }
 
 /**
- * The last price whose units are certain: a price that was paid, a market close, or a live price from a day without a
- * split nearby.
+ * The latest price up to `day` that certainly fits the number of shares on its own day: a price that was paid, a market
+ * close, or a live price from a day without a share split nearby.
  */
 function findCertainPrice(computed: ComputedDiary, assetId: string, day: Day): DayPrice | null {
   const { splits: units } = computed.index;
@@ -124,10 +124,10 @@ function findCertainPrice(computed: ComputedDiary, assetId: string, day: Day): D
 }
 
 /**
- * Converts a price that was quoted near a share split to the units of `targetDay`. No data source says in which units
- * it quotes, and a market may change them some days before or after the split. The price is therefore taken to be in
- * the units that bring it nearest to the previous price. Without a split near `quoteDay`, or without a previous price,
- * it is returned unchanged.
+ * Adjusts a price that was quoted near a share split to the number of shares on `targetDay`. No data source says
+ * whether it quotes old or new shares, and a market may switch some days before or after the split. The price is
+ * therefore converted if that brings it much nearer to the previous price. Without a split near `quoteDay`, or without
+ * a previous price, it is returned unchanged.
  */
 export function correctQuoteNearSplit(
   computed: ComputedDiary,

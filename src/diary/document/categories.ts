@@ -9,7 +9,10 @@ export const FUND = 'Валютный фонд';
 /** The category of an asset for which none was chosen. */
 const OTHER_CATEGORY = 'Прочее';
 const MAX_RENAMES = 10;
-/** Fewer units than this are a rounding remainder, so the category holds nothing. */
+/**
+ * Fewer units of an asset than this are only a rounding remainder, so a category that holds no more than that counts as
+ * empty.
+ */
 const ROUNDING_TOLERANCE = 1e-9;
 
 export const BITCOIN_ORANGE = '#F7931A';
@@ -211,7 +214,7 @@ function releaseDeletedName(doc: Diary, name: string): void {
   renameInHistory(doc, name, releasedName);
 }
 
-/** Makes a former name, and all names before it, refer to the new name. */
+/** Makes the former name of a category, and all its earlier names, refer to the new name. */
 function updateAliases({ catAlias }: Diary, oldName: string, newName: string): void {
   delete catAlias[newName];
   for (const [former, name] of Object.entries(catAlias)) if (name === oldName) catAlias[former] = newName;

@@ -22,7 +22,10 @@ export function isDeletionAtOrAfter(deletion: Moment, { d, t }: Moment): boolean
   return d === deletion.d ? (t || 0) <= deletion.t : d < deletion.d;
 }
 
-/** The names of the categories that existed at a moment: the current ones, then those that were deleted since. */
+/**
+ * The names of the categories to which an operation of a given moment may refer: all current ones, then those that were
+ * deleted since that moment.
+ */
 export function listCategoriesAt({ categories, formerCats = [] }: Diary, moment: Moment): string[] {
   const since = formerCats.filter((deletion) => isDeletionAtOrAfter(deletion, moment));
   return [...new Set([...categories, ...since].map(({ name }) => name))];

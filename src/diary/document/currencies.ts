@@ -7,7 +7,10 @@ const FIAT_CODE_FORM = /^[A-Z]{3}$/;
 /** The bank whose exchangers are used for the ruble until the user chooses another one. */
 const RUBLE_BANK = { bank: 42, bankName: 'Сбербанк' };
 
-/** Where the exchange rate of a currency comes from: the central bank, exchangers listed on BestChange, or the user. */
+/**
+ * Where the exchange rate of a currency comes from. "cbr" is a central bank, or the market if no central bank is used.
+ * "bestchange" means exchangers listed on BestChange, and "manual" a rate that the user has entered.
+ */
 export type RateSource = 'cbr' | 'bestchange' | 'manual';
 
 /** The rate source of a currency, the bank whose exchangers are used, and the user's manual rate. */
@@ -130,7 +133,10 @@ export function setFiatCfg(settings: Settings, currency: string, changes: FiatCo
   if (changes.bank && live?.best && changes.bank !== getBankId(live.best)) delete live.best;
 }
 
-/** The stored current rates of a currency: the official one (`cb`) and that of the exchangers (`best`). */
+/**
+ * The stored current rates of a currency: `cb` is the rate of a central bank or the market, and `best` that of the
+ * exchangers.
+ */
 export function fxLive(settings: Settings, currency: string): { cb: OfficialRate | null; best: BankRate | null } {
   if (currency === 'RUB') return { cb: settings.fxCbr ?? null, best: settings.fxBest ?? null };
   const live = settings.fxLive?.[currency];
@@ -158,8 +164,9 @@ export interface LatestRate {
 
 /**
  * The latest rate from the source that the user has chosen. While the exchangers are unreachable, their rate is
- * estimated from the official rate and the last difference between the two. If there is no estimate either, for example
- * before the first exchanger quote, the official rate is returned.
+ * estimated from the rate of the central bank or the market and the last known ratio between the two. If there is no
+ * estimate either, for example before the first exchanger quote, the rate of the central bank or the market is
+ * returned.
  */
 export function getLatestRate(settings: Settings, currency: string): LatestRate {
   const { src, manual } = fiatCfg(settings, currency);
@@ -174,12 +181,15 @@ export function getLatestRate(settings: Settings, currency: string): LatestRate 
 }
 
 /**
- * Returns where the latest rate comes from. This is the central bank instead of the chosen exchangers if their rate is
+ * Returns the source of the latest rate. This is "cbr" instead of the chosen "bestchange" if the exchangers' rate is
  * neither known nor estimated.
  */
 export const fxSrc = (settings: Settings, currency: string): RateSource => getLatestRate(settings, currency).source;
 
-/** Stores a current rate of a currency: the official one ("cb") or that of the exchangers ("best"). */
+/**
+ * Stores a current rate of a currency: "cb" is the rate of a central bank or the market, and "best" that of the
+ * exchangers.
+ */
 export function setFxLive(
   settings: Settings,
   currency: string,

@@ -64,7 +64,7 @@ export class DiaryIndex implements CategoryRoles {
     return isManualCat(this.doc, cat);
   }
 
-  /** The share splits that the user has entered. Prices are stored in the units of their own day. */
+  /** The share splits that the user has entered. Stored prices aren't adjusted for later splits. */
   get splits(): EnteredSplits {
     return (this.cachedSplits ??= new EnteredSplits(this.doc.ops));
   }
@@ -141,7 +141,7 @@ export class DiaryIndex implements CategoryRoles {
     return close;
   }
 
-  /** The newest close in current units, or 0 when there is none. */
+  /** The latest closing price of an asset, adjusted for all later share splits, or 0 when there is none. */
   getLastPrice(id: string): number {
     const last = this.findLastClose(id);
     return last ? this.splits.adjustPrice(id, last, AFTER_ALL_DAYS) : 0;
@@ -149,7 +149,8 @@ export class DiaryIndex implements CategoryRoles {
 
   /**
    * Returns the price of an asset on a day: the day's own, or else one interpolated between `closes` and, for days that
-   * `closes` lacks, `others`. Both lists are in the units of their own days, and the result is in those of `day`.
+   * `closes` lacks, `others`. Prices in both lists aren't adjusted for later share splits. The result fits the number
+   * of shares on `day`.
    */
   interpolatePriceOn(id: string, closes: readonly DayPrice[], day: Day, others?: readonly DayPrice[]): number {
     const { splits: units } = this;
@@ -183,7 +184,7 @@ export class DiaryIndex implements CategoryRoles {
     return live && p ? this.splits.adjustPrice(id, { d: live.d, p }, day) : 0;
   }
 
-  /** Adds a day that was closed after all others. */
+  /** Adds a closed day that is later than all others, so that the cached price lists needn't be built again. */
   addDay(day: DayRecord): void {
     this.days.push(day);
     for (const [id, prices] of this.closesByAsset) {

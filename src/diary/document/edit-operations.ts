@@ -3,8 +3,8 @@ import type { Day, Diary, NewOperation, Operation, PriceTable } from '../types';
 import { uid } from '../../foundation/helpers';
 
 /**
- * Stores the current prices in a conversion that is made today, so that later closes of the day don't change what was
- * given and received.
+ * Stores the current prices in an operation of today that exchanges one asset for another. The exchanged units then
+ * keep this value, whatever the day's closing prices are.
  */
 function storeCurrentPrices(
   { index, doc }: ComputedDiary,
@@ -23,8 +23,8 @@ function storeCurrentPrices(
 }
 
 /**
- * Stores an operation. If it has no id or no time, it gets a new id and the current time. The caller must rebuild the
- * diary after this function and after the others in this file.
+ * Stores an operation. A missing id is created, and a missing time is set to the current time. The functions of this
+ * file don't recompute the diary's figures, so the caller must do that afterwards.
  */
 export function insertOperationIntoDocument(
   computed: ComputedDiary,

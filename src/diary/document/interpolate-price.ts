@@ -2,16 +2,13 @@ import { diffDays } from '../../foundation/time/days';
 import type { Day } from '../types';
 import { findLastIndexUpTo } from './search-by-day';
 
-/** The price of an asset on one day, in the units of that day: a later share split doesn't change it. */
+/** The price of an asset on one day, not adjusted for later share splits. */
 export interface DayPrice {
   d: Day;
   p: number;
 }
 
-/**
- * Converts a price of another day to the units of the requested day, because a share split may lie between the two
- * days.
- */
+/** Adjusts a price of another day for the share splits between that day and the requested day. */
 export type PriceAdjustment = (price: DayPrice) => number;
 
 /**

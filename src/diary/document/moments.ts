@@ -11,7 +11,7 @@ export function hhmm(ms: EpochMilliseconds): string {
   return `${pad(date.getHours())}:${pad(date.getMinutes())}`;
 }
 
-/** The moment of a time of day on the device's clock; noon without a time. */
+/** Returns the moment of a time of day ("HH:MM") in the device's time zone, or noon if no time is given. */
 export function momentOf(day: Day, time?: string | null): EpochMilliseconds {
   const clock = TIME_OF_DAY.exec(time ?? '');
   const date = parseIso(day);
@@ -45,8 +45,8 @@ export function opTime(op: Operation | null | undefined): string | null {
 }
 
 /**
- * Returns the moment at which a chart shows an operation. If the operation was entered on another day, only its time of
- * day is used, or noon if that isn't known either.
+ * Returns the moment at which a chart shows an operation. It lies on the operation's own date, even if the operation
+ * was entered on another day. Noon is used if no time of day is known.
  */
 export function opMoment(op: Operation | null | undefined): EpochMilliseconds | null {
   if (!op?.d) return null;

@@ -1,17 +1,17 @@
 /**
- * Converts prices and quantities of shares between days. They are stored in the units of their own day, and a share
- * split changes what one unit is.
- * Code that uses the price or quantity of another day has to convert it. Data sources don't say in which units they
- * quote: `correctQuoteNearSplit` in `../days/price-on-day.ts` finds this out. `../staking/stake-splits.ts` converts
- * stakes, and `app/days/split-adjustment.ts` handles splits that the user hasn't entered yet.
+ * Adjusts prices and quantities of shares for share splits. The diary stores them as they were on their own day.
+ * Code that uses the price or quantity of another day has to adjust it. Data sources don't say whether a quote near a
+ * split is for an old or a new share: `correctQuoteNearSplit` in `../days/price-on-day.ts` finds this out.
+ * `../staking/stake-splits.ts` adjusts stakes, and `app/days/split-adjustment.ts` handles splits that the user hasn't
+ * entered yet.
  */
 import { addDays } from '../../foundation/time/days';
 import type { Day, Operation, Stake } from '../types';
 import type { DayPrice } from './interpolate-price';
 
 /**
- * A market may start to quote in new units up to this many days before or after the recorded day of a split, because
- * weekends and holidays may lie between.
+ * A market may start to quote the price of a new share up to this many days before or after the recorded day of a
+ * split, because weekends and holidays may lie in between.
  */
 export const SPLIT_TOLERANCE_DAYS = 4;
 
@@ -74,14 +74,14 @@ export class EnteredSplits {
       : 1;
   }
 
-  /** Converts a share's price of one day to the units of another day, because a share split may lie between them. */
+  /** Adjusts a share's price of one day for the share splits between that day and another day. */
   adjustPrice(assetId: string, { d, p }: DayPrice, day: Day): number {
     return p / this.getRatioBetween(assetId, d, day);
   }
 
   /**
-   * How many units each unit of a stake has become since a day. In a combined portfolio only the splits entered in the
-   * stake's own portfolio count.
+   * How many units each staked unit has become through share splits since a day. In a combined portfolio only the
+   * splits entered in the stake's own portfolio count.
    */
   getStakeRatioSince({ asset, pf }: Pick<Stake, 'asset' | 'pf'>, day: Day): number {
     const since = this.ops.filter((op) => op.asset === asset && op.pf === pf && op.d > day);

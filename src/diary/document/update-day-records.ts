@@ -13,8 +13,8 @@ function withoutCombinedMark(day: DayRecord): DayRecord {
 
 /**
  * Replaces closed days by the records that `updateDay` returns. To leave a day unchanged, `updateDay` returns the same
- * record; it must never edit one in place.
- * Returns how many days changed; the caller must rebuild the diary then.
+ * record; it must never edit a record in place.
+ * Returns how many days changed. If any did, the caller must recompute the diary's figures.
  */
 export function updateDayRecords(days: DayRecord[], updateDay: (day: DayRecord) => DayRecord): number {
   let changed = 0;

@@ -22,7 +22,7 @@ interface ValuedChange {
 
 /** An asset's value at the last close and the money that was invested in it since then, in dollars. */
 export interface AssetDayCapital {
-  /** The asset's value at the last close. */
+  /** The asset's value at the last close, in dollars. */
   before: number;
   /** Money spent on the asset since the last close, less money received from it, in dollars. */
   netInvested: number;
@@ -74,8 +74,8 @@ function splitFlowByAsset(
 
 /**
  * The currency in which the day's results are shown (null for the dollar), with its price in dollars now and at the
- * last close. If no day is closed yet, `before` is the price at midnight for bitcoin. If the earlier price isn't
- * known, `before` equals `now`.
+ * last close. If no day is closed yet, `before` is the price at midnight, which is known only for bitcoin. If the
+ * earlier price isn't known, `before` equals `now`.
  */
 export interface DisplayCurrencyRates {
   currency: string | null;

@@ -15,7 +15,7 @@ import { getDayExchangeRate } from '../rates/day-in-currency';
 import type { Amounts, Day, Diary, LedgerEntry, EpochMilliseconds, Operation, OperationType } from '../types';
 import { isoDate } from '../../foundation/time/days';
 
-/** Fewer units than this are a rounding remainder, so nothing is held. */
+/** An asset of which fewer units than this remain counts as sold, because they are only a rounding remainder. */
 const SOLD_OUT_UNITS = 1e-10;
 
 /** The cost of the held units of an asset, by the average cost method. */
@@ -124,7 +124,10 @@ function copyCosts(entries: Costs['entries']): Costs['entries'] {
  */
 const CHECKPOINT_DISTANCES = [2048, 1024, 256, 64, 16, 4] as const;
 
-/** Goes through the history once and tracks the cost of every asset. */
+/**
+ * Goes through the history and tracks the cost of every asset. After a change of operations it continues from a saved
+ * checkpoint if possible.
+ */
 class CostReplay implements Costs {
   entries: Costs['entries'] = Object.create(null);
   sales = new Map<string, AssetSaleResult>();
@@ -192,7 +195,8 @@ class CostReplay implements Costs {
   }
 
   /**
-   * Removes units together with their part of the cost. Without `withCost` the remaining units carry the whole cost.
+   * Removes units together with their part of the cost. If `withCost` is false, as for lost units, the remaining units
+   * keep the whole cost.
    */
   private removeUnits(id: string, units: number, withCost: boolean): void {
     const entry = this.getEntry(id);

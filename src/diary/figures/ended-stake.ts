@@ -1,7 +1,7 @@
 /**
- * A stake may end because its units were withdrawn. Its end then has the time of the withdrawal, so that deleting the
- * withdrawal resumes the stake. A stake that the user has ended stays ended, whatever happens to the operation that
- * removed its units.
+ * Finds the stakes that ended because their units were withdrawn. Such a stake stores the time of the withdrawal as the
+ * time of its end, so that the stake can resume when the withdrawal is deleted. A stake that the user has ended stays
+ * ended.
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { DiaryIndex } from '../document/diary-index';
@@ -26,16 +26,15 @@ function sumUnitsWithdrawnAtEnd({ asset, endedAt }: Stake, { ledger }: ComputedD
   return new Map(unitsByOperation.filter(([, units]) => units > 0));
 }
 
-/** Whether a stake ended together with this withdrawal. */
 export function isStakeEndedByWithdrawal(computed: ComputedDiary, stake: Stake, { id, t }: Operation): boolean {
   return Boolean(stake.ended) && stake.endedAt === t && sumUnitsWithdrawnAtEnd(stake, computed).has(id);
 }
 
 /**
- * All stakes of the diary as they are after an operation was edited, or deleted if `editedOperation` is null. If the
- * operation was the withdrawal that ended a stake, and all withdrawn units are back, the stake resumes. If they aren't
- * back, the stake's end takes on the withdrawal's new time. It keeps its day, because the rewards up to that day were
- * withdrawn, too. A stake that ended with several withdrawals doesn't change.
+ * Returns all stakes of the diary as they must be after an operation was edited, or deleted if `editedOperation` is
+ * null. A stake that ended because of this withdrawal resumes if all withdrawn units are back. Otherwise it stays ended
+ * on the same day, and only the stored time of its end follows the edited withdrawal. A stake that ended because of
+ * several withdrawals doesn't change.
  */
 export function getAllStakesAfterOperationEdit(
   computed: ComputedDiary,

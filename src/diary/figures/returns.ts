@@ -38,7 +38,7 @@ export interface DayResult {
   pnl: number;
 }
 
-/** The results of a period in one currency. */
+/** The portfolio's results in a period. Amounts are in the currency `cur`, and returns are fractions. */
 export interface PeriodStats extends MoneyWeightedReturn {
   cur: string;
   from: Day;
@@ -51,7 +51,10 @@ export interface PeriodStats extends MoneyWeightedReturn {
   flows: number;
   best: DayResult;
   worst: DayResult;
-  /** The maximum drawdown: the deepest fall of the compounded returns below their previous peak, 0 or less. */
+  /**
+   * The maximum drawdown: the deepest fall of the compounded returns below their previous peak, as a fraction that is 0
+   * or less.
+   */
   maxDd: number;
   /** The number of days with a profit. */
   pos: number;
@@ -152,7 +155,7 @@ function calculateStats(
 }
 
 /**
- * The part of a cache key that depends on the live view. The figures are rounded, so that differences too small to be
+ * The part of a cache key that stands for today's live figures. They are rounded, so that differences too small to be
  * seen don't change the key.
  */
 function createLiveKey(live: LiveView | null | undefined, currency: string): string {

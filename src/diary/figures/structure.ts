@@ -6,7 +6,7 @@ import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
 import type { DayView, Diary, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 
-/** Categories worth less than this many dollars aren't shown unless they have a target share. */
+/** A category is left out if its value or its debt is at most this many dollars, unless it has a target share. */
 const MIN_SHOWN_VALUE = 0.004;
 
 /** A category compared with its target share. */
@@ -34,14 +34,17 @@ export interface CompositionItem {
   v: number;
 }
 
-/** Whether shares add up to 100 %. A small difference is allowed, because shares that a user typed may be rounded. */
+/**
+ * Whether a sum of shares counts as 100 %. A small difference is allowed, because shares that a user typed may be
+ * rounded.
+ */
 export function isHundredPercent(fraction: number): boolean {
   return Math.abs(fraction - 1) <= 0.001 + 1e-12;
 }
 
 /**
- * Whether target shares are to be used. In a combined portfolio they come from several members and can't be edited, so
- * they are used only if they add up to 100 %.
+ * Whether the target shares of categories may be used. This is always so in an ordinary portfolio. A combined portfolio
+ * takes them from several portfolios, and the user can't edit them there, so they must add up to 100 %.
  */
 export function arePlannedWeightsUsable(doc: Diary, plannedWeights: readonly number[]): boolean {
   return !isCombinedPortfolio(doc) || isHundredPercent(sum(plannedWeights));
@@ -50,8 +53,9 @@ export function arePlannedWeightsUsable(doc: Diary, plannedWeights: readonly num
 const isShown = (value: number): boolean => Math.abs(value) > MIN_SHOWN_VALUE;
 
 /**
- * The categories of a view compared with their target shares: those of the diary, then those that only old reports
- * contain. A category that owes more than it holds has a negative value.
+ * Compares the value of each category on a day with its target share. The diary's current categories come first, then
+ * categories that no longer exist but had a value on that day. A category that owes more than it holds has a negative
+ * value.
  */
 export function allocation({ doc }: ComputedDiary, view: DayView | null): { total: number; rows: AllocationRow[] } {
   const values = new Map(Object.entries(view?.cats ?? {}));

@@ -55,7 +55,10 @@ function recomputeWith(computed: ComputedDiary, entries: Partial<Diary>, today: 
   return recomputeChangedDays({ ...computed, doc: { ...computed.doc, ...entries } }, NO_BITCOIN_AND_USDC_PRICES, today);
 }
 
-/** The units that later operations would lack if this operation were added or replaced its stored version. */
+/**
+ * The units that later operations would lack if `op` were saved, either as a new operation or in place of the stored
+ * one with the same id.
+ */
 export function findShortfallsCausedByEdit(
   computed: ComputedDiary,
   op: Operation,
@@ -76,7 +79,7 @@ export function findShortfallsCausedByEdit(
 export interface RemovalPreview {
   /** The current holdings that would change. */
   units: { cat: string; id: string; now: number; after: number }[];
-  /** The average prices that would change, in dollars. */
+  /** The average purchase prices that would change, in dollars. */
   averages: { id: string; now: number; after: number }[];
   /**
    * By how many dollars the money brought in would decrease. This may differ from the operation's own flow, because a
@@ -90,7 +93,10 @@ export interface RemovalPreview {
 
 const sumInflow = ({ steps }: LedgerReplay): number => sum(steps, ({ flow }) => flow);
 
-/** Whether no later operation depended on this one. `computed` must include the stakes that resume without it. */
+/**
+ * Whether removing an operation would take back exactly the units that it moved, so that no later operation depended on
+ * it. `computed` must already contain the stakes that resume after the removal.
+ */
 function isUndone(computed: ComputedDiary, op: Operation, after: Allocation): boolean {
   const effects = opEffects(computed, op).list.filter(({ dq }) => Math.abs(dq) > UNIT_TOLERANCE);
   const units = listChangedHoldings(computed.ledger.finalState.alloc, after);

@@ -113,9 +113,9 @@ function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units:
 }
 
 /**
- * Creates the moves that take units out of the portfolio: first from the given category, the asset's own one and the
- * cash fund, then from all others. Among these others, categories with a manual value come last. No category becomes
- * negative, so the moves may contain fewer units than requested.
+ * Creates the moves that take units out of the portfolio: first from the given category, the asset's own category and
+ * the cash fund, then from all others. Among these others, categories whose value is set manually come last. No
+ * category becomes negative, so the moves may contain fewer units than requested.
  */
 export function createOutgoingMoves(
   roles: CategoryRoles,
@@ -142,7 +142,7 @@ export function createOutgoingMoves(
 /**
  * Creates the moves that bring units into the portfolio, or take them out if `unitChange` is negative. They use the
  * given category, or else the asset's own. If this category has too few units, the others provide the rest. If all
- * categories together have too few, the first one becomes negative.
+ * categories together have too few, the category that was used first becomes negative.
  */
 export function createUnitChangeMoves(
   roles: CategoryRoles,

@@ -104,8 +104,8 @@ class OperationRun {
   }
 
   /**
-   * Takes dollars from the cash fund: first out of one asset, then out of its stablecoins except the one just bought.
-   * Returns how many dollars are still missing.
+   * Takes dollars from the cash fund: first in units of the asset `first`, then in the fund's other stablecoins. The
+   * asset `bought` isn't used, because it was just bought with this money. Returns how many dollars are still missing.
    */
   private takeStablecoinsFromFund(dollars: number, first: string, bought: string | null = null): number {
     let left = this.takeAssetFromFund(dollars, first);
@@ -131,8 +131,8 @@ class OperationRun {
   }
 
   /**
-   * Pays for a purchase from its category, then from the cash fund; the category owes the rest. If the operation names
-   * no category, the other categories pay as well, and the cash fund owes the rest.
+   * Pays for a purchase from the category `cat`, then from the cash fund; `cat` owes the rest. If the operation names
+   * no category (`named` is false), the other categories pay as well, and the cash fund owes the rest.
    */
   payForPurchase(cat: string, id: string, units: number, named: boolean): void {
     const { fund } = this.roles;
@@ -264,7 +264,10 @@ function valuation(run: OperationRun): number {
   return settleValueChange(run, op.cat, difference, op.income ? 'income' : 'fund');
 }
 
-/** The units that the category is to hold. With `keepValue`, USDT makes up the difference in value. */
+/**
+ * The units that a category must hold after its composition was set. If the operation has `keepValue`, USDT is added or
+ * taken away so that the category's value stays the same.
+ */
 function resolveComposition(run: OperationRun, old: Amounts): Amounts {
   const parts = createAmounts();
   for (const [id, units] of Object.entries(run.op.parts ?? {})) if (toNumber(units)) parts[id] = toNumber(units);
@@ -311,8 +314,8 @@ function realloc(run: OperationRun): number {
 type Effect = (run: OperationRun) => number;
 
 /**
- * Each function changes the ledger state and returns the dollars that came from outside. An unknown operation type has
- * no effect.
+ * The effect of each operation type. The functions change the ledger state and return the dollars that came from
+ * outside, or a negative amount if money was taken out. An unknown operation type has no effect.
  */
 const EFFECTS = new Map<string, Effect>(
   Object.entries({
@@ -332,8 +335,9 @@ const EFFECTS = new Map<string, Effect>(
 );
 
 /**
- * The flow of an operation in a combined portfolio. If the operation has no price, it is valued at the combined
- * portfolio's own price, as the holdings are. The member may have another price or none.
+ * The flow of an operation in a combined portfolio. If the operation states no price, it is valued at the price that
+ * the combined portfolio uses for its holdings. The portfolio from which the operation comes may have another price or
+ * none.
  */
 function calculateCombinedFlow(index: DiaryIndex, op: Operation, { flow, moves }: OperationMoves): number {
   const { type, asset = '', price, asFlow } = op;

@@ -46,7 +46,10 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
   return alloc;
 }
 
-/** Creates the baseline, the holdings from which the ledger starts. `day` is the last report with quantities. */
+/**
+ * Creates the baseline, the holdings from which the ledger starts. `day` is the last imported report that contains
+ * quantities.
+ */
 export function makeBaseline(doc: Diary, day: DayRecord): Baseline {
   const alloc = deriveAlloc(doc, day);
   const value = sum(Object.values(catValues(alloc, createReportPriceLookup(new DiaryIndex(doc), day))));

@@ -23,7 +23,9 @@ export interface FlowItem {
   note?: string;
 }
 
-/** The user's corrections of the inflow. The record is created when it is first needed. */
+/**
+ * The user's corrections of the money brought in. If the diary has no record of them yet, an empty one is added to it.
+ */
 export function inflowEdits(doc: Diary): InflowEdits {
   const edits = isRecord(doc.inflowEdits) ? doc.inflowEdits : (doc.inflowEdits = { items: {}, extra: [] });
   if (!isRecord(edits.items)) edits.items = {};

@@ -34,17 +34,20 @@ import type {
 import { dayNow, addDays, dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { binarySearch, sum } from '../../foundation/lists';
 
-/** An older first operation counts as made this many days ago, which limits how many days the app has to close. */
+/**
+ * When the app adds past days to a diary, it goes back to the first operation, but at most this many days, because it
+ * has to find prices for each day.
+ */
 const MAX_DAYS_TO_FIRST_OPERATION = 400;
 /**
- * The number of steps between two saved ledger states. Any other state is replayed from the nearest saved one before
- * it.
+ * How many days that have operations lie between two saved copies of the holdings. The holdings on any other day are
+ * calculated from an earlier copy.
  */
 const STEPS_PER_CHECKPOINT = 64;
 
 /**
  * Whether an operation is recent enough to change the holdings. Operations up to the day of the baseline are only
- * shown, because the baseline's quantities count.
+ * shown, because the baseline, the stored holdings from which the ledger starts, already includes them.
  */
 export function opAffectsHistory(doc: Diary, op: Pick<Operation, 'd'>): boolean {
   return !doc.baseline || op.d > doc.baseline.d;
@@ -176,7 +179,10 @@ function applySteps(steps: readonly LedgerDay[], state: LedgerState): void {
     for (const { moves } of entries) for (const move of moves) applyMoveToLedgerState(state, move);
 }
 
-/** The ledger state after a number of steps. The caller must not change it, because it may be the ledger's own. */
+/**
+ * The ledger state after the first `count` steps; a step is a day that has operations. The caller must not change the
+ * result, because it may be the ledger's own state.
+ */
 function getStateAfterSteps(ledger: LedgerReplay, count: number): LedgerState {
   if (count === ledger.steps.length) return ledger.finalState;
   const checkpointCount = Math.floor(count / STEPS_PER_CHECKPOINT);
@@ -200,8 +206,8 @@ export function getLedgerStateAt(ledger: LedgerReplay, day: Day): LedgerState {
 }
 
 /**
- * The units held at the end of a day, without the categories. This is faster than `getLedgerStateAt` for callers that
- * go through many days. The caller must not change the result.
+ * The total units of each asset at the end of a day, not divided into categories. This is faster than
+ * `getLedgerStateAt` for callers that go through many days. The caller must not change the result.
  */
 export function getUnitsHeldAt(ledger: LedgerReplay, day: Day): Amounts {
   const count = findLastIndexUpTo(ledger.steps, day) + 1;
@@ -295,7 +301,10 @@ export function allocAt({ ledger }: ComputedDiary, day: Day): Allocation {
   return getLedgerStateAt(ledger, day).alloc;
 }
 
-/** The ids of all assets that the portfolio has ever held, including those bought and sold on the same day. */
+/**
+ * The ids of all assets held since the portfolio's figures begin (`firstAssetDay`), including those bought and sold on
+ * the same day.
+ */
 export function listAssetIdsEverHeld(computed: ComputedDiary, today = dayNow()): Set<string> {
   const { ledger, views } = computed;
   const first = firstAssetDay(computed, today) ?? '';
@@ -456,7 +465,10 @@ function listEntriesOn({ ledger }: Pick<ComputedDiary, 'ledger'>, day: Day): rea
   return step?.d === day ? step.entries : [];
 }
 
-/** By how many units a stored operation changed its own asset. Negative if units were taken out. */
+/**
+ * By how many units a stored operation changed the portfolio's holding of the operation's asset. Negative if units were
+ * taken out, 0 if the operation isn't in the ledger.
+ */
 export function getUnitChangeByOperation(computed: ComputedDiary, { id, d, asset = '' }: Operation): number {
   const entry = listEntriesOn(computed, d).find(({ op }) => op.id === id);
   return entry ? getNetUnitChange(entry.moves, asset) : 0;
@@ -488,7 +500,7 @@ export function getQuantitySetByCorrection(computed: ComputedDiary, op: Operatio
 }
 
 /**
- * By how many units each member's operations have changed an asset up to the end of a day, by the member's portfolio
+ * By how many units the operations of each member portfolio have changed an asset up to the end of a day, by portfolio
  * id. Holdings from the combined portfolio's baseline aren't included, because they aren't stored by member.
  */
 export function getAssetUnitsByMember(
@@ -517,12 +529,15 @@ export function firstOpDay({ doc }: Pick<ComputedDiary, 'doc'>, today = dayNow()
   return first && first < limit ? limit : first;
 }
 
-/** The first closed or imported day, or today if there is none. */
+/** The first day for which the diary has stored figures, or today if there is none. */
 export function firstDate({ views }: ComputedDiary, today = dayNow()): Day {
   return views[0]?.d ?? today;
 }
 
-/** The first day whose holdings are known. Null if the diary has neither holdings nor operations. */
+/**
+ * The first day for which the portfolio's holdings and value can be calculated. Null if the diary has neither holdings
+ * nor operations.
+ */
 export function firstAssetDay(computed: ComputedDiary, today = dayNow()): Day | null {
   const { doc, views } = computed;
   const held = views.find((view) => view.a)?.d ?? doc.baseline?.d ?? null;

@@ -17,7 +17,10 @@ import type { Amounts, LedgerEntry } from '../types';
 const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
   index.isBitcoin(id) ? id : index.getNonDollarFiatCurrency(id);
 
-/** Returns the dollar price of an asset that follows from the operation's own amounts and prices. */
+/**
+ * Returns the dollar price of an asset in an operation. It is calculated from the operation's own amounts and prices if
+ * the operation states them.
+ */
 function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
   const { type, asset = '', toAsset = '', fund, fundPrice } = op;
   if (type !== 'transfer') return (id === fund && toNonNegativeNumber(fundPrice)) || getOperationPrice(index, op, id);

@@ -16,7 +16,7 @@ export function toNonNegativeNumber(value: unknown): number {
   return Math.max(0, Number(value) || 0);
 }
 
-/** Splits a fee into units of the asset (`a`) and dollars (`q`). A rebate is negative. */
+/** Returns a fee either in units of the asset (`a`) or in dollars (`q`); the other value is 0. A rebate is negative. */
 export function feeSplit({ fee, feeIn }: Pick<Trade, 'fee' | 'feeIn'>): { a: number; q: number } {
   const paid = Number(fee) || 0;
   return feeIn === 'asset' ? { a: paid, q: 0 } : { a: 0, q: paid };

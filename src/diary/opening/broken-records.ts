@@ -10,9 +10,9 @@ import { deepCopy } from '../../foundation/helpers';
 import { migrateDiary } from './migrate';
 
 /**
- * The parts of a diary in the order in which they are searched for broken records. Prices are read only for assets that
- * are held, so the operations come before the days. In another order, valid records would be taken for the broken ones.
- * A part that isn't a list is either kept or removed as a whole.
+ * The parts of a diary, in the order in which they are searched for broken records. The operations come before the
+ * days, because a broken price causes an error only if its asset is held. In the other order the price would go
+ * unnoticed, and valid operations would be removed instead.
  */
 const DOCUMENT_PARTS = [
   'categories',

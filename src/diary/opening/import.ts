@@ -87,7 +87,10 @@ function createReportRecord({ d, usd, pnl, rub, btc, fx, fxBuy, btcPx, cats, ass
   return { d, src: 'excel', ...totals, ...(cats && { cats }), ...(assets && { assets: closes }) };
 }
 
-/** Converts an operation on a category that was stored as an asset to one on the category itself, or to a note. */
+/**
+ * The app's first version stored some categories as assets. This function converts an operation on such an asset to one
+ * on the category itself, or to a note if categories have no such operation.
+ */
 function convertPseudoAsset(doc: Diary, op: Operation): void {
   const cat = getPseudoAssetCategory(op.asset);
   if (cat !== null) {

@@ -32,7 +32,7 @@ import { $, setText } from '../../foundation/ui/elements';
 export interface NewPortfolioOptions {
   /** The exchange account or wallet that fills the portfolio. */
   api?: AccountConnection;
-  /** The ids of the members, for a combined portfolio. */
+  /** The ids of the portfolios that a new combined portfolio adds up. Absent for any other portfolio. */
   sum?: readonly string[];
 }
 

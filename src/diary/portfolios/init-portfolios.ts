@@ -59,8 +59,8 @@ function listUnregisteredPortfolios(): PortfolioEntry[] {
 }
 
 /**
- * Repairs the registry. The main file decides which portfolio is open, and the app may have ended before the registry
- * was written.
+ * Repairs the registry, the stored list of portfolios. It may not name the portfolio that is open according to the main
+ * file, because the app may have ended before the registry was written.
  */
 function repairRegistry(doc: Diary): void {
   const known = reloadRegistry();
@@ -76,8 +76,8 @@ function repairRegistry(doc: Diary): void {
 }
 
 /**
- * Runs after the main file was read and opened, and again when this tab has replaced another portfolio in the main file
- * by its own.
+ * Determines the id of the open portfolio and repairs the list of portfolios. Runs after the main file was read and
+ * opened, and again when this tab has replaced another portfolio in the main file by its own.
  */
 export function init(): void {
   const read = get();

@@ -166,7 +166,10 @@ function restorePreviousFiles(files: ReadonlyMap<string, string | null>, before:
   writeRegistry();
 }
 
-/** Rebuilds the open combined portfolio without its deleted members. Their files still existed when it was opened. */
+/**
+ * If the open portfolio is a combined one that adds up deleted portfolios, rebuilds it without them. During a restore
+ * it is opened before their files are deleted, so it still contains their data.
+ */
 function rebuildCombinedWithout(gone: readonly string[]): void {
   const open = get();
   if (open && isCombinedPortfolio(open) && open.sum?.members.some((id) => gone.includes(id))) set(openable(open));
@@ -237,8 +240,9 @@ function executePlanWithRecovery(plan: RestorePlan, completeDiary?: () => void):
 }
 
 /**
- * Resolves with the opened diary as soon as everything is on the disk. The caller must then redraw the screens. If the
- * diary couldn't be written, the previous portfolios are restored and an error is thrown.
+ * Restores the portfolios of a backup that was read by `prepareRestore`. Resolves with the opened diary as soon as
+ * everything is on the disk. The caller must then redraw the screens. If the diary couldn't be written, the previous
+ * portfolios are restored and an error is thrown.
  */
 export async function applyPreparedRestore(prepared: PreparedRestore, options: RestoreOptions = {}): Promise<Diary> {
   const open = get();

@@ -90,8 +90,8 @@ export function getCurrentExchangeRate(
 }
 
 /**
- * Units of a currency that exchangers charge for one dollar now. Null if there is no quote from the last 24 hours, or
- * if the currency's rate comes from another source, which has only one rate for buying and selling.
+ * Units of a currency that exchangers charge for one dollar now. Null if there is no recent quote, or if the currency's
+ * rate comes from another source, which has only one rate for buying and selling.
  */
 export function rateBuy({ doc }: RateInputs, currency: string): number | null {
   const { buy, at } = getLatestRate(doc.settings, currency);

@@ -83,7 +83,10 @@ export function calculateFlowExcessesByCurrency(
   return { flowOwn };
 }
 
-/** The deposits less the withdrawals on the day of a view, in a currency; null if the exchange rate is unknown. */
+/**
+ * The money brought in on the day of a view, less the money taken out, in a currency. Null if the exchange rate is
+ * unknown.
+ */
 export function getFlowInCurrency(view: DayView, currency: string, getCurrentRate?: CurrentRateLookup): number | null {
   const flow = convertDollarsAtDayRate(view, view.flow || 0, currency, getCurrentRate);
   return flow === null ? null : flow + (view.flowOwn?.[currency] ?? 0);
@@ -108,9 +111,10 @@ function isKnownNumber(value: number | null): value is number {
 const ROUNDING_SHARE = 1e-12;
 
 /**
- * The income and return of a day in a currency. The income is the value now less the value at the previous close, each
- * at the rate of its own day, and less the money brought in. If one of these figures is unknown, or no capital was
- * invested, the income in dollars is converted, and the return is the one in dollars.
+ * The income and return of a day in a currency. The income is the day's value less the previous day's value, each at
+ * the rate of its own day, and less the money brought in. If one of these figures is unknown, or no capital was
+ * invested, the income in dollars is converted, and the return is the one in dollars. Both are 0 if the day can't be
+ * compared with the previous one (`gap`).
  */
 function calculateDayInCurrency(view: DayView, previousView: DayView | null, currency: string): CurrencyDayResult {
   if (view.gap) return { pnl: 0, ret: 0 };

@@ -16,8 +16,8 @@ import type { Settings } from '../settings';
 import type { BankRate, Day, ExchangerQuotesByDay, ExchangerQuote } from '../types';
 
 /**
- * The number of days whose quotes are stored. After a long absence, the app closes no more days than this, and closed
- * days contain their own exchange rates.
+ * The number of past days whose exchanger quotes are stored. Older quotes aren't needed: after an absence the app adds
+ * at most this many missed days at once, and days that it has already added contain their own exchange rates.
  */
 export const MAX_QUOTE_DAYS = 400;
 
@@ -106,9 +106,9 @@ export function archivePastExchangerQuotes(settings: Settings, today: Day): bool
 }
 
 /**
- * Adds the exchange rates that this device has received to the settings of a copy that replaces its diary. With
- * `isBackupFile`, the copy's own latest quotes are also stored for the day on which the backup was made. This isn't
- * needed for a copy from the account, because another device still stores the quotes of that day.
+ * Copies the exchange rates that this device has received to the settings of a diary that replaces the open one. If the
+ * new diary comes from a backup file (`isBackupFile`), its own latest quotes are also stored for the day of the backup.
+ * For a diary from the account this isn't needed, because another device still stores the quotes of that day.
  */
 export function carryOverExchangeRates(
   replacedSettings: Settings,

@@ -24,7 +24,7 @@ export function getBitcoinAndUsdcPrices(): BitcoinAndUsdcPrices {
 
 /**
  * The key under which the price of a data source's trading pair is found. For a crypto exchange's pair against USDT,
- * this is the average price of all exchanges. Null while the exchange module isn't loaded.
+ * this is the key of the average price of all exchanges. Null while the exchange module isn't loaded.
  */
 export function createMarketKey(dataSource: string, symbol: string): string | null {
   return QZ.ex?.marketKey(dataSource, symbol) ?? null;

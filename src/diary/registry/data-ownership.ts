@@ -70,8 +70,9 @@ const OWNER_BY_SETTING = new Map<string, DataOwner>([
 ]);
 
 /**
- * Returns the owner of a field, or of a setting. Unknown fields, which another version may have added, belong to the
- * portfolio, and unknown settings to the app.
+ * Returns whether a field of a diary, or the given setting, belongs to the portfolio, to the app, or to the data that
+ * changes without the user. Unknown fields, which another version may have added, belong to the portfolio, and unknown
+ * settings to the app.
  */
 export function getDiaryFieldOwner(field: string, setting?: string): DataOwner {
   return setting === undefined ? (OWNER_BY_FIELD.get(field) ?? 'portfolio') : (OWNER_BY_SETTING.get(setting) ?? 'app');

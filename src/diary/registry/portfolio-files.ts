@@ -43,7 +43,10 @@ export function deletePortfolioFile(portfolioId: string): void {
   store.clearAux(getFileName(portfolioId));
 }
 
-/** Deletes the file of a portfolio that the user has deleted. This also works when the storage is full. */
+/**
+ * Use this when the user deletes a portfolio. The deletion is written to the disk even if the disk is full and refuses
+ * other changes.
+ */
 export function deletePortfolioFileDespiteFullStorage(portfolioId: string): void {
   store.discardAux(getFileName(portfolioId));
 }

@@ -25,7 +25,9 @@ export interface StakeEndRecord {
   stake: string;
   /** The number of payouts. */
   pays: number;
-  /** Whether the stake was closed before its term was over. Also set when a flexible stake was stopped. */
+  /**
+   * Whether the user ended the stake before its term was over. Also true if a stake that has no fixed term was ended.
+   */
   early: boolean;
   gen: true;
 }
@@ -50,7 +52,7 @@ function isEndedEarly(stake: Stake, plan: StakePlan): boolean {
   return Boolean(stake.ended && (!plan.termEnd || stake.ended < plan.termEnd));
 }
 
-/** The day on which a stake ended, or null while it continues. */
+/** The day on which a stake ended, or null if it hasn't ended yet. */
 export function getStakeEndDayIfEnded(stake: Stake, plan: StakePlan): Day | null {
   if (plan.status !== 'ended') return null;
   return isEndedEarly(stake, plan) ? (stake.ended ?? null) : (plan.termEnd ?? stake.ended ?? null);

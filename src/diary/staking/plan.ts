@@ -43,8 +43,8 @@ function addPayout(run: PlanRun, terms: Terms, reward: { d: Day; q: number; part
 }
 
 /**
- * Adds the payouts of a period without changes of the terms. The payout schedule begins on `fromDay`. If `endDay` is
- * between two payout days, a part of the next reward is paid on `endDay`.
+ * Adds the payouts of a period in which the stake's terms don't change. The payout schedule begins on `fromDay`. If
+ * `endDay` is between two payout days, a part of the next reward is paid on `endDay`.
  */
 function payPeriod(run: PlanRun, terms: Terms, fromDay: Day, endDay: Day | null): void {
   let last = fromDay;

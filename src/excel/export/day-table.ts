@@ -15,7 +15,7 @@ import {
   TOTAL_STYLE,
 } from './styles';
 
-/** A figure for each day. Cells without a figure stay empty. */
+/** One figure for each day. If a figure is null or undefined, the day's cell stays empty. */
 export type DailyFigures = readonly (number | null | undefined)[];
 
 /**
@@ -35,7 +35,7 @@ class Column {
     return this.#widen(width, this.figures);
   }
 
-  /** Sets the paler header of a column that complements the one before, for example with its changes. */
+  /** Sets the header in a paler style, for a column that adds details to the previous one, for example its changes. */
   setSecondaryHeader(text: string, width: number): this {
     return this.setHeader(text, width, SECONDARY_HEADER_STYLE);
   }

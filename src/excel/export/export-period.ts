@@ -61,7 +61,10 @@ export function collectOperations(computed: ComputedDiary, from?: Day | null, to
   };
 }
 
-/** Throws when the period has no day with a value. Without `from` or `to`, the period is open at that end. */
+/**
+ * Throws when the portfolio's value isn't known for any day of the period. If `from` or `to` is missing, the period is
+ * open at that end.
+ */
 export function createExportPeriod(
   computed: ComputedDiary,
   from?: Day | null,

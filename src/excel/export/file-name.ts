@@ -5,7 +5,7 @@ import { firstOfMonth, lastOfMonth, dayNow } from '../../foundation/time/days';
 // Not translated: workbooks have this name in every language.
 const WORKBOOK_NAME = 'Инвестиции';
 
-/** Formats a day with dots, because file names can't contain slashes. */
+/** Formats a day as "31.12.26". */
 const formatDottedDay = (day: Day): string => day.slice(2).split('-').toReversed().join('.');
 
 /**

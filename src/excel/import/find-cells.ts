@@ -22,7 +22,7 @@ export function getNumberAt(sheet: ImportedSheet, row: number, column: number): 
   return isFiniteNumber(value) ? value : undefined;
 }
 
-/** The numbers of the rows with cells, in ascending order. */
+/** Returns the indexes of all rows that have cells, in ascending order. */
 export function listNonEmptyRowIndexes(sheet: ImportedSheet): number[] {
   return [...sheet.rows.keys()].toSorted((a, b) => a - b);
 }
@@ -34,7 +34,7 @@ export function listNonEmptyCells(sheet: ImportedSheet, row: number): [column: n
   );
 }
 
-/** The texts of the row's cells, without empty ones. */
+/** Returns the texts of a row's cells, from left to right. Empty cells are left out. */
 export function listHeaderCells(sheet: ImportedSheet, row: number): HeaderCell[] {
   return listNonEmptyCells(sheet, row)
     .map(([column, value]): HeaderCell => [column, toCellText(value)])

@@ -35,8 +35,8 @@ class RowsByDay<Row extends { d: Day }> {
   readonly #won = new Map<Day, { row: Row; book: ParsedWorkbook }>();
 
   /**
-   * Adds the rows of a workbook. A row replaces one of another workbook only if the day belongs to the workbook's
-   * month.
+   * Adds the rows of a workbook. If another workbook has already provided a row for the same day, that row is only
+   * replaced if the day is in the month of the added workbook.
    */
   add(workbook: ParsedWorkbook, rows: readonly Row[]): void {
     for (const row of rows) {

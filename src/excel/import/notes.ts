@@ -8,7 +8,7 @@ export interface ImportedNote {
   text: string;
 }
 
-/** Each row with a day and a text is a note for that day. */
+/** Returns a note for each row that contains a date and a text. */
 export function parseNotes(sheet: ImportedSheet): ImportedNote[] {
   return listNonEmptyRowIndexes(sheet).flatMap((row) => {
     const values = listNonEmptyCells(sheet, row).map(([, value]) => value);

@@ -1,6 +1,6 @@
 /**
- * Finds the cell styles that show dates. Excel usually stores a date as a number, which only its number format tells
- * from other numbers.
+ * Finds the cell styles that show dates. Excel usually stores a date as a number, and only the number format of the
+ * cell's style shows that a date is meant.
  */
 import { type ImportMemoryBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
 import { XmlTagReader } from './xml-tag-reader';

@@ -13,7 +13,7 @@ import { toast } from '../../foundation/ui/toasts';
 import { chips } from '../../foundation/ui/choices';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-/** This month, the last month, the last three months, this year, or everything. */
+/** "m0" is this month, "m1" the previous month, "q" the last 91 days, "y" this year, and "all" the whole history. */
 export type PeriodPreset = 'm0' | 'm1' | 'q' | 'y' | 'all';
 export type DayRange = [from: Day, to: Day];
 
@@ -62,7 +62,10 @@ export function readValidPeriod(body: HTMLElement): DayRange | null {
   return null;
 }
 
-/** Handles clicks on the buttons and input in the fields. After a manual input no button is selected. */
+/**
+ * Fills in the date fields when the user clicks on the button of a common period. When the user edits a field, no
+ * button stays selected. `onChange` is called after both.
+ */
 export function bindPeriodFields(body: HTMLElement, onChange?: () => void): void {
   const markPreset = (chosen: Element | null): void => {
     for (const chip of $$('[data-preset]', body)) {

@@ -36,8 +36,9 @@ const DAYS_IN_YEAR = 366;
 const LOSS_COLOR = 'FF4D5E';
 
 /**
- * Returns the format of the dates on the axis. A chart of a year or more also shows the year. These longer labels get a
- * space on each side, because some programs place them without a gap.
+ * Returns the format of the dates on the axis. Unless the chart sets a format, this is the day and the month, and also
+ * the year if the chart covers more than a year. These longer labels get a space on each side, because some programs
+ * place them without a gap.
  */
 function getDayFormat({ vals, fmt }: ChartRange): string {
   if (fmt) return fmt;

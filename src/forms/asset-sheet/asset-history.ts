@@ -14,7 +14,10 @@ export interface HistoryOptions {
   records: readonly JournalRecord[];
   type: string;
   showsAll: boolean;
-  /** Whether operations can't be deleted by hand. */
+  /**
+   * Whether the user can't delete operations here, because they come from a linked account or from the members of a
+   * combined portfolio.
+   */
   isLocked: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** The sheet in which the user enters an average purchase price of their own. */
+/** Opens the sheet in which the user replaces an asset's calculated average purchase price with their own. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { sumpf } from '../../app/sumpf';

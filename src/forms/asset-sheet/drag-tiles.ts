@@ -1,6 +1,6 @@
 /**
- * Lets the user reorder the action tiles by dragging one onto another. The event handlers are on the container, because
- * its tiles may be replaced.
+ * Lets the user reorder the action buttons (tiles) of an asset's sheet by dragging one onto another. The event handlers
+ * are on the container, because the tiles are replaced when their order changes.
  */
 import type { Asset } from '../../diary/types';
 import { moveAssetAction } from './tile-order';

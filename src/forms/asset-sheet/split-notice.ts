@@ -1,6 +1,6 @@
 /**
- * Returns a notice that the diary lacks a split of the share, with a button that corrects the quantity. Returns false
- * if no split is missing.
+ * Returns a notice that the diary lacks a split of the share; false if no split is missing. The notice has a button
+ * that corrects the quantity, except in a portfolio that is filled automatically.
  */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
@@ -21,7 +21,10 @@ export function renderMissedSplitNotice(asset: Asset): MarkupPart {
   return html`<div class="asset-note">${icon('info')}<div><p>${text}</p>${!isManualEntryLocked() && html`<button type="button" class="btn sm" data-split="${asset.id}">${T('Исправить количество')}</button>`}</div></div>`;
 }
 
-/** Adds the correction for a missed share split to the diary, unless the split has been entered in the meantime. */
+/**
+ * Adds the operation for a missed share split to the diary. Does nothing if the split has been entered in the meantime,
+ * or if the portfolio is filled automatically.
+ */
 export async function correctMissedSplit(assetId: string): Promise<void> {
   const asset = engine.asset(assetId);
   const missed = asset && findFirstMissedSplit(asset);

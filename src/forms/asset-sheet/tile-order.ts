@@ -21,8 +21,8 @@ export type AssetAction =
   | 'move';
 
 /**
- * The action that opens the form for each type of operation, for stablecoins and for other assets. Null when there is
- * none.
+ * For each type of operation, the button in an asset's sheet that opens the form for this operation. Stablecoins can
+ * have another button than other assets. Null if there is no such button.
  */
 const ACTION_BY_OPERATION: Record<ManualOperationType, Record<'stable' | 'market', AssetAction | null>> = {
   buy: { stable: 'buyWith', market: 'buy' },
@@ -36,7 +36,7 @@ const ACTION_BY_OPERATION: Record<ManualOperationType, Record<'stable' | 'market
   realloc: { stable: null, market: null },
 };
 
-/** How many actions are visible at first. */
+/** How many action buttons an asset's sheet shows before the user opens the others. */
 const MAIN_ACTION_COUNT = { stable: 4, market: 3 };
 
 function getAssetGroup(asset: Asset): keyof typeof MAIN_ACTION_COUNT {

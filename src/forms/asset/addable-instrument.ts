@@ -62,8 +62,9 @@ function matchQuoteItem(item: QuoteItem): InstrumentMatch | null {
 }
 
 /**
- * Finds the asset that can be added from an instrument. Returns null if the portfolio already has it, or if the
- * instrument can't provide a price. An archived asset can be added again.
+ * Finds the asset that can be added from an instrument. Returns null if the portfolio already has the asset, or if the
+ * instrument can't provide its price, for example a crypto pair that isn't traded against USDT. An archived asset can
+ * be added again.
  */
 export function findAddableInstrument(item: QuoteItem): InstrumentMatch | null {
   const match = matchQuoteItem(item);

@@ -176,8 +176,8 @@ export class AssetEditor {
   }
 
   /**
-   * Saves the form. If the purchase is of today and the user typed no price, this first waits a few seconds for the
-   * current price, because the price from the search results may be hours old.
+   * Saves the form. If the purchase is dated today and the user typed no price, this first waits up to a few seconds
+   * for the current price, because the search results contain no price, or one that may be hours old.
    */
   async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
     const { isAutomaticPrice: ownPrice, draft } = this.operationFormValues;
@@ -285,7 +285,10 @@ export class AssetEditor {
     void app.afterDataChange(text);
   }
 
-  /** Creates the context of the first purchase. It contains the new asset as if the diary already had it. */
+  /**
+   * Creates the context in which the first purchase is checked and calculated. The context contains the new asset as if
+   * the diary already had it.
+   */
   private createContext(asset: Asset): OperationContext {
     const context = this.contextCache.getContext(this.operationFormValues.typed, [asset.cat]);
     const marketPrice = isToday(context, this.operationFormValues.typed.d) ? this.marketPrice : null;
@@ -350,9 +353,9 @@ export class AssetEditor {
   }
 
   /**
-   * Sets the market price. With `shouldFillField` the price is also written into the form, or removed from the form if
-   * the purchase is of another day than today. The field doesn't change while the form calculates the price from
-   * quantity and sum.
+   * Sets the market price. If `shouldFillField` is true, the price is also written into the form, or removed from the
+   * form if the purchase is of another day than today. The field doesn't change while the form calculates the price
+   * from quantity and sum.
    */
   private setMarketPrice(price: number | null, shouldFillField: boolean): void {
     const {

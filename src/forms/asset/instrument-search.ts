@@ -36,7 +36,10 @@ export class InstrumentSearch {
   private listedInstruments: TradingViewSearchResult[] | null = null;
   private typingTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** With `includesBuiltins` a search for coins or shares also finds built-in stablecoins and national currencies. */
+  /**
+   * If `includesBuiltins` is true, a search for coins or shares also finds built-in stablecoins and national
+   * currencies.
+   */
   constructor(
     public market: InstrumentMarket,
     private readonly includesBuiltins: boolean,

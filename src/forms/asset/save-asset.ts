@@ -19,7 +19,7 @@ export function assignDefaultCategoryIfCategoriesOff(asset: Asset): Asset {
 
 /**
  * Returns the pair as its exchange writes it. Null if no pair is selected, or if the average price of all exchanges is
- * selected and the pair isn't one with USDT.
+ * selected and the pair isn't traded against USDT.
  */
 function normalizeSymbol({ source, sym }: Asset): string | null {
   if (!sym) return null;

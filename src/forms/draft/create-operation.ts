@@ -28,8 +28,8 @@ const FORM_FIELD_NAMES: ReadonlySet<string> = new Set(FORM_FIELDS);
 type OperationFields = Partial<Record<(typeof FORM_FIELDS)[number], unknown>>;
 
 /**
- * Returns the stored operation if the draft is still on the same day, because stored prices are only valid for that
- * day.
+ * Returns the edited operation as it is stored. Undefined for a new operation, or if the user has changed the day,
+ * because stored prices are only valid for their day.
  */
 function getStoredOfSameDay({ edited }: OperationContext, { d }: OperationDraft): Operation | undefined {
   return edited?.stored.d === d ? edited.stored : undefined;
@@ -85,8 +85,8 @@ function createTradeFields(context: OperationContext, draft: OperationDraft): Op
 }
 
 /**
- * Returns the dollar price to store for a coin that was deposited in exchange for a national currency; null if the
- * deposit is stored without a price.
+ * Returns the dollar price of the received coin, to be stored with a deposit that was paid in a national currency. Null
+ * if the deposit is stored without a price.
  */
 export function getFiatDepositCoinDollarPrice(context: OperationContext, draft: OperationDraft): number | null {
   const stored = context.edited?.stored;

@@ -207,8 +207,8 @@ function replaceDeletedCategories(context: OperationContext, enteredDraft: Opera
 }
 
 /**
- * Fills in what the user hasn't selected yet: the asset, its category and the source of the money. Valid choices of the
- * user stay.
+ * Fills in what the user hasn't selected yet, such as the asset, its category and the source of the money. Selections
+ * that aren't possible any more, such as a deleted category, are replaced.
  */
 export function fillInDefaults(context: OperationContext, enteredDraft: OperationDraft): OperationDraft {
   // While categories are switched off, a new operation has none.

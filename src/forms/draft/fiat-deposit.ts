@@ -20,8 +20,8 @@ export function getFiatDepositCurrency({ type, cur }: Pick<OperationDraft, 'type
 }
 
 /**
- * Whether the deposited asset is itself the currency that was paid, for example euros in cash. The deposit's exchange
- * rate is then 1.
+ * Whether the deposited asset is itself the currency that was paid, for example euros in cash. The exchange rate is
+ * then 1 by default.
  */
 export function isSameCurrencyDeposit(deposit: Pick<OperationDraft, 'type' | 'cur'>, asset: Asset | null): boolean {
   const depositCurrency = getFiatDepositCurrency(deposit);

@@ -21,8 +21,8 @@ import {
 import { qtyDec } from '../../foundation/text/numbers';
 
 /**
- * Returns `balance` if the user has typed the balance as it is displayed, or if `qty` differs from it only by a
- * rounding error. Otherwise returns `qty`. The displayed balance may be rounded up, and so be more than there is.
+ * Returns `balance` if `qty` is nearly the same: the displayed balance, which may be rounded up, or a number that
+ * differs only by a rounding error. Otherwise returns `qty`. This way users can sell or move exactly what they hold.
  */
 export function snapQuantityToBalance(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;

@@ -53,8 +53,8 @@ export function isCurrentPricePending(assetId: string | null | undefined): boole
 }
 
 /**
- * Returns the dollar price on a day. If that price is unknown, the latest known price is returned. A stablecoin without
- * any price counts as one dollar.
+ * Returns the dollar price on a day. If that price is unknown, the latest known price is returned. A stablecoin counts
+ * as one dollar if it has no known price at all.
  */
 export function getPriceOnDayOrLatest(day: Day, assetId: string): number | null {
   const stablecoinPrice = engine.isStable(engine.asset(assetId)) ? 1 : null;

@@ -11,7 +11,9 @@ import {
   getUnitsInLedger,
 } from './operation-draft';
 
-/** Returns the asset's own category, or the cash fund if that category didn't exist at the time of the operation. */
+/**
+ * Returns the asset's own category if this category existed at the time of the operation, and otherwise the cash fund.
+ */
 function getCategoryOfAsset(context: OperationContext, assetId: string | null | undefined): string {
   const category = findAsset(context, assetId)?.cat;
   return category && hasCategory(context, category) ? category : context.fund;
@@ -41,8 +43,9 @@ function isLaterOperation(a: Pick<Operation, 'd' | 't'>, b: Pick<Operation, 'd' 
 }
 
 /**
- * Returns `category` if it exists at the time of the operation, and otherwise its replacement: the new name if it was
- * renamed after the form was opened, or its successor if it was deleted before the operation.
+ * Returns `category` if it exists at the time of the operation, and otherwise the category that took its place: the one
+ * with the new name if it was renamed after the form was opened, or its replacement if it was deleted before the
+ * operation.
  */
 export function resolveRenamedOrDeletedCategory(context: OperationContext, category: string): string {
   const { doc, fresh, edited } = context;

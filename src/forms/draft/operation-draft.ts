@@ -3,7 +3,7 @@ import type { Asset, Day, Diary, LedgerState, EpochMilliseconds, Operation, Oper
 import { isPositive } from '../../foundation/type-guards';
 import { isoDate } from '../../foundation/time/days';
 
-/** The fields with a number. `sum` can be typed but isn't stored. */
+/** The fields of an operation's form that contain a number. `sum` can be typed but isn't stored. */
 export const AMOUNT_FIELDS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
 export type AmountField = (typeof AMOUNT_FIELDS)[number];
 
@@ -34,7 +34,7 @@ export interface OperationContext {
   /** Built-in stablecoins that the portfolio doesn't have yet, as values for the options of a select list. */
   builtins: readonly string[];
   now: EpochMilliseconds;
-  /** The time of the operation. */
+  /** The time of the operation, which also determines its order among the operations of the same day. */
   at: EpochMilliseconds;
   /** The holdings just before the operation. They must not be changed. */
   before: LedgerState;
@@ -78,8 +78,8 @@ export function hasCategory(
 }
 
 /**
- * Returns the units that a category held before the operation, or the whole portfolio while categories are switched
- * off.
+ * Returns how many units of the asset the category held just before the operation. If `category` is missing or
+ * categories are switched off, the units in the whole portfolio are returned.
  */
 export function getUnitsBeforeOperation(
   { before, catsOn }: OperationContext,
@@ -107,8 +107,8 @@ export function isToday({ now }: Pick<OperationContext, 'now'>, day: Day): boole
 }
 
 /**
- * Whether the operation's day is covered by an imported report. An operation on such a day doesn't change the
- * quantities, which are taken from the report.
+ * Whether the operation's day isn't later than the last imported report that contains quantities. Such an operation
+ * doesn't change the holdings, because they are taken from the report.
  */
 export function isCoveredByImportedReport(
   { doc }: Pick<OperationContext, 'doc'>,

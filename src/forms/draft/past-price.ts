@@ -1,6 +1,6 @@
 /**
- * Fetches an asset's closing price on an earlier day if the diary doesn't know it. The diary lacks this price if the
- * asset wasn't held then, or if a split has changed the asset's units since.
+ * Fetches an asset's closing price on an earlier day if the diary doesn't know it, for example because the asset wasn't
+ * held then, or because a split has changed the asset's units since.
  */
 import { fetchUnadjustedClosingPrice } from '../../app/days/stock-closes';
 import { fetchPastExchangeRates } from '../../app/rates/past-rates';
@@ -16,11 +16,17 @@ import { ex } from '../../market/ex';
 import { fetchHourlyCandlesSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
 import { hasValidDayFormat } from './operation-time';
 
-/** Fetched closing prices in dollars. The key consists of the market and the day. */
+/** Fetched closing prices in dollars. The key consists of the market or the currency, and the day. */
 const fetchedClosingPrices = new Map<string, number>();
-/** Running requests for closing prices, by market and day. */
+/**
+ * Running requests for closing prices, with the same keys as `fetchedClosingPrices`. Each resolves to whether a price
+ * was found.
+ */
 const runningRequests = new Map<string, Promise<boolean>>();
-/** When the last request for a closing price failed, by market and day. */
+/**
+ * When the last request for a closing price failed, with the same keys as `fetchedClosingPrices`. A failed request
+ * isn't repeated for a minute, unless the user is waiting for the price.
+ */
 const failedAt = new Map<string, EpochMilliseconds>();
 
 async function fetchLastHourlyClosingPrice(market: string, day: Day): Promise<number | null> {

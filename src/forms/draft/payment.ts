@@ -63,7 +63,8 @@ export function getDefaultPaymentSourceOrDestination(context: OperationContext, 
 
 /**
  * Returns the dollar price of the asset that pays for a purchase or receives the money of a sale; null if it is
- * unknown. For an edited operation the price that is stored with it is used.
+ * unknown. An edited operation keeps the price that is stored with it, unless the user has selected another asset for
+ * the payment.
  */
 export function getPaymentAssetPrice(context: OperationContext, { fund, d }: OperationDraft): number | null {
   const asset = findAsset(context, fund);

@@ -25,7 +25,7 @@ export interface Shortage {
   c?: string;
   /** Whether money is missing to pay for something, for example for a purchase. */
   money?: boolean;
-  /** Whether `have` includes the cash fund's stablecoins. */
+  /** Whether the available amount (`have`) includes the cash fund's stablecoins. */
   withFund?: boolean;
 }
 

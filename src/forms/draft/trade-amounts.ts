@@ -13,12 +13,18 @@ export function isTradeAmountField(fieldName: string): fieldName is TradeAmountF
   return (TRADE_AMOUNT_FIELDS as readonly string[]).includes(fieldName);
 }
 
-/** Returns the field that is calculated from the two others. */
+/**
+ * Returns which of quantity, price and sum is calculated from the two others, because it isn't among the fields that
+ * were typed last.
+ */
 export function getDerivedAmountField(typedFields: LastTypedFields): TradeAmountField {
   return TRADE_AMOUNT_FIELDS.find((key) => !typedFields.includes(key)) ?? 'sum';
 }
 
-/** Returns all three amounts. One is calculated from the two others, and is null if one of them is missing. */
+/**
+ * Returns quantity, price and sum. One of them is calculated from the two others, and is null if one of those is
+ * missing.
+ */
 export function fillInDerivedAmount(typedFields: LastTypedFields, { qty, price, sum }: TradeAmounts): TradeAmounts {
   switch (getDerivedAmountField(typedFields)) {
     case 'sum':
@@ -31,8 +37,8 @@ export function fillInDerivedAmount(typedFields: LastTypedFields, { qty, price, 
 }
 
 /**
- * Returns which fields were typed last, after `changedField` was typed or filled in. An emptied field is left out;
- * `gone` is then the field that was calculated from it and has to be emptied as well.
+ * Returns which of quantity, price and sum were typed last, after `changedField` was typed or filled in. If this field
+ * was emptied, it is left out, and `gone` is the field that was calculated from it and must be emptied as well.
  */
 export function getLastTypedFieldsAfterChange(
   typedFields: LastTypedFields,

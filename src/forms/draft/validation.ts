@@ -19,7 +19,7 @@ import { type Shortage, findShortage } from './shortage';
 export interface ValidationProblem {
   /** The error message as a Russian phrase. It is undefined if units or money are missing, which `short` describes. */
   text?: string;
-  /** The name of the field with the problem. */
+  /** The name of the form field that is marked as invalid. Undefined if units or money are missing. */
   field?: string;
   short?: Shortage;
 }

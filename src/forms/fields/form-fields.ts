@@ -14,7 +14,10 @@ export interface SelectOption {
   text: string;
 }
 
-/** Exact numbers behind fields that show a rounded text. */
+/**
+ * For each input that shows a rounded number, the exact number. It is valid as long as the input still contains the
+ * text `shown`.
+ */
 const exactNumbers = new WeakMap<HTMLInputElement, { shown: string; value: number }>();
 
 /**
@@ -50,8 +53,8 @@ export function writeNumberToInput(input: HTMLInputElement, value: TypedAmount, 
 }
 
 /**
- * Renders the options of a list. A value that isn't among the choices is added, and without a value the list asks the
- * user to choose.
+ * Renders the options of a select list. A selected value that isn't among the choices is added to them. If no value is
+ * selected, the list asks the user to choose.
  */
 export function renderOptionElements(
   choices: readonly SelectOption[],
@@ -115,8 +118,8 @@ export class FormFields {
   }
 
   /**
-   * Gives the focus to that one of the named fields which comes first in the form. Does nothing on a touchscreen, where
-   * the keyboard would cover the form.
+   * Gives the focus to one of the named fields: the one that comes first in the form. Does nothing on a touchscreen,
+   * where the keyboard would cover the form.
    */
   focusFirstField(root: Element, keys: readonly string[]): void {
     if (!hasFinePointer()) return;
@@ -183,7 +186,7 @@ export class FormFields {
     return html`<div class="field">${this.label(key, label)}<div class="in area"><textarea ${this.attributes(key)} placeholder="${placeholder}"></textarea></div></div>`;
   }
 
-  /** `badge` is an icon of the selected option. */
+  /** Renders a select list. `badge` is an icon of the selected option, shown before the list. */
   select(key: string, label: string, list: Markup, value: string | undefined, badge?: MarkupPart): Markup {
     this.setTextLater(key, value);
     return this.field(key, label, html`${badge}<select ${this.attributes(key)}>${list}</select>${icon('chevD')}`);

@@ -117,7 +117,7 @@ export class OperationFormValues {
     return this.isAutomaticPrice && this.typed.price == null;
   }
 
-  /** Changes the type. The price is removed, while the quantity and the payment stay. */
+  /** Changes the operation's type. The price is removed, while the quantity and the selected payment source stay. */
   chooseType(type: OperationType): void {
     const { qty } = this.draft;
     // The value is in dollars for one type and in units for another.
@@ -126,7 +126,10 @@ export class OperationFormValues {
     this.isAutomaticPrice = isLossOperation({ type });
   }
 
-  /** Changes the unit of the fee and converts it at the price of the trade. */
+  /**
+   * Changes whether the fee is in units of the traded asset or in money, and converts the entered fee at the price of
+   * the trade.
+   */
   chooseFeeUnit(inAsset: boolean): void {
     const { fee, price, feeIn } = this.draft;
     if (inAsset === (feeIn === 'asset')) return;

@@ -14,7 +14,10 @@ export const NEW_CATEGORY_OPTION = '__newcat';
 
 export const ADD_PREFIX = '＋ ';
 
-/** Moves assets that are held to the front; with `category`, those that this category holds. Otherwise the order stays. */
+/**
+ * Moves the assets that the portfolio holds to the front or, if `category` is given, those that this category holds.
+ * Otherwise the order stays.
+ */
 export function sortHeldAssetsFirst(context: OperationContext, assets: readonly Asset[], category?: string): Asset[] {
   const isHeld = ({ id }: Asset): boolean => getUnitsInLedger(context.before, id, category) > UNIT_EPSILON;
   return [...assets.filter(isHeld), ...assets.filter((asset) => !isHeld(asset))];

@@ -31,7 +31,7 @@ export function renderEarlierPurchaseHint(context: OperationContext, draft: Oper
 
 interface EquationOptions {
   labels: Record<TradeAmountField, string>;
-  /** Buttons beside the labels. */
+  /** The button beside each field's label, for example one that fills in the market price. */
   more?: Partial<Record<TradeAmountField, MarkupPart>>;
   /** The placeholder of an empty price field. */
   price?: string;

@@ -47,8 +47,9 @@ function sumStablecoins(doc: Diary, fund: Readonly<Amounts>, price: (id: string)
 }
 
 /**
- * Prepares the operation that changes the composition, or returns in `short` how much money is missing. Assets that the
- * user didn't change keep their current units, because a reward may have come while the editor was open.
+ * Prepares the operation that changes which assets a category holds, or returns in `short` how much money the cash fund
+ * lacks for it. Assets that the user didn't change keep their current units, because a reward may have come while the
+ * editor was open.
  */
 export function prepareCompositionChange(
   context: ChangeContext,

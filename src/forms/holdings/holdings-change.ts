@@ -13,7 +13,7 @@ import { dayStartMs, addDays, isoDate } from '../../foundation/time/days';
 export interface ChangeContext {
   doc: Diary;
   now: EpochMilliseconds;
-  /** Returns an asset's current dollar price, or 0 if the asset never had a price. */
+  /** Returns an asset's latest known dollar price, or 0 if the asset never had a price. */
   price: PriceLookup;
 }
 
@@ -30,8 +30,8 @@ export function getCurrentDay({ now }: ChangeContext): Day {
 }
 
 /**
- * Returns the current time, or a later one if the holdings already include operations with a later time or an imported
- * report of today.
+ * Returns the day and time for new operations. This is the current time, or a later one if an operation of today has a
+ * later time. If an imported report already contains today's holdings, the day after the report is returned.
  */
 export function getNextOperationTime(context: ChangeContext): { d: Day; t: EpochMilliseconds } {
   const { doc, now } = context;

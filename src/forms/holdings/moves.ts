@@ -92,8 +92,8 @@ export function prepareMoveToCategory(
 }
 
 /**
- * Returns which units must be withdrawn when a category or, with `onlyAsset`, one asset of the category is removed.
- * `stakes` are the changed copies of the stakes that end with them.
+ * Returns which units must be withdrawn when a category is removed, or only one of its assets if `onlyAsset` is given.
+ * `stakes` are changed copies of the stakes that end because too few units remain for them.
  */
 export function findCategoryHoldingsToWriteOff(
   context: ChangeContext,

@@ -41,7 +41,7 @@ export class OperationEditor {
   readonly fields = new FormFields();
   /** New categories that the user has named in this form. They are created when the operation is saved. */
   readonly newCategories: string[] = [];
-  /** The options of the payment list, in its order. The list's values refer to them by index. */
+  /** The payment sources that the form offers. The values of the select list refer to them by index. */
   paymentSources: readonly PaymentSource[] = [];
   private readonly contextCache: OperationContextCache;
   private readonly priceWatcher = new AssetPricePoller();
@@ -123,9 +123,9 @@ export class OperationEditor {
   }
 
   /**
-   * Whether the stored price was filled in by a form and not typed. Old records of currencies don't say so; then a
-   * price that equals the exchange rate of its day counts as filled in. The price of any other trade is kept as if it
-   * was typed, because no data source knows what was paid.
+   * Whether a form filled in the stored price, as opposed to the user. Older operations don't store this, so for a
+   * national currency a price that equals the exchange rate of its day counts as filled in. In a trade of any other
+   * asset the price counts as typed, because no data source knows what was paid.
    */
   private hasAutomaticPrice(op: Operation): boolean {
     const { asset, price, found } = op;
@@ -199,7 +199,8 @@ export class OperationEditor {
 
   /**
    * The assets whose market price the operation needs: those for which the user has typed neither a price nor the
-   * quantity received, and in a trade also the asset that pays.
+   * quantity received, and in a trade also the asset that pays or receives the money. Empty if an edited operation
+   * still has its stored price.
    */
   private listAssetsWithOfferedPrice(draft: OperationDraft): (string | undefined)[] {
     const { isAutomaticPrice: isAutomatic, hasStoredPrice } = this.operationFormValues;

@@ -48,7 +48,10 @@ import { chips, seg, renderSwitchRow } from '../../foundation/ui/choices';
 import { fmtQty } from '../../foundation/text/numbers';
 import { formatMoney, curSym } from '../../foundation/text/money';
 
-/** The types that the user can choose for a new operation. */
+/**
+ * The operation types that have a tab in the form for a new operation. `realloc` is left out while categories are
+ * switched off.
+ */
 const OPERATION_TABS = Object.keys({
   buy: true,
   sell: true,
@@ -75,7 +78,7 @@ const renderCurrentValue = (v: string): Markup => html`<p class="hint">${T('Се
 
 const renderHint = (text: string): Markup => html`<p class="hint">${text}</p>`;
 
-/** The icon of the asset that is selected in a list. */
+/** Renders the icon of the asset that is selected in a field, or nothing if no asset is selected. */
 function renderAssetBadge({ context }: OperationFormState, id: string | undefined): MarkupPart {
   const asset =
     findAsset(context, id) ??
@@ -101,7 +104,10 @@ function renderCategoryField({ fields, context, draft }: OperationFormState, lis
   );
 }
 
-/** Offers only the categories that hold the asset, with their units. */
+/**
+ * Options with which the category field lists the categories that hold the selected asset, and how many units each of
+ * them holds.
+ */
 const getHoldingCategoryOptions = ({ draft }: OperationFormState): CategorySelectOptions => ({
   onlyHoldingAsset: draft.asset,
   unitsOfAsset: draft.asset,

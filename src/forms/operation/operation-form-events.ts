@@ -28,8 +28,9 @@ const REQUEST_FIELDS = [
 ] as const satisfies readonly (keyof OperationDraft)[];
 
 /**
- * Fetches a value for the form, and shows an error if there is none. Returns null in this case, and also if the user
- * has since closed the form, typed the value, or changed what it depends on.
+ * Fetches a price or an exchange rate for the form. Returns null and shows an error if there is none. Also returns
+ * null, but shows no error, if the user has closed the form in the meantime, typed the value, or changed a field on
+ * which the value depends.
  */
 async function fetchForForm(
   editor: OperationEditor,

@@ -74,7 +74,10 @@ function formatSignedChange(value: number, write: (value: number) => string): Pi
   return { value: `${sign > 0 ? '+' : ''}${text}`, cls: signClass(sign) };
 }
 
-/** Renders by how many percent the price differs from the market price. Renders nothing for a very small difference. */
+/**
+ * Renders by how many percent the price that the user entered differs from the market price, or nothing if the
+ * difference is below 0.05%.
+ */
 function renderPriceDeviation(share: number): MarkupPart {
   // Non-breaking spaces keep the text on one line on a phone.
   const deviationText = `(${T('ваша цена: {p}', { p: pct(share) })})`.replaceAll(' ', '\u00a0');
@@ -163,8 +166,8 @@ const valuation: SummaryLineBuilder = (context, draft) => {
 };
 
 /**
- * Returns the average purchase price before and after a correction. Undefined for stablecoins, and when one of the
- * prices is unknown.
+ * Returns the average purchase price before and after a correction. Undefined for stablecoins, and if there is no
+ * average price before or after it, for example because no units are left.
  */
 function calculateAveragePrices(
   context: OperationContext,
@@ -234,10 +237,16 @@ const transfer: SummaryLineBuilder = (context, draft) => {
   ];
 };
 
-/** Exchange rates below ten have four decimals, because a hundredth of a pound or euro is a large difference. */
+/**
+ * Formats an exchange rate. A rate below 10 gets four decimals instead of two, because rounding it to 0.01 would be too
+ * coarse.
+ */
 const formatExchangeRate = (rate: number, cur: string): string => formatMoney(rate, cur, { dec: rate < 10 ? 4 : 2 });
 
-/** Compares the exchange rate of the dollar at which the user has paid with the current one. */
+/**
+ * Compares the exchange rate at which the user bought dollars, including the fee, with the current rate. `dollars` is
+ * the value of the received coins, or null if it is unknown; `paid` is in the currency `cur`.
+ */
 function createExchangeRateLines(dollars: number | null, paid: number, cur: string): ReturnType<SummaryLineBuilder> {
   const exchangeRate = getCurrencyUnitsPerDollar(cur);
   const formatInCurrency = (value: TypedAmount): string => formatMoney(value, cur, { dec: 2 });
@@ -349,7 +358,7 @@ function createWarnings(context: OperationContext, draft: OperationDraft): strin
   return messages;
 }
 
-/** Creates the summary. The default choices in `enteredDraft` must already be filled in. */
+/** Creates the summary. `enteredDraft` must already contain the default choices, such as the asset and its category. */
 export function summarizeOperation(context: OperationContext, enteredDraft: OperationDraft): OperationSummary {
   const draft = completeDraftAmounts(context, enteredDraft);
   const lines = LINES_BY_TYPE[draft.type](context, draft, enteredDraft).filter(

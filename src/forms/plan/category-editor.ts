@@ -87,7 +87,10 @@ class CategoryEditor {
     };
   }
 
-  /** Returns the category's holdings without debts. Debts aren't part of the composition and stay unchanged. */
+  /**
+   * Returns the assets that the category holds. Assets with a negative quantity (debts) are left out, because the sheet
+   * doesn't change them.
+   */
   private listHoldings(): CategoryHolding[] {
     return getHoldingsInCategory(engine.allocNow(), this.categoryName).filter(({ q }) => q > 0);
   }
@@ -180,8 +183,8 @@ class CategoryEditor {
 }
 
 /**
- * Opens the sheet for one category. If the portfolio is filled from an exchange account or a wallet, the user can't
- * change quantities there, but chooses which coins belong to the category.
+ * Opens the sheet for one category. In a portfolio that is filled from an exchange account or a wallet, this sheet has
+ * no quantities: the user changes the category's name and colour, and chooses its coins.
  */
 export function categoryEditor(categoryName: string): void {
   if (isFilledFromLinkedAccount()) return void QZ.apiui?.catSheet(categoryName);

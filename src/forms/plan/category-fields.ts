@@ -20,7 +20,7 @@ import { sum } from '../../foundation/lists';
 export interface CategoryDraft {
   label: string;
   color: string;
-  /** The category's stored colour, which the palette offers as well. */
+  /** The category's stored colour. The user can choose it in addition to the standard colours. */
   readonly ownColor: string;
   /** The units of each asset that the category held when the editor was opened. */
   readonly initialUnits: Readonly<Amounts>;

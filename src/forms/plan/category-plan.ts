@@ -36,9 +36,8 @@ const sortLargestFirst = (valuesById: Map<string, number>): string[] =>
   [...valuesById].toSorted((a, b) => b[1] - a[1]).map(([id]) => id);
 
 /**
- * Compares the planned and actual value of each asset. The planned values are parts of the category's planned value, so
- * that the differences of its assets add up to that of the category. If the category has no planned value, its current
- * value is used instead.
+ * Compares the planned and the current value of each asset in a category. An asset's planned value is its planned
+ * weight times the category's planned value. If the category has no planned value, its current value is used instead.
  */
 export function compareAssetValuesWithPlan(
   { plan: planned, planValue, value }: Pick<AllocationRow, 'plan' | 'planValue' | 'value'>,
@@ -81,8 +80,8 @@ export function splitPercentEqually(count: number): number[] {
 }
 
 /**
- * Gives the remaining percentage to the assets without a planned weight, in proportion to their value. If no asset has
- * a planned weight, nothing is added.
+ * Distributes the percentage that is missing to 100% among the assets that have no planned weight, in proportion to
+ * their value. If no asset has a planned weight, the result is empty.
  */
 export function distributeRemainingPercent(
   percentByAsset: ReadonlyMap<string, number>,

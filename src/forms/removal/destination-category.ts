@@ -13,7 +13,10 @@ export function findAssignedCategoryOfAsset(assetId: string, excludedCategory: s
   return listOtherCategories(excludedCategory).find((name) => name === engine.asset(assetId)?.cat);
 }
 
-/** Returns the cash fund or else the first other category; undefined when there is no other one. */
+/**
+ * Returns the category that is selected at first as the destination: the cash fund, or the first other category if the
+ * cash fund is excluded. Undefined if no other category exists.
+ */
 export function getDefaultDestinationCategory(excludedCategory: string): string | undefined {
   const others = listOtherCategories(excludedCategory);
   return others.find((name) => name === engine.fundName()) ?? others[0];

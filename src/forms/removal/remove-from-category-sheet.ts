@@ -1,4 +1,7 @@
-/** The sheet that removes an asset from a category: either to the asset's own category, or out of the portfolio. */
+/**
+ * The sheet that removes an asset from a category: the asset is moved to the category that is assigned to it, or
+ * withdrawn from the portfolio.
+ */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
@@ -38,7 +41,8 @@ function createMoveButton(holding: CategoryHolding, ownCategory: string): SheetB
 
 /**
  * Opens the sheet for removing all units of an asset from a category. Does nothing if the category holds none. In a
- * linked portfolio, an asset without another category can only be moved, so the sheet for moving it opens instead.
+ * portfolio that is filled from an exchange account or a wallet, units can only be moved. If no other category is
+ * assigned to the asset there, the sheet for moving it opens instead.
  */
 export function removeFromCat(category: string, assetId: string): void {
   const holding = { cat: category, id: assetId, q: engine.catQty(category, assetId) };

@@ -10,8 +10,8 @@ const TIMEOUT_MS = 6000;
 const MISSING_STATUSES = new Set([403, 404, 410]);
 
 /**
- * Loaded images as data URLs, or null for an image that doesn't exist. After a network error there is no entry, so the
- * image is requested again.
+ * Loaded images as data URLs, by the image's URL; null for an image that doesn't exist. After any other error there is
+ * no entry, so the image is requested again.
  */
 const imageCache = new Map<string, string | null>();
 

@@ -8,7 +8,7 @@ import type { Day, Operation } from '../../diary/types';
 import { type Color, sanitizeColor } from '../../foundation/pictures/colors';
 import { getLatestAssetPriceInDollars } from '../draft/market-price';
 
-/** Which amounts the card shows. With both options off it shows neither a quantity nor a sum. */
+/** Which amounts a trade card shows in addition to the price of one unit and the result in per cent. */
 export interface TradeCardVisibility {
   /** Whether the card shows the quantity and the value of the trade. */
   cost: boolean;
@@ -18,8 +18,8 @@ export interface TradeCardVisibility {
 
 export interface SaleResult extends AssetSaleResult {
   /**
-   * Whether the result is approximate, because it was calculated from today's average price and not from that of the
-   * sale.
+   * Whether the result is approximate, because it was calculated from the current average purchase price and not from
+   * the one at the time of the sale.
    */
   approx?: true;
 }
@@ -40,7 +40,7 @@ export interface TradeCardData {
   got: number | null;
   /** The units that a sale removed; null for a purchase. */
   gave: number | null;
-  /** The money that a purchase cost with its fee, or that a sale brought after its fee. */
+  /** What a purchase cost including its fee, or what a sale brought after its fee, in dollars. */
   total: number;
   res: SaleResult | null;
   show: TradeCardVisibility;
@@ -64,8 +64,8 @@ export function cardShow(): TradeCardVisibility {
 }
 
 /**
- * Returns the result of a sale. The diary has no result for sales up to the day of the last imported report. Their
- * result is calculated from today's average price, and is null if there is no average price.
+ * Returns the result of a sale. For sales up to the day of the last imported report the diary has no result, so it is
+ * estimated from the current average purchase price. Null if there is no average price.
  */
 function getSaleResult(op: Operation): SaleResult | null {
   const storedResult = engine.tradeResult(op.id);

@@ -1,7 +1,4 @@
-/**
- * Shows a trade card in its sheet. The canvas is visible at once and is then replaced by an image, which users can save
- * or drag.
- */
+/** Shows a trade card in its sheet: first as a canvas, then as an image, which users can save or drag. */
 import { base64ToBytes } from '../../foundation/bytes';
 import type { Bytes } from '../../foundation/storage/file-dialogs';
 import { loadImage } from './trade-card-images';
@@ -17,7 +14,10 @@ async function encodeImage(canvas: HTMLCanvasElement): Promise<Blob | null> {
 }
 
 export class TradeCardPreview {
-  /** Increases with each new card, so that the image of an older one is ignored. */
+  /**
+   * Increases when another card is shown and when the preview is closed. An image that was still being encoded for the
+   * previous card is then ignored.
+   */
   private version = 0;
   private objectUrl = '';
 

@@ -9,7 +9,7 @@ export type TradeCardRow = readonly [label: string, value: string];
 
 export interface TradeCardTexts {
   res: DisplayedTradeResult | null;
-  /** False for a loss, true for a gain, for zero and without a result. */
+  /** False if the trade made a loss; true for a gain, for a result of zero, and if the result is unknown. */
   good: boolean;
   /** The word for a purchase or a sale, in capital letters. */
   kind: string;

@@ -1,7 +1,7 @@
 /**
  * A queue for requests to a server that limits how many it accepts. After a refusal all requests wait for the cooldown
- * that the server asked for. Then they are sent one by one, by priority. Each success shortens the interval between
- * them, and each refusal doubles it.
+ * that the server asked for. Then they are sent one by one, by priority. The interval between them becomes shorter with
+ * each success, and longer when the server refuses again.
  */
 import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
@@ -17,7 +17,7 @@ interface QueuedRequest {
 /** A request that has waited for this long fails. */
 export const MAX_QUEUE_WAIT_MS = 40 * SECOND;
 const MAX_COOLDOWN_MS = MINUTE;
-/** After this time without a refusal the limit no longer counts. */
+/** If the server has refused no request for this time, the rate limit is considered over. */
 const LIMIT_EXPIRY_MS = MINUTE;
 const INITIAL_INTERVAL_MS = SECOND / 4;
 const MAX_INTERVAL_MS = 2 * SECOND;

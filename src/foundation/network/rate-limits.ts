@@ -63,8 +63,8 @@ export const isThrottledByServer = (): boolean => serverQueue.isLimited;
 
 /**
  * Sends a request within the rate limits. `source` is the host name of the data source if the request goes through the
- * relay. With `waits`, the request waits for the end of a short cooldown, and is sent again if the server refuses it.
- * During a long cooldown, and without `waits` during any rate limit, the function returns status 429 at once.
+ * relay. If `waits` is true, the request waits for the end of a short cooldown, and is sent again if the server refuses
+ * it. Status 429 is returned at once during a long cooldown and, if `waits` is false, during any rate limit.
  */
 export async function sendToServerWithinRateLimit(
   url: string,

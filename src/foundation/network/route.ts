@@ -26,7 +26,10 @@ interface ResponseTimes {
   measuredAt: number;
 }
 
-/** The first back-off is short, because a single late response at the start is no outage. */
+/**
+ * For how long a data source isn't requested after its first failure. This back-off is short, because a single late
+ * response is no outage.
+ */
 const FIRST_BACKOFF_MS = 5 * SECOND;
 const MAX_BACKOFF_MS = 30 * MINUTE;
 

@@ -61,7 +61,10 @@ const NOT_FOUND_STATUSES = new Set([404, 405]);
 /** The timeout for each address of the app server except the last one. */
 const ADDRESS_TIMEOUT_MS = 5000;
 
-/** The relay responded with an error of its own instead of the data source's response. */
+/**
+ * Thrown when the relay responds with an error of its own instead of the data source's response. `isSourceError` is
+ * true if the relay works but couldn't get the data from its source.
+ */
 class RelayError extends Error {
   constructor(
     status: number,

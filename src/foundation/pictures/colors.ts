@@ -26,9 +26,9 @@ function parseColorChannels(color: string): Channels | null {
 }
 
 /**
- * Checks a colour that comes from a file or from another user. Every colour goes through this check before it is
- * inserted into a style by the `html` template: `style="--c:${sanitizeColor(category.color)}"`. Functions that draw
- * with a colour take a `Color`.
+ * Checks a colour that comes from a file or from another user, and returns `fallback` if it is invalid. Call this
+ * function before inserting such a colour into a style: `style="--c:${sanitizeColor(category.color)}"`. Functions that
+ * draw with a colour take a `Color`.
  */
 export function sanitizeColor(color: unknown, fallback: Color = GREY): Color {
   return typeof color === 'string' && parseColorChannels(color.trim()) ? (color.trim() as Color) : fallback;
@@ -39,7 +39,7 @@ export function renderColorSwatch(color: Color): Markup {
   return html`<i class="sw" style="background:${color}"></i>`;
 }
 
-/** The colour with the opacity `alpha` from 0 to 1. Without a colour, black. */
+/** Returns the colour with the opacity `alpha` from 0 to 1. A missing or invalid colour becomes black. */
 export function hexA(color: string | null | undefined, alpha: number): string {
   const [red, green, blue] = parseColorChannels(color?.trim() ?? '') ?? [0, 0, 0];
   return `rgba(${red},${green},${blue},${alpha})`;

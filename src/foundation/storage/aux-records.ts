@@ -45,7 +45,10 @@ export function loadAux<Value = unknown>(recordName: string): Value | null {
   return (native.available ? loadFromHost(recordName) : loadFromBrowser(recordName)) as Value | null;
 }
 
-/** Stores a text that is JSON already. Returns whether that worked, in the same sense as `saveAux`. */
+/**
+ * Stores a text that is JSON already, and returns whether that worked. As for `saveAux`, true can mean in a browser
+ * that the write has only begun.
+ */
 export function saveRecordText(recordName: string, json: string): boolean {
   if (isClosedPortfolioOrListFile(recordName)) return tabStorage.portfolios.write(recordName, json);
   return isEncryptedRecord(recordName)
@@ -55,8 +58,8 @@ export function saveRecordText(recordName: string, json: string): boolean {
 
 /**
  * Stores a value as JSON and returns whether that worked. The files of portfolios can be changed only in the leader
- * tab. In a browser, true for such a file only means that the write has begun; `store.written` tells whether it is on
- * the disk.
+ * tab. In a browser, true means for these files and for caches only that the write has begun; `store.written` tells
+ * whether the portfolios are on the disk.
  */
 export function saveAux(recordName: string, value: unknown): boolean {
   return saveRecordText(recordName, JSON.stringify(value) ?? 'null');

@@ -5,7 +5,9 @@
 
 import type { Namespace } from '../qz';
 
-/** The type of a diary. The storage reads its content only through the port or as JSON. */
+/**
+ * The type of a diary. The storage uses only a few of its fields directly, such as `pfId`, and treats the rest as JSON.
+ */
 export type DiaryDocument = NonNullable<ReturnType<NonNullable<Namespace['engine']>['get']>>;
 
 /**

@@ -77,8 +77,8 @@ export interface Disk {
    */
   savePendingNotes?(notes: readonly RecordChange[]): void;
   /**
-   * Opens the database again if the browser has closed it. Returns true if it was closed and is open again; it may have
-   * been emptied.
+   * Opens the database again if the browser has closed it. Returns true if the database was closed and is open again.
+   * It may be empty then, because the browser may have deleted its content.
    */
   reopen(): Promise<boolean>;
 }
@@ -111,8 +111,9 @@ function readLocalFiles(): Map<string, string> {
 }
 
 /**
- * Replaces texts in local storage. All old texts are deleted first, to make room for the new ones. Returns false if the
- * storage refuses a new text. The caller must then restore the old texts.
+ * Replaces the texts of these records in local storage; null deletes a text. The old texts of all these records are
+ * deleted first, to make room for the new ones. Returns false if the storage refuses a new text. The caller must then
+ * restore the old texts.
  */
 function replaceLocalTexts(changes: readonly RecordChange[]): boolean {
   for (const [name] of changes) deleteFromLocalStorage(getLocalStorageKey(name));
@@ -143,8 +144,8 @@ function readFilesOfEarlierVersion(records: ReadonlyMap<string, unknown>): Map<s
 }
 
 /**
- * Deletes the files that an earlier version kept in local storage, except the diary, which stays as a copy, and change
- * notes, which a closing page may have stored before the database had them.
+ * Deletes the files that an earlier version of the app kept in local storage. The diary stays there as a copy. Change
+ * notes stay, too, because a closing page may have stored them before they were in the database.
  */
 function deleteEarlierKeys(): void {
   for (const name of readLocalFiles().keys())
@@ -168,7 +169,7 @@ function readLocalNotes(): KeyedTexts {
 
 function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown): Disk {
   let connection = first;
-  /** Whether the files of the earlier version are in the database and have been deleted from local storage. */
+  /** Whether the files that an earlier version of the app kept in local storage have been moved to the database. */
   let areFilesMoved = false;
 
   function finishMove(): void {

@@ -1,6 +1,6 @@
 /**
- * The private files of a native host. The host can't list its files, so the names of the big records are stored in a
- * file of their own.
+ * The private files of a native host. The host can't list its files, so the names of some of them, such as images and
+ * backups, are stored in a list file.
  */
 import { native } from '../native';
 import { isCacheRecord } from './caches';
@@ -31,13 +31,16 @@ function readListedNames(): string[] {
   return Array.isArray(names) ? names : [];
 }
 
-/** Writes a file and adds its name to the list, so that it is found when all data is deleted. */
+/** Writes a file and adds its name to the list, so that the file can be found later, for example to delete all data. */
 function writeListed(name: string, text: string): boolean {
   const names = readListedNames();
   return (names.includes(name) || write(LIST_FILE, JSON.stringify([...names, name]))) && write(name, text);
 }
 
-/** Returns whether all of the files are gone. */
+/**
+ * Deletes these files and removes their names from the list. Returns false if some of the files still exist; their
+ * names then stay in the list.
+ */
 function deleteListed(names: readonly string[]): boolean {
   names.forEach(remove);
   const remaining = names.filter((name) => read(name) !== null);

@@ -33,7 +33,10 @@ export function registerDatabaseReopener(reopen: () => void): void {
   reopeners.push(reopen);
 }
 
-/** Runs the work, and once more in a new frame if the storage process has ended. */
+/**
+ * Calls `work` with the browser's databases. If Safari's storage process has ended, calls `work` once more with the
+ * databases of a new frame.
+ */
 export async function runWithIndexedDbAndRetry<Answer>(
   work: (databases: IDBFactory) => Promise<Answer>,
 ): Promise<Answer> {

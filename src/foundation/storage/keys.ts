@@ -3,7 +3,7 @@ import { isCacheRecord } from './caches';
 
 /** The record of the open portfolio's diary, called the main file. */
 export const DIARY_FILE = 'qz-diary';
-/** Market data of the open diary that is newer than the data in the main file. */
+/** The record with the open diary's market data. This small record is written more often than the main file. */
 export const MARKET_FILE = `${DIARY_FILE}-market`;
 export const PORTFOLIO_LIST_FILE = 'portfolios';
 /** The prefix of change notes: changes that aren't in the diary's file yet. */
@@ -13,7 +13,7 @@ export const DAMAGED_FILE_PREFIX = `${DIARY_FILE}-unread-`;
 export const DIARY_KEY = 'qz-diary-db';
 const AUX_KEY_PREFIX = 'qz-aux-';
 
-/** Whether the key of the main file holds only a copy, because the database has the original. */
+/** Whether the diary in local storage is only a copy, because the database has the original. */
 let isDiaryKeyCopy = false;
 
 /**

@@ -1,7 +1,8 @@
 /**
  * A copy of the open diary in local storage, as long as it fits. Local storage accepts a text at once, even from a
- * closing page, but may write it to the disk up to half an hour later. Each copy therefore has the number of its write.
- * It is used only when the database has an older write or a damaged text.
+ * closing page, but may write it to the disk up to half an hour later, so the copy can be outdated. Therefore the
+ * number of the last write is stored with the copy. The copy is used only when the database has an older write or a
+ * damaged text.
  */
 import { deleteFromLocalStorage, DIARY_KEY, readLocalStorageWithoutFallback, writeLocalStorage } from './keys';
 
@@ -33,8 +34,8 @@ export function isJsonObjectText(text: unknown): text is string {
 }
 
 /**
- * Returns the copy if it is newer than the database's text. A copy of the same write is returned only if the database's
- * text is missing or damaged. Otherwise returns null.
+ * Returns the diary's copy in local storage if it is newer than the database's text. A copy of the same write is
+ * returned only if the database's text is missing or damaged. Otherwise returns null.
  */
 export function readLocalDiaryCopyIfNeeded(
   databaseText: string | undefined,

@@ -16,7 +16,10 @@ const IDENTIFYING_FIELDS = ['id', 'd', 'name'] as const;
 interface ListPatch {
   by: string;
   drop: string[];
-  /** New records. `after` is the key of the record before it: null at the beginning of the list, absent at its end. */
+  /**
+   * New records. `after` is the key of the record that precedes the new one: null at the beginning of the list, absent
+   * at its end.
+   */
   add: { record: unknown; after?: string | null }[];
   inside: [key: string, patch: DocumentPatch][];
   /** The keys of all records in their new order, if records were moved. */
@@ -61,8 +64,8 @@ function getOwnProperty(record: JsonRecord, key: string): unknown {
 }
 
 /**
- * Compares two values as JSON would represent them: an undefined property counts as absent. Allocates nothing, because
- * most of a diary is unchanged.
+ * Compares two values as JSON would represent them: an undefined property counts as absent. Allocates no memory, so
+ * that comparing two versions of a long diary is fast.
  */
 function areJsonEqual(a: unknown, b: unknown): boolean {
   if (a === b) return true;

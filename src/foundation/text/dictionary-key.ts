@@ -11,8 +11,9 @@ export function hash(text: string): string {
 }
 
 /**
- * Returns the English text with the Russian phrase before it, for an English text that has several meanings. They are
- * joined as gettext joins a text and its context. Without a phrase, returns the English text alone.
+ * Returns the text whose hash is the dictionary key of a translation. This is the English text, after the Russian
+ * phrase if `contextPhrase` is given, joined as in gettext. The phrase tells the meanings of an ambiguous English text
+ * apart.
  */
 export function addTranslationContext(contextPhrase: string | undefined, english: string): string {
   return contextPhrase ? `${contextPhrase}\u0004${english}` : english;

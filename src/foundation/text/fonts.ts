@@ -10,8 +10,8 @@
 export const SANS_FONT_STACK = `Inter, "JV Letters", system-ui, sans-serif, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", "Noto Sans SC Variable"`;
 
 /**
- * Returns a font with its fallbacks. In a language some of whose letters the font lacks, returns another font, so that
- * no word mixes two fonts.
+ * Returns a font with its fallbacks. If the font lacks some letters of the current language, returns another font
+ * instead, so that no word mixes two fonts.
  */
 export function getFontStack(name: 'prata' | 'gazette' | 'narrow' | 'spray'): string {
   return getComputedStyle(document.documentElement).getPropertyValue(`--face-${name}`).trim() || SANS_FONT_STACK;

@@ -9,7 +9,7 @@ interface Language {
   server: 'ru' | 'en' | 'zh';
 }
 
-/** Not translated: the name of each language in that language. */
+/** Not translated: the languages of the app, each with its name in that language. */
 const ROWS = [
   ['ru', { name: 'Русский', locale: 'ru-RU', server: 'ru' }],
   ['en', { name: 'English', locale: 'en-US', server: 'en' }],

@@ -41,8 +41,8 @@ function renderPartInStyle(part: MarkupPart): string {
 const rendererCache = new WeakMap<TemplateStringsArray, (typeof renderPart)[]>();
 
 /**
- * Returns a function for each placeholder of a template, which renders its value. Values inside a style need other
- * rules than the rest.
+ * Returns, for each placeholder of a template, the function that renders the placeholder's value. Values inside a style
+ * need other rules than the rest.
  */
 function getPartRenderers(strings: TemplateStringsArray): (typeof renderPart)[] {
   let found = rendererCache.get(strings);
@@ -74,7 +74,10 @@ export function trustAsHtml(text: string): Markup {
   return new Markup(text);
 }
 
-/** The only function that inserts markup into the page. */
+/**
+ * Replaces the content of an element. All HTML of the app is parsed here, and only `Markup` is accepted, so that no
+ * unescaped text gets into the page.
+ */
 export function setInnerHtml(element: Element, markup: Markup): void {
   element.innerHTML = markup.toString();
 }

@@ -82,7 +82,7 @@ export function cyrillic(): boolean {
 }
 
 /**
- * Returns the currency's sign in the current language, or its code if it has no sign. Without a code, returns the
+ * Returns the currency's sign in the current language, or its code if it has no sign. If `code` is missing, returns the
  * dollar sign.
  */
 export function curSym(code?: string | null): string {
@@ -128,8 +128,8 @@ export function addDollarSign(text: string): string {
 }
 
 /**
- * Formats a price in dollars. The number of decimals depends on `referencePrice`, by default the price itself. With
- * `isShort`, it depends only on the price, and a price of 1000 or more has no decimals.
+ * Formats a price in dollars. The number of decimals depends on `referencePrice`, by default the price itself. If
+ * `isShort` is true, `referencePrice` is ignored, and a price of 1000 or more has no decimals.
  */
 export function formatUsd(price: OptionalNumber, isShort = false, referencePrice: OptionalNumber = price): string {
   return addDollarSign(isShort ? fmtPriceShort(price) : fmtPrice(price, referencePrice));

@@ -80,7 +80,7 @@ const FALLBACK_SHORT = createNamesTable({
   ka: list('იან, თებ, მარ, აპრ, მაი, ივნ, ივლ, აგვ, სექ, ოქტ, ნოე, დეკ'),
 });
 
-/** Not translated: names for languages in which many browsers can't format dates. */
+/** Not translated: the names of months and weekdays for languages in which many browsers can't format dates. */
 export const FALLBACK: Readonly<Record<CalendarNameKind, Names>> = {
   MONTHS: FALLBACK_MONTHS,
   MONTHS_SHORT: FALLBACK_SHORT,

@@ -74,8 +74,8 @@ export function qtyDec(quantity: number): number {
 }
 
 /**
- * Formats a price with the number of decimals that `referencePrice` would get, so that a difference matches the prices
- * beside it.
+ * Formats a price. The number of decimals depends on `referencePrice`, by default the price itself. This way a price
+ * difference can have the same decimals as the prices beside it.
  */
 export function fmtPrice(
   price: OptionalNumber,
@@ -98,7 +98,7 @@ export function fmtQty(quantity: OptionalNumber): string {
   return num(quantity, qtyDec(quantity ?? 0), { trim: true });
 }
 
-/** Formats a quantity for a list, with four significant digits if it is small. */
+/** Formats a quantity for a list, where space is short. A quantity below 1 has at most four significant digits. */
 export function fmtQtyShort(quantity: OptionalNumber): string {
   const size = Math.abs(quantity ?? 0);
   if (quantity === 0) return '0';

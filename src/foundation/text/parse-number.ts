@@ -15,7 +15,7 @@ const POINT_GROUPING_LANGUAGES: ReadonlySet<string> = new Set(['de', 'es', 'it',
 /** A number with separated thousands. In India, commas also separate pairs of digits. */
 const GROUPED_NUMBER = /^[-+]?[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:,\d{2,3})*,\d{3})$/;
 const DECIMAL_NUMBER = /^[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?$/i;
-/** Spaces separate thousands, and so do apostrophes in Switzerland. */
+/** Matches the spaces that separate thousands, and the apostrophes that do so in Switzerland. */
 const SPACES = /[\s'’]/g;
 /** Invisible formatting characters, which are often copied together with an amount. */
 const INVISIBLE = /\p{Cf}/gu;
@@ -86,7 +86,7 @@ export function findNumberTextBesideCurrency(typed: string, currency = ''): stri
 
 /**
  * Removes the sign of `currency` from an amount such as "20 000,00 zł", "−$5" or "PLN 20". Returns any other text
- * unchanged, also an amount in another currency or one with an ambiguous number, so that it isn't accepted as a number
+ * unchanged. An amount in another currency, or one whose number is ambiguous, therefore isn't accepted as a number
  * later.
  */
 export function stripCurrencySign(typed: string, currency = ''): string {

@@ -33,7 +33,9 @@ export function getRussianNounForm(count: unknown, noun: string): string {
   return form === 'one' || form === 'few' ? (NOUN_FORMS[noun]?.[form] ?? noun) : noun;
 }
 
-/** Replaces the nouns of a phrase by the forms that the values need. */
+/**
+ * Replaces each noun beside a number by the form that the number needs: "{n} активов" becomes "{n} актива" if `n` is 2.
+ */
 export function inflectRussianNouns(phrase: string, values: Readonly<Record<string, unknown>>): string {
   return phrase.replace(
     COUNTED_NOUN,

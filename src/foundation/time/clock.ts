@@ -91,7 +91,7 @@ class ZonedDate extends Date {
 
 /**
  * Returns a date whose fields (`getHours`, `getDate` and so on) show the time in the chosen time zone. Use only these
- * fields: its `getTime` may be shifted.
+ * fields, because the date's `getTime` may be shifted.
  */
 export function zd(ms: number): Date {
   const zone = tz();

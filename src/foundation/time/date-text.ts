@@ -61,8 +61,8 @@ function formatWithNames(day: string, style: DateStyle): string {
 }
 
 /**
- * Formats a day in the current language. Returns an empty text without a day. The style "since" gives the form that
- * Russian needs after a preposition: «с февраля 2024».
+ * Formats a day in the current language. Returns an empty text if there is no day. The style "since" gives the form
+ * that Russian needs after a preposition: «с февраля 2024».
  */
 export function fmtDate(day: string | null | undefined, style: DateStyle = 'long'): string {
   if (!day) return '';

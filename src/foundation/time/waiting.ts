@@ -1,13 +1,13 @@
 /** Functions for waiting: pauses, timeouts, and the delay before the next attempt after a failure. */
 
-/** Waits for `ms` milliseconds. With 0 it only lets the browser render and handle events. */
+/** Waits for `ms` milliseconds. A pause of 0 ms only lets the browser render and handle events. */
 export function pause(ms = 0): Promise<void> {
   return new Promise((done) => setTimeout(done, ms));
 }
 
 /**
- * A random duration between 0 and twice the average. It spreads the reconnections of many pages after the server has
- * restarted.
+ * A random duration between 0 and twice the average. It spreads requests that would otherwise be sent at the same
+ * moment, for example when many pages reconnect after the server has restarted.
  */
 export function getRandomDelay(averageMs: number): number {
   return 2 * averageMs * Math.random();
@@ -50,7 +50,7 @@ export function withTimeout<Outcome>(
   });
 }
 
-/** Ignores errors of work that is repeated anyway. */
+/** Ignores the error if the work fails, for example because the work is repeated later anyway. */
 export function ignoreFailure(work: Promise<unknown>): void {
   work.catch(() => {});
 }

@@ -1,13 +1,16 @@
 /**
- * Delays rendering while the user presses a pointer. If the page was rendered between press and release, the pressed
- * button would be replaced and its click lost.
+ * Delays rendering while a mouse button or finger is held down. Otherwise the pressed button could be replaced before
+ * the release, and its click would be lost.
  */
 
-/** On a touch screen the click event comes a moment after the finger was lifted. */
+/**
+ * After a finger was lifted, rendering waits this much longer, because a touch screen sends the click event a moment
+ * later.
+ */
 const CLICK_DELAY_MS = 100;
 /**
- * Rendering waits no longer than this for the release. A longer press isn't a click, and the page isn't told of some
- * releases, for example over an open drop-down list of the system.
+ * The longest time for which a pressed mouse button or finger delays rendering. A longer press isn't a click, and the
+ * browser doesn't report some releases, for example over an open drop-down list of the system.
  */
 const MAX_PRESS_MS = 1500;
 
@@ -28,8 +31,8 @@ function scheduleRelease(ms: number): void {
 }
 
 /**
- * Calls `render` at once or, if a pointer is pressed, after its release. A function that is passed several times during
- * one press is called only once.
+ * Calls `render` at once. While a mouse button or finger is held down, the call waits for the release, but at most
+ * about 1.5 seconds. A function that is passed several times during one press is called only once.
  */
 export function renderAfterPointerUp(render: () => void): void {
   if (isPressed) waitingRenders.add(render);

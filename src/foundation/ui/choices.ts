@@ -5,7 +5,10 @@ import { html, type Markup, type MarkupPart } from '../text/markup';
 import type { MenuItem } from './menus/menus';
 import './choices.css';
 
-/** The value, the label as translated text or markup, and optionally an icon. */
+/**
+ * An option of a segmented control or a row of chips. The label must already be translated; `icon` is the name of an
+ * icon.
+ */
 export type ChoiceOption = readonly [value: string | number, label: MarkupPart, icon?: string];
 
 function renderChoiceButtons(
@@ -39,26 +42,31 @@ export function renderSwitchRow(isOn: boolean, dataAttribute: string, title: str
   return html`<div class="set"><span><b>${title}</b>${note && html`<small>${note}</small>`}</span>${toggle(isOn, dataAttribute, title)}</div>`;
 }
 
-/** Changes a rendered switch on the page. Returns whether the switch is on now. */
+/** Turns a switch on the page on or off. Returns whether the switch is on now. */
 export function toggleSwitch(button: Element): boolean {
   const isOn = button.classList.toggle('on');
   button.setAttribute('aria-checked', String(isOn));
   return isOn;
 }
 
-/** Renders the button of a drop-down list. The screen opens the list with `menu` when the button is clicked. */
+/**
+ * Renders the button of a drop-down list. The calling code must open the list with `menu` when the button is clicked.
+ */
 export function pick(name: string, value: string, items: readonly MenuItem[]): Markup {
   const [key, label] = items.find(([key]) => key === value) ?? items[0] ?? ['', ''];
   return html`<button type="button" class="ui-pick" aria-haspopup="listbox" aria-expanded="false" data-uipick="${name}" data-value="${key}"><span>${label && T(label)}</span>${icon('chevD')}</button>`;
 }
 
-/** Renders the button of the language menu. The screen opens the menu with `langMenu` when the button is clicked. */
+/**
+ * Renders the button of the language menu. The calling code must open the menu with `langMenu` when the button is
+ * clicked.
+ */
 export function langPick(active: string, dataAttribute: string): Markup {
   const [code, name] = i18n.LANGS.find(([code]) => code === active) ?? i18n.LANGS[0] ?? ['', ''];
   return html`<button type="button" class="ui-pick lang-pick" aria-haspopup="listbox" aria-expanded="false" data-langpick="${dataAttribute}"><span class="lang-code">${code.toUpperCase()}</span><span lang="${code}">${name}</span>${icon('chevD')}</button>`;
 }
 
-/** Renders a button for each language, with the language's own name. */
+/** Renders a button for each language. Each language is named in the language itself, such as "Deutsch". */
 export function langGrid(active: string, dataAttribute: string): Markup {
   void loadChineseFont();
   const buttons = i18n.LANGS.map(

@@ -1,6 +1,6 @@
 /**
- * Maps a button's data attribute to its click handler: "vshare" for `data-vshare`. The handler receives the attribute's
- * value.
+ * Click handlers by the data attribute of their buttons: the key "vshare" is for buttons that have `data-vshare`. A
+ * handler receives the attribute's value.
  */
 export type ClickHandlers = Readonly<
   Record<string, (value: string, button: HTMLElement, event: MouseEvent) => unknown>
@@ -32,7 +32,10 @@ export function findClickHandler(event: MouseEvent, handlers: ClickHandlers, roo
   return null;
 }
 
-/** Creates a single click listener for a whole list of buttons. */
+/**
+ * Creates one click listener for an element that contains many buttons. The listener calls the handler of the clicked
+ * button.
+ */
 export function delegateClicks(handlers: ClickHandlers): (event: MouseEvent) => void {
   return (event) => findClickHandler(event, handlers)?.();
 }

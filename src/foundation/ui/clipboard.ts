@@ -17,7 +17,7 @@ function copyFromField(text: string): boolean {
   }
 }
 
-/** Returns whether the text was copied. */
+/** Copies a text to the clipboard. Returns false instead of throwing an error if that fails. */
 export async function copyText(text: string): Promise<boolean> {
   try {
     if (native.has('copyText')) native.sync('copyText', text);

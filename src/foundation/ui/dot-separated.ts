@@ -15,7 +15,7 @@ function addSeparators(items: readonly MarkupPart[], render: (item: MarkupPart) 
 const addSpaces = (items: readonly MarkupPart[]): Markup =>
   html`${items.map((item, i) => [i > 0 && html`<i class="dot-gap"> </i>`, item])}`;
 
-/** Renders the items as continuous text, which may break anywhere. */
+/** Renders the items with dots between them, as continuous text in which a line may also break inside an item. */
 export function renderDotSeparatedText(items: readonly MarkupPart[]): Markup {
   return addSpaces(addSeparators(items, (item) => item));
 }

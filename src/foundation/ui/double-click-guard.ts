@@ -1,7 +1,9 @@
 /**
  * Ignores the second click of a double click if the first one has put another control under the pointer. Otherwise the
  * second click could confirm a dialog that has just opened, or hit the next row of a list after the first click has
- * deleted one. The Enter key is ignored, too, if a sheet has just opened or closed.
+ * deleted one.
+ * The Enter key is ignored, too, if a sheet has just opened or closed, unless the user caused this with a click or
+ * another key.
  */
 import { isIdOrDataAttribute } from './markup-pieces';
 import { isTimePickerOpen } from './menus/time-picker';
@@ -26,12 +28,13 @@ interface ClickedControl {
   layer: Element | null;
   /**
    * A selector for controls of the same kind: the control's id and data attributes, without values that are numbers,
-   * because these are positions in a list or page numbers. Empty if the control has neither an id nor a data attribute.
+   * because these are usually positions in a list or page numbers. Empty if the control has neither an id nor a data
+   * attribute.
    */
   selector: string;
   /**
-   * The number of rows that contain a control matching `selector`. If the number has decreased, a row was deleted and
-   * another row has moved into its place.
+   * The number of rows that contain a control of the same kind as the clicked one. If the number is smaller at the next
+   * click, a row was deleted and another row has moved into its place.
    */
   rowCount: number;
   /** Whether this control may be clicked repeatedly even when another one has taken its place (`data-more-presses`). */
@@ -40,7 +43,10 @@ interface ClickedControl {
 
 interface UserInput {
   at: number;
-  /** The sheet or time picker that was in front after this click or key press. */
+  /**
+   * The sheet or time picker that was in front after this click or key press. For the Enter key, the one that was in
+   * front before it.
+   */
   frontLayer: unknown;
   /** The position and the control of a click. Missing if the input was a key press or typing. */
   click?: { began: number; x: number; y: number; on: ClickedControl };
@@ -137,7 +143,7 @@ function cancelEvent(event: Event): void {
   event.stopPropagation();
 }
 
-/** The sheet or time picker that receives the Enter key. */
+/** The time picker or sheet to which the Enter key goes, or null if none is open. */
 const getFrontLayer = (): unknown => (isTimePickerOpen() ? 'time' : getTopSheet());
 
 let inputWithoutFrontLayer: UserInput | null = null;
@@ -148,8 +154,8 @@ function recordFrontLayer(): void {
 }
 
 /**
- * Records which sheet is in front a moment after a click or key press. If the input itself has opened or closed a
- * sheet, the user expects that, so the next Enter isn't ignored.
+ * Records which sheet is in front a moment after a click, or after a key press other than Enter. If the click or key
+ * itself has opened or closed a sheet, the user expects that, so the next Enter isn't ignored.
  */
 function recordFrontLayerLater(press: UserInput): void {
   inputWithoutFrontLayer = press;
@@ -195,13 +201,16 @@ function onKey(event: KeyboardEvent): void {
   if (!isEnter) recordFrontLayerLater(lastInput);
 }
 
-/** Handles typing on phones, where some keyboards send no key events. */
+/** Records in which sheet the user types, because some keyboards of phones send no key events. */
 function onInput({ timeStamp }: Event): void {
   lastInput ??= { at: timeStamp, frontLayer: null };
   lastInput.frontLayer = getFrontLayer();
 }
 
-/** Listens in the capturing phase of the window, before any other handler. */
+/**
+ * Listens on the window in the capturing phase, so that a click can be ignored before the handlers of the page receive
+ * it.
+ */
 export function installDoubleClickGuard(): void {
   addEventListener('pointerdown', ({ pointerType }) => (isMouse = pointerType === 'mouse'), { capture: true });
   for (const type of ['mousedown', 'click'] as const) addEventListener(type, onPointer, { capture: true });

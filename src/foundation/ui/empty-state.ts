@@ -6,7 +6,7 @@ import './empty-state.css';
 interface EmptyStateContent {
   title?: string;
   text?: string | false;
-  /** Content below the text, usually a button to add the first data. */
+  /** Content below the text, such as a button or an explanation. */
   more?: MarkupPart;
 }
 

@@ -57,7 +57,8 @@ export function trapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
 
 /**
  * Preserves the focus while an area is rendered again. Call this function before the rendering, and the function that
- * it returns afterwards. If the focused element was replaced, the element at the same position gets the focus.
+ * it returns afterwards. If the focused element was replaced, the element of the same type at the same position gets
+ * the focus.
  */
 export function preserveFocus(areaSelector: string): () => void {
   const focusable = (): HTMLElement[] => [

@@ -8,7 +8,10 @@ export function splitMarkupAtTags(text: string): string[] {
 
 const CHARACTERS: Readonly<Record<string, string>> = { '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"' };
 
-/** Returns null if the text contains an entity that only an HTML parser knows. */
+/**
+ * Decodes the entities that the `html` template writes, such as "&amp;". Returns null if the text contains any other
+ * entity, because decoding it needs an HTML parser.
+ */
 export function decodeBasicHtmlEntities(piece: string): string | null {
   if (!piece.includes('&')) return piece;
   if (/&(?!(?:amp|lt|gt|quot);)/.test(piece)) return null;

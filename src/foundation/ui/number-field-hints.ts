@@ -9,7 +9,7 @@ import {
 /** All fields for numbers except those of type "number", in which the browser itself parses the input. */
 const NUMBER_FIELDS = 'input[inputmode="decimal"]:not([type="number"])';
 
-/** The fields that show a hint, each with the text that the hint belongs to. */
+/** The fields that show a hint, each with the typed text that its hint explains. */
 const shownHints = new Map<HTMLInputElement, string>();
 let isWatching = false;
 
@@ -32,7 +32,10 @@ function removeOutdatedHints(): void {
   if (isWatching) requestAnimationFrame(removeOutdatedHints);
 }
 
-/** The typed number without the sign of the field's currency (`data-money`). */
+/**
+ * The field's text without the sign of its currency (`data-money`). A text that isn't clearly an amount in this
+ * currency is returned unchanged.
+ */
 export function readFieldWithoutCurrencySign(field: HTMLInputElement): string {
   return stripCurrencySign(field.value, field.dataset['money']);
 }

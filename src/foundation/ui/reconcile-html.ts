@@ -83,7 +83,10 @@ function removeBrowserTranslation(shape: Node, live: Element): void {
   }
 }
 
-/** Updates a node on the page, and its copy, to the new markup. Returns false if the node has to be replaced. */
+/**
+ * Updates a node on the page (`live`) and its stored copy (`before`) to the new markup (`after`). Returns false if the
+ * node has to be replaced.
+ */
 function updateNode(before: Node, after: Node, live: Node): boolean {
   if (before.nodeType !== after.nodeType) return false;
   if (before instanceof Element && after instanceof Element && live instanceof Element) {
@@ -201,8 +204,8 @@ function updateWithoutParsing(before: RenderedMarkup, text: string): boolean {
 
 /**
  * Updates markup that changes often. Elements that stay aren't replaced, so that a click, the focus, the hover state
- * and loaded images are preserved, and only real differences cost a layout. Returns false if the markup is the same as
- * in the previous call.
+ * and loaded images are preserved, and only real differences cost a layout. Returns false if the element is missing, or
+ * if the markup is the same as in the previous call.
  */
 export function renew(element: Element | null | undefined, markup: Markup): boolean {
   const text = markup.toString();

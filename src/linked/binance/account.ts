@@ -1,4 +1,4 @@
-/** Fetches the permissions of a Binance key and the holdings of its spot wallet. */
+/** Fetches the id of a Binance account and the balances of its spot wallet. */
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { EPS, createHolding, sumUnitsByCoinCode } from '../connection/coins';
 import { createBadResponseError, isPermanentExchangeRefusal } from '../connection/errors';
@@ -19,7 +19,7 @@ async function fetchAccount(signedFetch: SignedFetch): Promise<ResponseRow> {
 
 /**
  * Fetches what a Binance key is allowed to do. Returns null if Binance refuses to tell, as it does for the keys of some
- * brokers. Temporary failures are thrown, because the key might allow withdrawals.
+ * brokers. Temporary failures are thrown, because the app must not accept a key that allows withdrawals.
  */
 async function fetchKeyRestrictions(signedFetch: SignedFetch): Promise<ResponseRow | null> {
   try {

@@ -68,8 +68,8 @@ export function selectValidTransfers(
 }
 
 /**
- * Fetches a list of deposits or withdrawals without those of the funding wallet. Returns null if the key may not read
- * the list.
+ * Fetches a list of deposits or withdrawals, and leaves out those of the funding wallet. Returns null if the key may
+ * not read the list.
  */
 async function fetchList(signedFetch: SignedFetch, path: string, query: string): Promise<ResponseRow[] | null> {
   try {
@@ -126,8 +126,9 @@ function hasStatus(states: readonly number[], { status }: ResponseRow): boolean 
 }
 
 /**
- * Leaves the deposits out if the withdrawals can't be read, because the portfolio would otherwise keep money that was
- * withdrawn. Corrections of the balance then replace the missing entries.
+ * Combines deposits and withdrawals into one result. If the withdrawals can't be read, the deposits are left out, too,
+ * because the portfolio would otherwise keep money that was withdrawn. Corrections of the balance then replace the
+ * missing entries.
  */
 function combineLists(
   all: readonly AccountTransfer[],

@@ -125,8 +125,8 @@ async function fetchWalletTransfers(
 }
 
 /**
- * Fetches the transfers between accounts and those between wallets. In the result, `okSub` and `okUni` are false if the
- * list of the first or the second kind was refused. Temporary failures are thrown.
+ * Fetches the transfers between accounts and those between wallets. In the result, `okSub` is false if the transfers
+ * between accounts can't be read, and `okUni` if those between wallets can't. Temporary failures are thrown.
  */
 export async function fetchInternalTransfers(
   signedFetch: SignedFetch,

@@ -21,7 +21,7 @@ export interface TradingPair {
   q: string;
 }
 
-/** Prices by symbol, or null if the list was never loaded. */
+/** The prices of Binance's spot pairs by symbol, or null if they were never loaded. */
 export type PairPrices = ReadonlyMap<string, number> | null;
 
 const MAX_AGE = 6 * HOUR;

@@ -40,7 +40,7 @@ export interface BinanceReadingOptions {
    * Binance counts requests by IP address. Without it, the reading has a limiter of its own.
    */
   waitForPage?: () => Promise<void>;
-  /** Called with the fraction of the pairs that have been read. */
+  /** Called with the fraction of the trading pairs whose trades have already been read. */
   onProgress?: (part: number) => void;
 }
 
@@ -86,8 +86,8 @@ async function fetchNewTrades(
 }
 
 /**
- * Returns the average cost of each coin in dollars at `from`, where the history of deposits and withdrawals begins. The
- * trades reach further back, so the cost can be calculated from them. 0 means that it isn't known.
+ * Returns the average cost of each coin in dollars at the time `from`, where the history of deposits and withdrawals
+ * begins. The trades reach further back, so the cost can be calculated from them. 0 means that it isn't known.
  */
 function calculateCostsBefore(all: readonly Trade[], from: EpochMilliseconds): Map<string, number> {
   const earlier = all.filter(({ ts }) => ts < from);

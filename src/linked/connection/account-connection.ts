@@ -9,7 +9,7 @@ import { parseNonNegativeNumberOrZero } from './parse-fields';
 
 /**
  * For each exchange, the version of the code that reads an account's whole history. Exchanges that aren't listed have
- * the first version. If an older version has read a history, it is read again.
+ * the version `FIRST_HISTORY_VERSION`. A history that was read by an older version is read again.
  */
 export const HIST: Readonly<Record<string, number>> = { binance: 6 };
 const FIRST_HISTORY_VERSION = 2;
@@ -24,7 +24,10 @@ const ADDRESS_HISTORY_VERSION = 3;
  */
 export const SIGNED_HISTORY_VERSION = 4;
 
-/** A reading goes back this far before the last one, because deposits are credited hours after their time stamp. */
+/**
+ * A reading also covers this time before the previous reading, because deposits are credited hours after their time
+ * stamp.
+ */
 export const DEPOSIT_LOOKBACK = 2 * DAY;
 
 /** Money that has been in transit for longer isn't expected any more. */

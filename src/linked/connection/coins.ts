@@ -3,7 +3,7 @@ import type { Holding } from './types';
 /** Currencies and stablecoins that count as exactly one dollar. */
 export const USD_LIKE: ReadonlySet<string> = new Set('USDT USDC USD FDUSD DAI USDE TUSD PYUSD USDG'.split(' '));
 
-/** Stablecoins with a built-in asset, which is added to a diary when it is needed. */
+/** The stablecoins whose assets are predefined in the app. Such an asset is added to a diary when it is needed. */
 export const STABLE: ReadonlySet<string> = new Set(['USDT', 'USDC']);
 
 /**
@@ -25,7 +25,7 @@ export function getQuantityRoundingTolerance(quantity: number): number {
   return EPS * Math.max(1, Math.abs(quantity));
 }
 
-/** Creates a holding without a price, except for dollar currencies, whose price is 1. */
+/** Creates a holding whose price isn't known yet. Only dollars and dollar stablecoins get a price, which is 1. */
 export function createHolding(
   coinCode: string,
   quantity: number,

@@ -8,7 +8,10 @@ export interface ConnectionType {
   name: string;
   /** Whether the name is a phrase to translate. */
   tr?: true;
-  /** The phrase shown when the user chooses what to connect. */
+  /**
+   * The name that is shown when the user chooses what to connect, as a phrase to translate. If missing, `name` is
+   * shown.
+   */
   label?: string;
   /** The category for the account's new coins. Wallets use a category of their network instead. */
   cat: string;
@@ -33,12 +36,14 @@ export const RETIRED = new Map([['tiger', 'Tiger']]);
 
 type ConnectionIdentity = Partial<Pick<AccountConnection, 'ex' | 'chain'>> | null | undefined;
 
-/** The exchanges that need a key. */
+/** Returns the exchanges that need an API key, which leaves out wallets. */
 export function keyed(): ConnectionType[] {
   return EXCHANGES.filter(({ noKey }) => !noKey);
 }
 
-/** Finds an exchange, or the wallet connection, by its id. */
+/**
+ * Returns the exchange with this id, or the entry for wallets if the id is "wallet". Null if the id isn't supported.
+ */
 export function ex(id: unknown): ConnectionType | null {
   return EXCHANGES.find((row) => row.id === id) ?? null;
 }

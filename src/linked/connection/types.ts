@@ -41,7 +41,7 @@ export interface AccountTransfer {
   ts: EpochMilliseconds;
   code: string;
   kind: 'in' | 'out';
-  /** The quantity without the fee. */
+  /** The quantity. The fee isn't included in it. */
   qty: number;
   fee: number;
   px?: number;
@@ -63,7 +63,7 @@ export interface LinkedAccountSnapshot {
   moves: AccountTransfer[];
   /** Withdrawals that failed, so that the money is back. An earlier reading may have recorded them. */
   refused?: AccountTransfer[];
-  /** Whether the snapshot contains the whole available history, which begins at `from`. */
+  /** Whether the snapshot contains the whole available history, which begins at the time `from`. */
   deep?: boolean;
   from?: EpochMilliseconds;
   /**

@@ -1,4 +1,7 @@
-/** Updates a portfolio with a snapshot of its account. All operations are created first and then replaced at once. */
+/**
+ * Updates a portfolio with a snapshot of its account. All new operations are created first, and then the diary's list
+ * of operations is replaced at once.
+ */
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import type { AccountConnection, Diary, Operation } from '../../diary/types';

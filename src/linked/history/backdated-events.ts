@@ -25,7 +25,7 @@ interface Candidate {
   includedOps: readonly Operation[];
 }
 
-/** Calculates the holdings with one more event. */
+/** Returns the diary's holdings after one more event was added to them. */
 type AddEvent = (candidate: Candidate, op: Operation) => Candidate;
 
 const isCloser = (one: Candidate, other: Candidate): boolean => one.difference < other.difference - EPS;
@@ -57,8 +57,8 @@ function prepareCandidates(
 }
 
 /**
- * Takes the units of a newly found event out of the operation that was inferred from the balances in its place. Removes
- * that operation if nothing is left of it. Returns false if there was none.
+ * Subtracts the units of a newly found event from the inferred operation that stood for this event until now. Removes
+ * the inferred operation if nothing is left of it. Returns false if there was none.
  */
 function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Operation): boolean {
   const inferredType = type === 'deposit' ? 'deposit' : 'withdraw';
@@ -80,9 +80,10 @@ function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Opera
 
 /**
  * Returns the backdated events that must be added, so that the diary's holdings come as close as possible to the
- * account's. The balances can have lacked any deposit or withdrawal, but of the trades only the latest ones.
- * A deposit or withdrawal that the balances already contained is also returned if an inferred operation stands for it.
- * The inferred operation is then reduced or removed in `existingOps`.
+ * account's. The last reading of the whole history can have missed any deposit or withdrawal, but of the trades only
+ * the latest ones.
+ * A deposit or withdrawal that this reading didn't miss is also returned if an inferred operation stands for it. The
+ * inferred operation is then reduced or removed in `existingOps`.
  */
 export function reconcileBackdatedEvents(
   account: LinkedAccount,

@@ -1,6 +1,6 @@
 /**
- * Stores what the account held at the last sync of each day. If the history is rebuilt, this shows how long a coin was
- * still there.
+ * Stores what an exchange account held at the last sync of each day. If the history is rebuilt, this shows until when a
+ * coin was still in the account.
  */
 import type { AccountConnection, SyncedHoldings } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';

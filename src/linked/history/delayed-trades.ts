@@ -15,12 +15,16 @@ import { getTrustedReadingsStart } from './earlier-readings';
 import { calculateLedgerStateFromOperations } from './whole-history';
 
 /**
- * How far a balance may differ from the one expected with the delayed trades, as a fraction of the change by these
- * trades. Other events may also have changed the balance since the last reading.
+ * How far a balance may differ from the one to which the delayed trades lead, as a fraction of the change that these
+ * trades make. A small difference is allowed, because other events may also have changed the balance since the last
+ * reading.
  */
 const MAX_OTHER_CHANGE = 0.1;
 
-/** Returns the account's trades without those that earlier readings have already covered with corrections. */
+/**
+ * Returns the snapshot's trades, but leaves out those whose effect on the balances earlier readings have already
+ * recorded as corrections.
+ */
 export function excludeTradesCoveredByCorrections(account: LinkedAccount): Trade[] {
   const { doc, connection, snapshot } = account;
   const { trades, at } = snapshot;

@@ -1,6 +1,7 @@
 /**
- * Differences between an account and the diary. A correction stores the quantity that the account had. When earlier
- * operations change, the difference that the correction has found stays the same, and its quantity is adjusted.
+ * Differences between an account and the diary. A correction stores the quantity that the account had. When operations
+ * before a correction change, the difference that it has found stays the same, and the quantity that it stores is
+ * adjusted.
  */
 import { createAmounts, copyAllocation } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';

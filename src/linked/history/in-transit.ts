@@ -43,8 +43,9 @@ interface Transit {
 }
 
 /**
- * The correction made while the money was missing and the one made when it was back. `improvement` tells how much
- * closer to zero their differences are without the money.
+ * The two corrections that money in transit has caused: `missed` was made while the money was missing from the balance,
+ * `found` after it had arrived. `improvement` tells how many units closer to zero their differences are if this money
+ * is left out.
  */
 interface TransitMatch {
   transit: Transit;
@@ -53,10 +54,7 @@ interface TransitMatch {
   improvement: number;
 }
 
-/**
- * Corrections of older versions don't store their difference. For them, only amounts that differ by less than this
- * fraction match.
- */
+/** Two quantities count as the same if they differ by at most this fraction. */
 const TOLERANCE = 0.05;
 
 /** How much closer to zero a difference is after subtracting the units. */
@@ -91,9 +89,9 @@ class TransitMatcher {
   }
 
   /**
-   * Returns how much closer to zero a correction's difference would be without the units. Only the part of the
-   * difference that has arisen since the correction was made can be money in transit, for example after the data of two
-   * devices were merged.
+   * Returns how many units closer to zero a correction's difference would be if the given units were left out. Only the
+   * part of the difference that has arisen since the correction was made counts, for example by merging the data of two
+   * devices.
    */
   private getLikelyImprovement(id: string, units: number): number {
     const found = this.getUnits(id);
@@ -105,7 +103,8 @@ class TransitMatcher {
 
   /**
    * Finds the two corrections that money in transit most likely caused: the one made while the money was missing from
-   * the balance, and the one made after it arrived. Returns null if there are none.
+   * the balance, and the one made after it arrived. For a refused withdrawal, only the second one is searched. Returns
+   * null if nothing matches.
    */
   private findMatch(transit: Transit): TransitMatch | null {
     const { asset, from, units, ops, isNew } = transit;

@@ -18,7 +18,10 @@ export type OpIdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap'
 /** How old a daily candle may be for its closing price to be used at a later time. */
 const MAX_CLOSE_AGE = 3 * DAY;
 
-/** Creates an operation's id from the exchange's id of the event, so that all devices create the same operations. */
+/**
+ * Creates an operation's id. For trades, deposits and withdrawals it contains the exchange's id of the event, so that
+ * all devices create the same operations.
+ */
 export function createOpId(connection: AccountConnection, kind: OpIdKind, eventId: string): string {
   return `api-${connection.ex}-${kind}-${eventId.replace(/[^A-Za-z0-9:._-]/g, '')}`;
 }
@@ -129,10 +132,10 @@ export class LinkedAccount {
   }
 
   /**
-   * Returns the price at which a deposit or withdrawal is recorded. For a past day this is the closing price, because
-   * with today's price the change since then would count as income of that day.
-   * Returns 0 if the coin has no closing prices; the diary then looks up the price itself. An operation that is already
-   * stored without a price doesn't get today's price later either.
+   * Returns the price of a coin at the time of an event. For a past day this is the closing price, because with today's
+   * price the change since then would count as income of that day.
+   * Returns 0 if the coin has no closing prices; the diary then looks up the price itself. A deposit or withdrawal that
+   * is already stored without a price doesn't get today's price later either.
    */
   getPriceAt(code: string, time: EpochMilliseconds): number {
     const { closes } = this.snapshot;

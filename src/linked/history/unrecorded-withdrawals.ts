@@ -19,8 +19,8 @@ import { readDailyHoldings } from './daily-holdings';
 
 const MIN_VALUE = 0.01;
 /**
- * The time between the last operation or sync with the coins and their withdrawal, in milliseconds. It is shorter if
- * another operation follows sooner.
+ * How long after the last operation or sync that still had the coins they are withdrawn, in milliseconds. The time is
+ * shorter if another operation follows sooner.
  */
 const WITHDRAWAL_DELAY = 1000;
 
@@ -28,7 +28,7 @@ interface BalanceChange {
   op: Operation;
   before: number;
   after: number;
-  /** How many units have been withdrawn before this operation. */
+  /** How many units the inferred withdrawals have taken in total before this operation. */
   withdrawn: number;
 }
 
@@ -106,7 +106,10 @@ function withdrawBeforeDeposits({ units, changes }: Surplus, addWithdrawal: AddW
   return withdrawn;
 }
 
-/** The time of the last sync after a moment that still found the coins in the account, or 0 if there is none. */
+/**
+ * The time of the latest sync that still found the coins in the account. Only syncs later than `after` count. Returns 0
+ * if there is none.
+ */
 function findLastSeen(
   account: LinkedAccount,
   { code, changes, until }: Surplus,

@@ -30,7 +30,7 @@ export function calculateLedgerStateFromOperations({ doc, snapshot }: LinkedAcco
 }
 
 class HistoryReplay {
-  /** The events and the deposits inferred for them. */
+  /** The replayed events, and the deposits that were inferred because an event used more units than the account had. */
   readonly ops: Operation[] = [];
   /** Units that must have been in the account before the first event. */
   readonly missingAtStart = new Map<Asset, number>();

@@ -40,7 +40,10 @@ function getTradingUnits(row: ResponseRow): number {
   return parseNumberOrZero(getFirstNonEmptyText(row['eq'], row['cashBal']));
 }
 
-/** The sum of the trading account, the funding account and Simple Earn. Only the trading account reports prices. */
+/**
+ * Returns the units of each coin, added up over the trading account, the funding account and Simple Earn. OKX reports
+ * prices only for the trading account, so the prices of other coins may be missing.
+ */
 export async function fetchOkxHoldings(signedFetch: SignedFetch): Promise<Holding[]> {
   const [trading, funding, earn] = await Promise.all([
     fetchTradingBalances(signedFetch),

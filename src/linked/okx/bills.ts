@@ -10,7 +10,8 @@ const STAKING = { in: 'Стейкинг', out: 'Стейкинг' };
 const P2P = { in: 'P2P', out: 'P2P' };
 
 /**
- * Notes by OKX's number for the type of a bill. The P2P types stand for orders that are placed, fulfilled or cancelled.
+ * The notes that the diary shows for entries of the funding account, by OKX's number for the entry's type. The P2P
+ * types stand for orders that are placed, fulfilled or cancelled.
  */
 const NOTES_BY_TYPE = new Map([
   ...['20', '21', '22', '23'].map((type) => [type, SUB_ACCOUNT] as const),

@@ -29,10 +29,7 @@ const ERROR_PHRASES: readonly (readonly [phrase: string, ...codes: number[]])[] 
   ['Заявку не удалось отменить: она уже исполнена или отменена', 51400],
 ];
 
-/**
- * The error codes with which OKX refuses to authenticate a request, for example because of a wrong key, signature or
- * time.
- */
+/** The codes of the errors with which OKX rejects a request because of its key, signature or time. */
 const KEY_ERROR_CODE = /^501(?:0[0-7]|1[0-49]|20)$/;
 
 /** Creates an error with a text for the user from an error response of OKX. */
@@ -45,8 +42,8 @@ export function okxErr(response: unknown, status: number): ExchangeAccountError 
 }
 
 /**
- * Sends a signed request and returns the rows of the response. Throws if OKX reports an error. With `mustHaveData`, a
- * response without data is an error too, because a missing balance doesn't mean that the account is empty.
+ * Sends a signed request and returns the rows of the response. Throws if OKX reports an error. If `mustHaveData` is
+ * set, a response that has no list of data is an error too, because it doesn't mean that the account is empty.
  */
 export async function fetchFromOkx(
   signedFetch: SignedFetch,

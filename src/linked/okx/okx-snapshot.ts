@@ -33,7 +33,10 @@ interface OkxList {
 
 interface LoadedPages {
   rows: ResponseRow[];
-  /** Set if there are more pages than the limit. The list is then complete only from this time on. */
+  /**
+   * The time from which the list is complete, if the maximum number of pages was reached. Undefined if nothing is
+   * missing.
+   */
   cutAt?: EpochMilliseconds;
 }
 
@@ -106,8 +109,8 @@ function parseMove(row: ResponseRow, kind: AccountTransfer['kind']): AccountTran
 type Events = Pick<LinkedAccountSnapshot, 'trades' | 'moves' | 'refused'>;
 
 /**
- * Fetches the events since a moment. The result's `from` is later than this moment if a list was too long to be read
- * completely.
+ * Fetches the account's trades, deposits and withdrawals since a moment. The result's `from` is later than this moment
+ * if one of the lists was too long to be read completely.
  */
 async function fetchHistory(
   signedFetch: SignedFetch,
@@ -161,8 +164,8 @@ async function fetchHistory(
 }
 
 /**
- * Replaces times after `at`, the time of the reading, by `at`. Events seem to be in the future when the device's clock
- * is slow. They can't be left out, because the balances include them already.
+ * Replaces times after `at`, the time at which the account was read, by `at`. Events seem to be in the future when the
+ * device's clock is slow. They can't be left out, because the balances include them already.
  */
 function limitToTime<Event extends { ts: EpochMilliseconds }>(
   at: EpochMilliseconds,

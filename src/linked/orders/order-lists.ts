@@ -49,8 +49,8 @@ function createOpenOrder(inst: unknown, id: unknown, side: unknown, qty: unknown
 }
 
 /**
- * Fetches the spot orders of the open portfolio's account that aren't executed yet, from OKX at most 100. Throws an
- * error if this device has no key for the account.
+ * Fetches the open spot orders of the exchange account that is linked to the open portfolio, from OKX at most 100.
+ * Throws an error if this device has no key for the account.
  */
 export async function openOrders(): Promise<OpenOrder[]> {
   const { key } = requireExchangeConnectionAndKey();
@@ -135,8 +135,8 @@ function fetchPositions(ex: string, signedFetch: SignedFetch): Promise<EarnPosit
 }
 
 /**
- * Fetches the coins in Earn and staking. Products that can't be read are skipped. If all of them fail, the error is
- * thrown.
+ * Fetches the coins that the linked exchange account holds in Earn and staking. If one of these products can't be read,
+ * only the coins in the others are returned. Throws if none can be read.
  */
 export async function earnList(): Promise<EarnPosition[]> {
   const { key } = requireExchangeConnectionAndKey();

@@ -8,7 +8,7 @@ import { okxErr } from '../okx/okx-client';
 
 export type TradeResult = { ok: true; id: string; declined?: undefined } | { ok?: undefined; declined: true };
 
-/** Error codes that mean that the exchange itself doesn't know the outcome. */
+/** The exchanges' error codes for a request that may or may not have been executed. */
 const UNKNOWN_OUTCOME_CODES = new Set([
   ...[-1000, -1001, -1006, -1007].map((code) => `binance${code}`),
   ...[50004, 50026, 51149].map((code) => `okx${code}`),

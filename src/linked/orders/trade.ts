@@ -38,7 +38,7 @@ export type TradeRequest =
 const SYNC_DELAY = 1500;
 const TRADE_OFF = 'Торговля этим ключом не разрешена на этом устройстве';
 
-/** Texts for the errors after which the vault hasn't sent the request. */
+/** The messages for the errors with which the vault refuses a request. The request wasn't sent to the exchange then. */
 const VAULT_REFUSALS = new Map([
   ...[...VAULT_ERRORS].map(([word, { phrase }]) => [word, phrase] as const),
   ['trade off', TRADE_OFF],
@@ -95,8 +95,9 @@ async function requireTradingRight(key: VaultKey): Promise<void> {
 }
 
 /**
- * Allows or forbids trading with the open portfolio's key on this device. Returns false if the user didn't confirm it.
- * `onVaultWindow` is called before the native host asks in its own window, which may stay open for any time.
+ * Allows or forbids trading with the open portfolio's key on this device. Returns false if the user didn't confirm the
+ * change. `onVaultWindow` is called before the native host asks for this in its own window, which may stay open for a
+ * long time.
  */
 export async function allowTrade(isAllowed: boolean, onVaultWindow = (): void => {}): Promise<boolean> {
   const { key } = requireExchangeConnectionAndKey();

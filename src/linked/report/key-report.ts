@@ -14,7 +14,10 @@ export interface ExchangeKeyReport {
   fp: string;
   perms: string[];
   since: EpochMilliseconds | null;
-  /** `kind`, `lastSync`, `lastOk` and `err` are only set for the key of the open portfolio. */
+  /**
+   * The type of the exchange account. Like `lastSync`, `lastOk` and `err`, it is only set for the key of the open
+   * portfolio.
+   */
   kind?: 'spot';
   lastSync?: EpochMilliseconds | null;
   lastOk?: EpochMilliseconds | null;

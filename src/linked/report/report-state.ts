@@ -1,4 +1,4 @@
-/** Stores what this device has reported to the app server. */
+/** Stores what this device has reported to the app server about its exchange keys. */
 import { toHex, random } from '../../account/encryption/cipher';
 import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
@@ -13,8 +13,8 @@ interface ExchangeKeyReportState {
   /** Ids of revoked keys that this device has deleted without having told the server yet. */
   ack: string[];
   /**
-   * Identifies the contents of the last report that the server accepted. Null after a revoked key was deleted, so that
-   * the next report is sent even if it is recent.
+   * Identifies the contents of the last report that the server accepted, so that the same report isn't repeated too
+   * soon. Null after a revoked key was deleted, so that the next report is sent in any case.
    */
   sig?: string | null;
   /** When the server accepted the last report. */

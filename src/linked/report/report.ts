@@ -1,7 +1,4 @@
-/**
- * Reports the keys of this device to the app server if they have changed or the last report is half an hour old.
- * Deletes the keys that the server names as revoked.
- */
+/** Reports this device's exchange keys to the app server, and deletes the keys that the server names as revoked. */
 import { signedIn, user } from '../../account/client/account-record';
 import { authed } from '../../account/client/requests';
 import { isOlderThan } from '../../foundation/time/age';
@@ -38,8 +35,8 @@ async function sendReport(isForced: boolean): Promise<unknown> {
 }
 
 /**
- * Reports this device's exchange keys to the app server. Without `isForced`, a recent report with the same contents
- * isn't repeated. Returns the server's response, or null if nothing was sent or the request failed.
+ * Reports this device's exchange keys to the app server. Unless `isForced` is set, a recent report with the same
+ * contents isn't repeated. Returns the server's response, or null if nothing was sent or the request failed.
  */
 export function report(isForced = false): Promise<unknown> {
   if (!signedIn() || !crypto.subtle) return Promise.resolve(null);

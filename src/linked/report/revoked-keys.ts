@@ -1,4 +1,7 @@
-/** Deletes keys that the support has revoked, for example after a user has lost a phone. */
+/**
+ * Deletes exchange keys from this device that the app's support has revoked, for example after the user has lost a
+ * phone.
+ */
 import { authed } from '../../account/client/requests';
 import { app } from '../../app/app';
 import { emit } from '../../foundation/bus';

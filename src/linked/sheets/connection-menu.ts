@@ -1,4 +1,7 @@
-/** The menu for the account connection of the open portfolio. */
+/**
+ * The menu of the open portfolio's account connection. There the user can trade, load the history again, delete the
+ * key, or turn the portfolio into an ordinary one.
+ */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { convertAccountCorrectionsToUnitChanges } from '../../diary/ledger/convert-account-corrections';

@@ -15,7 +15,8 @@ import { fetchClosingPricesForAccountEvents, fillPrices, listUnheldCoinsTransfer
 import type { AccountReadingController } from './cancellable-reading';
 
 /**
- * For each API key, the lists of transfers that Binance has refused. A refused list isn't requested again for a day.
+ * For each API key, the lists of transfers that Binance has refused to return. A refused list isn't requested again for
+ * a day.
  */
 const refusedListsByKey = new Map<string, RefusedLists>();
 const waitForPage = createTradePageLimiter();

@@ -28,8 +28,8 @@ async function fetchPrice({ code, src, sym }: Holding): Promise<number> {
 }
 
 /**
- * Fetches prices for the holdings without a price. With `replacesPrices`, fetches them for all holdings except dollars
- * and stablecoins. If no price is available, the old one is kept.
+ * Fetches current prices for the holdings that have none, or for all holdings if `replacesPrices` is set. Dollars and
+ * stablecoins are skipped. If no price is available, the old one is kept.
  */
 export async function fillPrices(holdings: Holding[], replacesPrices = false): Promise<Holding[]> {
   const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (replacesPrices || !px));
@@ -58,8 +58,8 @@ export function listUnheldCoinsTransferredToday(
 }
 
 /**
- * Returns the coins of a trade whose prices must be fetched. A trade against dollars already contains the price of the
- * traded coin, so only a fee in another coin needs one.
+ * Returns the coins of a trade whose prices must be fetched. A trade against dollars or a dollar stablecoin already
+ * contains the price of the traded coin, so only a fee in another coin needs one.
  */
 function listCoinsToPrice({ base, quote, fee, feeCcy }: Trade): string[] {
   if (!USD_LIKE.has(quote)) return [base, quote];
@@ -137,8 +137,9 @@ async function isOtherCoin(
 }
 
 /**
- * Fetches the closing prices for the events of a snapshot. An event without a closing price is permanently recorded at
- * the current price. So the function waits as long as prices keep arriving, and tries each failed coin a second time.
+ * Fetches the closing prices for the events of a snapshot. If the closing price for an event is missing, the event is
+ * permanently recorded at the current price. So the function waits as long as prices keep arriving, and tries each
+ * failed coin a second time.
  */
 export async function fetchClosingPricesForAccountEvents(
   connection: AccountConnection,

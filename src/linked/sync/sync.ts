@@ -31,12 +31,16 @@ export interface SyncResult extends Partial<ApplyResult> {
 
 const SKIPPED: SyncResult = { added: 0, updated: 0, skipped: true };
 
-/** How far back exchanges return events in a regular reading. */
+/**
+ * If the last sync is longer ago than this, a regular sync could miss events of the exchange account, so the whole
+ * history is read.
+ */
 const MAX_LISTED_AGE = 89 * DAY;
 
 /**
- * Whether the last sync is longer ago than a regular reading reaches, for example after an old backup was restored. The
- * whole history is then read. Otherwise the effect of the missed events would be recorded as a correction of today.
+ * Whether the last sync of an exchange account is so long ago that a regular sync could miss events, for example after
+ * an old backup was restored. The whole history is then read, because the effect of the missed events would otherwise
+ * be recorded as a correction of today.
  */
 const isOutdated = (connection: AccountConnection): boolean =>
   !isWallet(connection) && isOlderThan(getNextSyncPeriodStart(connection), MAX_LISTED_AGE);

@@ -1,6 +1,6 @@
 /**
- * Checks the permissions of an exchange key, when it is added and before trading with it is allowed. Keys that allow
- * withdrawals are always refused.
+ * Checks the permissions of an exchange key, when it is added and before trading with it is allowed. A key is refused
+ * if its exchange reports that it allows withdrawals.
  */
 import { T } from '../../foundation/i18n';
 import { fetchBinanceKeyPermissions as checkBinance } from '../binance/account';
@@ -17,7 +17,7 @@ export interface KeyCheck {
 }
 
 /**
- * Checks whether the app may use an exchange key. Throws an error if the key's permissions can't be read at the moment.
+ * Checks whether the app may use an exchange key. Throws an error if the exchange rejects the key or can't be reached.
  */
 export async function checkKey(ex: string, { id }: Pick<VaultKey, 'id'>): Promise<KeyCheck> {
   if (ex !== 'okx' && ex !== 'binance') return { ok: false, error: T('Эта биржа пока не поддерживается') };

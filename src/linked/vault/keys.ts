@@ -44,7 +44,7 @@ const KEY_ERROR_PHRASES = new Map([
   ['unknown exchange', 'Эта биржа пока не поддерживается'],
 ]);
 
-/** Information about the vault, or null if the native host has none. */
+/** Information about the vault, or null if the app doesn't run in a native host that has a vault. */
 export function vaultInfo(): Record<string, unknown> | null {
   const info = native.has('vaultCall') ? parseJson(native.sync('vaultInfo')) : null;
   return isRecord(info) ? info : null;

@@ -23,8 +23,8 @@ export function isNonNegativeNumeric(value: unknown): boolean {
 }
 
 /**
- * Converts an amount in the smallest unit, as a decimal number or a hex number that begins with "0x". The result is
- * exact to about fifteen digits.
+ * Converts an amount from the smallest unit of a coin, such as satoshi, to whole coins. `amount` is a decimal number,
+ * or a hex number that begins with "0x". The result is exact to about fifteen digits.
  */
 export function convertFromSmallestUnits(amount: unknown, decimals: unknown): number {
   return parseNumberOrZero(amount) / 10 ** parseNumberOrZero(decimals);

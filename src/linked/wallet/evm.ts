@@ -1,7 +1,7 @@
 /**
  * Reads an EVM address on six networks. If the nodes of a network don't respond, its last known balances are used, so
- * that its coins don't count as withdrawn. The reading fails if no network responds, or if the missing one has never
- * been read.
+ * that its coins don't count as withdrawn. The reading fails if no network responds, or if a network that doesn't
+ * respond has never been read before.
  */
 import type { AccountConnection } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';

@@ -1,4 +1,7 @@
-/** Reads a public wallet address. No key is needed, so every device of the user can do this. */
+/**
+ * Reads the balances and transactions of a public wallet address. No key is needed, so every device of the user can do
+ * this.
+ */
 import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { chain, type ChainId, norm, valid } from '../connection/chains';

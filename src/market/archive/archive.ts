@@ -26,8 +26,8 @@ export interface ArchivedSeries {
   first?: number | null;
   last?: number | null;
   /**
-   * The id of the chunk that was the oldest when `first` and `last` were determined. If another chunk is the oldest
-   * now, or if this id is null, both are determined again.
+   * The id of the chunk that was the oldest when `first` and `last`, the times of the first and last stored candle,
+   * were determined. If another chunk is the oldest now, or if this id is null, both times are determined again.
    */
   fid?: ChunkId | null;
   /**
@@ -43,7 +43,7 @@ export interface ArchivedSeries {
   splits?: ShareSplit[];
   /** The gaps whose candles have already been requested. Each key is the time of the last candle before a gap. */
   tried?: Record<number, 1>;
-  /** Whether the source has no candles older than `first`. */
+  /** Whether the data source has no candles from before the oldest stored one. */
   full?: boolean;
   /** Candles from before the oldest stored one aren't requested until this time. */
   backAt?: number;
@@ -68,8 +68,8 @@ interface Chunk {
 
 const INDEX_FILE = 'qz-cidx';
 /**
- * The number of chunks in memory, about 20 MB, above which those used longest ago are removed from it. Chunks that
- * can't be written stay in memory.
+ * The most chunks that are kept in memory, which take about 20 MB. The chunks used longest ago are removed first.
+ * Chunks that can't be written stay in memory.
  */
 const MAX_CHUNKS = 320;
 /**
@@ -82,8 +82,8 @@ const BYTES_PER_CANDLE = 46;
 const TAIL_SPAN: Readonly<Record<BaseTimeframe, number>> = { '1m': 2.2 * DAY, '1h': 30 * DAY, '1D': 6 * 365 * DAY };
 const TAIL_TTL = 30 * MINUTE;
 /**
- * An instrument that the open portfolio doesn't need is deleted this long after its last update. Until then another
- * portfolio on this device may still need it.
+ * The candles of an instrument that the open portfolio doesn't need are deleted this long after their last update.
+ * Until then another portfolio on this device may still need them.
  */
 const UNUSED_MS = 30 * DAY;
 
@@ -219,7 +219,10 @@ export class CandleArchive {
     }
   }
 
-  /** Returns the stored rows with from ≤ t < to. They are the archive's own objects: callers must not change them. */
+  /**
+   * Returns the stored candles that begin at `from` or later, but before `to`. Callers must not change them, because
+   * they are the archive's own objects.
+   */
   getRows(key: InstrumentKey, tf: BaseTimeframe, from = 0, to = Infinity): StoredCandleRow[] {
     const rows: StoredCandleRow[] = [];
     for (const id of listChunkIds(this.getSeries(key, tf))) {
@@ -323,7 +326,10 @@ export class CandleArchive {
     return [...this.chunks.values()].filter((chunk) => chunk.dirty);
   }
 
-  /** Writes the changed chunks: all at once with `now` or when they are few, otherwise one after the other. */
+  /**
+   * Writes the changed chunks and then the index. Many chunks are written one after the other with short pauses, unless
+   * `now` is set.
+   */
   flush(now = false): void {
     const changed = this.listChangedChunks();
     if (now || !this.writing) for (const chunk of changed) delete chunk.saveFailed;
@@ -367,7 +373,8 @@ export class CandleArchive {
   }
 
   /**
-   * Deletes the instruments that aren't in `keysInUse` and that no portfolio on this device has updated for 30 days.
+   * Deletes the candles of the instruments that aren't in `keysInUse` and that no portfolio on this device has updated
+   * for 30 days.
    */
   dropUnusedInstruments(keysInUse: ReadonlySet<InstrumentKey>): void {
     const all = this.loadIndex().s;

@@ -21,7 +21,10 @@ export function isTradingViewInstrument(inst: Instrument): boolean {
 
 type Candidate = Omit<Instrument, 'key'>;
 
-/** Gives an instrument its key. A pair that several exchanges list is archived once, as their average. */
+/**
+ * Adds the key to an instrument. A pair of a coin and USDT is archived only once, with the average price of all
+ * exchanges.
+ */
 function addInstrumentKey(candidate: Candidate): Instrument {
   const pair = aggregateSymbol(candidate.src, candidate.sym);
   const src = pair ? AVERAGE_EXCHANGE : candidate.src;

@@ -92,7 +92,10 @@ export function getQuoteOrAssetPrice(inst: Instrument): TimedPrice | null {
   );
 }
 
-/** Like `getQuoteOrAssetPrice`, but returns only the price. */
+/**
+ * Returns the market's current price. If it is unknown, returns the last price that the app has for the asset in the
+ * diary, or null if there is none.
+ */
 export function livePrice(inst: Instrument): number | null {
   return getQuoteOrAssetPrice(inst)?.p ?? null;
 }

@@ -22,8 +22,8 @@ import type { Candle, Candles, Instrument } from '../types';
 /** The most gaps that one call of `range` fills. */
 const MAX_GAPS = 4;
 /**
- * If a chart of a stock market has less than this fraction of its possible bars, for example because the market was
- * closed at night, earlier bars are added.
+ * If less than this fraction of the candles in a share's chart exists, for example because the market was closed at
+ * night, earlier candles are added.
  */
 const MIN_BAR_SHARE = 0.6;
 const ENOUGH_BARS = 40;
@@ -59,7 +59,7 @@ function readArchivedCandles(request: CandleRequest): Candle[] {
   return aggregate(candleArchive.getRows(inst.key, base, start, to), tf).filter(({ t }) => t >= earliest && t < to);
 }
 
-/** Returns the candles of a period that are in the archive, without a request. */
+/** Returns the candles of a period that are in the archive. Missing candles aren't requested. */
 export function rangeCached(inst: Instrument, tf: ChartTimeframe, from: number, to?: number | null): Candle[] {
   const base = TF[tf].base;
   return base ? readArchivedCandles({ inst, base, tf, from, to: to ?? Date.now() + 1 }) : [];
@@ -74,8 +74,8 @@ function filterCandlesAfter(candles: readonly Candle[], t: number): Candle[] {
 }
 
 /**
- * Returns whether the instrument is archived and up to date. If it is archived but out of date, an update is started,
- * unless one is running, without waiting for its end.
+ * Returns whether the instrument is archived and up to date. If it is archived but out of date, an update is started in
+ * the background.
  */
 function updateStaleArchive({ inst, base }: CandleRequest, now: number): boolean {
   const { last } = candleArchive.getSeries(inst.key, base);

@@ -204,7 +204,10 @@ export async function fetchShareSplits(
   );
 }
 
-/** Returns one-second candles of the last hour at most, because exchanges store no more. */
+/**
+ * Returns one-second candles of at most the last hour before `to`. If no exchange returns any, they are made from the
+ * pair's latest trades.
+ */
 async function loadSecondCandles(inst: Instrument, from: number, to: number): Promise<Candle[]> {
   if (!ticks.supports(inst)) throw new Error(T('Секунды есть у пар криптовалют к USDT'));
   const start = Math.max(Math.floor(from / 1000) * 1000, to - HOUR);

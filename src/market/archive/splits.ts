@@ -14,7 +14,7 @@ const TIME_BEFORE_MIDNIGHT = 2 * HOUR;
 
 /**
  * Whether a price is too far from a known price, or from a day's low and high, to be explained by trading. Usually the
- * share was split in between, so one of the two prices is in other units.
+ * share was split in between, and only one of the two prices is adjusted for the split.
  */
 export function isSplitSizedJump(price: number, knownLow: number, knownHigh = knownLow): boolean {
   return price > knownHigh * MIN_SPLIT_RATIO || price < knownLow / MIN_SPLIT_RATIO;
@@ -38,7 +38,7 @@ export function isSplitNotSpinOff([, ratio]: ShareSplit): boolean {
   return false;
 }
 
-/** Returns when a split takes effect. Prices from before that moment are in the old units. */
+/** Returns when a split takes effect. Prices from before that moment apply to the old shares. */
 export function getSplitEffectiveTime([day]: ShareSplit): number {
   return day - TIME_BEFORE_MIDNIGHT;
 }

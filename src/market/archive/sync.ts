@@ -178,7 +178,7 @@ function planOlderHistory(list: readonly Instrument[], now: number): ArchiveJob[
   return jobs;
 }
 
-/** The source of the splits may report a split this long after the candles show it. This covers a weekend. */
+/** The source of the splits may report a split up to this long after the candles show it. This covers a weekend. */
 const SPLIT_REPORT_DELAY = 4 * DAY;
 /**
  * If the newest stored candle is older than this, candles from a single exchange may replace the stored series,

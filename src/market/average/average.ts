@@ -1,6 +1,7 @@
 /**
- * Averages the prices of several exchanges. A price far from the others is left out as an outlier. When two prices
- * disagree there is no average, because neither can be preferred. The server uses this code too.
+ * Averages the prices of a pair at several exchanges. A price that differs from the median by more than 20% is left out
+ * as an outlier. If there are only two prices and they disagree, there is no average, because neither can be preferred.
+ * The server uses this code too.
  */
 import { isPositive } from '../../foundation/type-guards';
 import { align } from '../bars/timeframes';
@@ -19,7 +20,10 @@ export interface MeanQuote {
   p: number | null;
   /** The price of 24 hours ago. Null unless every included exchange has one. */
   open: number | null;
-  /** The change over 24 hours as a fraction, from the included exchanges that know their price of 24 hours ago. */
+  /**
+   * The price change over 24 hours as a fraction, calculated from the exchanges whose price of 24 hours ago is known.
+   * Null if there are none.
+   */
   ch24: number | null;
   venues: string[];
   excluded: string[];
@@ -35,7 +39,7 @@ export interface Listing {
   included: boolean;
 }
 
-/** The average price of a pair, with the exchanges from which it was calculated. */
+/** The average price of a pair in USDT, and the price at each exchange that trades the pair. */
 export interface AverageQuote extends MeanQuote {
   symbol: string;
   currency: 'USDT';
@@ -121,8 +125,8 @@ function sumVolumes(candles: readonly Candle[]): number | null {
 type CandleList = readonly Candle[];
 
 /**
- * Leaves out the candles of exchanges that begin their days and weeks at another hour, because they can't be averaged
- * with the others. If all exchanges do so, all candles are kept.
+ * Leaves out exchanges whose candles don't begin at the usual time (for days, midnight UTC), because they can't be
+ * averaged with the others. If no exchange uses the usual time, all are kept.
  */
 function selectUsualHours(tf: Timeframe, venues: readonly CandleList[]): readonly CandleList[] {
   const usual = venues.filter((candles) => candles.length > 0 && candles.every(({ t }) => align(t, tf) === t));

@@ -17,7 +17,10 @@ import { splitTimeRange, fetchCandlesInWindows, type TimeRange } from '../bars/p
 export interface CandleOptions {
   /** Whether the request is background work, for which no user is waiting. */
   bg?: boolean;
-  /** Receives the candles of the first exchange that responds, so that a chart can draw them early. */
+  /**
+   * Called with one exchange's candles while the average is still being calculated on the device, so that a chart can
+   * draw them early.
+   */
   onFirst?: OnFirstCandles;
 }
 
@@ -128,7 +131,7 @@ function fetchFastestCandles(
   });
 }
 
-/** Returns the candles with from ≤ t < to. Without `to`, the range ends now. */
+/** Requests the candles of a market that begin at or after `from` and before `to`. Without `to`, the range ends now. */
 export async function klinesRange(
   marketKey: MarketKey,
   timeframe: string,

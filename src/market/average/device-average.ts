@@ -28,7 +28,8 @@ const QUOTE_MS = 4000;
 const COOLDOWN_MS = 60_000;
 const TIMEOUT_MS = 6000;
 /**
- * When more pairs than this are requested from an exchange within `DEMAND_MS`, its complete list is requested instead.
+ * When more pairs than this are requested from an exchange within `DEMAND_MS`, the exchange's complete price list is
+ * requested instead of single pairs.
  */
 const SINGLE_PAIRS = 8;
 const DEMAND_MS = 30_000;
@@ -40,8 +41,8 @@ const quotes = new Map<string, VenueQuote>();
 const inFlight = new Map<string, Promise<VenueQuote>>();
 const cooldownUntil = new Map<string, number>();
 /**
- * The pairs that aren't traded at an exchange, by "<exchange>:<symbol>". Such an exchange has responded, so it doesn't
- * count as unreachable.
+ * Pairs that an exchange lists but doesn't trade any more, as "<exchange>:<symbol>". Such an exchange has responded, so
+ * it doesn't count as unreachable.
  */
 const untradedVenues = new Set<string>();
 const requestedPairs = new Map<ExchangeId, Map<string, number>>();
@@ -76,7 +77,7 @@ async function getQuoteFromList(ex: ExchangeId, sym: string, pair: string): Prom
   return { p: row.p, open: isValidPrice(row.open) ? row.open : getPrice24HoursAgo(ex, sym, LIST_OPEN_MS), at: row.at };
 }
 
-/** Returns how many pairs were requested from an exchange lately, including this one. */
+/** Returns how many different pairs were requested from an exchange within the last `DEMAND_MS`, including this one. */
 function countRequestedPairs(ex: ExchangeId, pair: string): number {
   const pairs = requestedPairs.get(ex) ?? new Map<string, number>();
   requestedPairs.set(ex, pairs);

@@ -1,4 +1,7 @@
-/** Averages the candles of several exchanges on the device, for when the server's average is slow or unavailable. */
+/**
+ * Averages the candles of several exchanges on the device. This is needed when the server's average is slow or
+ * unavailable, and for timeframes that the server doesn't offer, such as seconds and months.
+ */
 import { T } from '../../foundation/i18n';
 import { parseMexcTimeframe } from '../bars/intervals';
 import { aggregateInfo } from './last-averages';
@@ -16,8 +19,8 @@ type Venue = PairVenues['listings'][number];
 export type OnFirstCandles = (candles: Candles) => void;
 
 /**
- * Selects the exchanges for a pair's candles. Outliers are left out, and so are exchanges that refuse the user's
- * region, as long as others remain.
+ * Selects the exchanges for a pair's candles. Outliers are left out. Exchanges that refuse the user's region are used
+ * only if there are no others.
  */
 function selectUsableVenues(pair: string, venues: readonly Venue[]): readonly Venue[] {
   const listings = venues.filter(({ ex }) => !outlierExchanges.listUnconfirmed(pair).includes(ex));

@@ -1,4 +1,4 @@
-/** The last average price of each pair, whether it comes from the server or was calculated on the device. */
+/** The latest average price of each pair, whether it comes from the server or was calculated on the device. */
 import type { AverageQuote, Listing, MeanQuote } from './average';
 import { aggregateSymbol } from '../exchanges/exchanges';
 
@@ -27,8 +27,8 @@ export function createAndStoreAverageQuote<Mean extends MeanQuote>(
 }
 
 /**
- * Returns the last average price of a pair, with the exchanges behind it; null when there is none. The pair can be
- * written as any of the exchanges writes it.
+ * Returns the latest average quote of a pair; null if the pair has none yet. The price in the quote is null if no
+ * exchange had a usable one. The pair can be written as any of the exchanges writes it.
  */
 export function aggregateInfo(pair: string): AverageQuote | null {
   return lastAverages.get(aggregateSymbol(null, pair) ?? '') ?? null;

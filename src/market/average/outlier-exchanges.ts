@@ -13,14 +13,17 @@ import { meanQuotes, type MeanQuote, type VenuePrice } from './average';
 type OutliersByPair = ReadonlyMap<string, readonly string[]>;
 
 /**
- * How long neither of two exchanges with different prices is used alone. An exchange that is unreachable for longer
- * than this has probably stopped trading the pair, so the other exchange may be used.
+ * When the prices of two exchanges have disagreed, neither exchange is used alone for this long. If one of them is
+ * unreachable for longer, it has probably stopped trading the pair, so the other may be used.
  */
 const UNDECIDED_MS = HOUR;
 
 export class OutlierExchanges {
   private outliers: Map<string, readonly string[]> | undefined;
-  /** The exchanges of a pair whose prices disagreed when they last responded together. */
+  /**
+   * For each pair, the exchanges whose prices disagreed when they last responded together, and the time of that
+   * response.
+   */
   private readonly disagreeing = new Map<string, { venues: readonly string[]; at: number }>();
 
   /** Without `storage`, the outliers are forgotten when the process ends. */
@@ -37,8 +40,8 @@ export class OutlierExchanges {
   }
 
   /**
-   * Whether an average made from the `accepted` exchanges can be used. When there are several of them, the pair's
-   * outliers are updated.
+   * Whether an average made from the `accepted` exchanges can be used. At least one of them must not be a suspected
+   * outlier. When there are several of them, the pair's outliers are updated.
    */
   acceptAverage(pair: string, accepted: readonly string[], excluded: readonly string[]): boolean {
     const before = this.listOutliers(pair);

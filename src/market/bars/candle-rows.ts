@@ -47,8 +47,8 @@ function sortRowsByTime<Row extends TimedRow>(rows: readonly Row[]): readonly Ro
 }
 
 /**
- * Merges new rows into a stored list, in place. A new row replaces the stored one of the same time, and of several new
- * ones the last is used. Rows later than all stored ones are simply appended.
+ * Merges new rows into a stored list, in place. A new row replaces the stored row of the same time. If several new rows
+ * have the same time, the last of them is used.
  */
 export function mergeCandleRows<Row extends TimedRow>(stored: Row[], fresh: readonly Row[]): void {
   const rows = sortRowsByTime(fresh);
@@ -69,7 +69,9 @@ export function mergeCandleRows<Row extends TimedRow>(stored: Row[], fresh: read
   }
 }
 
-/** Combines ascending rows into longer candles. A candle's volume is null when that of any row is unknown. */
+/**
+ * Combines ascending rows into longer candles. A candle's volume is null if the volume of any of its rows is unknown.
+ */
 export function aggregate(rows: readonly StoredCandleRow[], tf: Timeframe): Candle[] {
   const candles: Candle[] = [];
   let candle: Candle | undefined;

@@ -1,4 +1,7 @@
-/** Downloads a long range of candles in windows of one page each. */
+/**
+ * Downloads the candles of a long period in several requests, because a source returns only a limited number of candles
+ * at a time.
+ */
 import { byTime } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { failed, pool } from '../requests/job-pool';
@@ -18,8 +21,8 @@ export function splitTimeRange({ from, to }: TimeRange, stepMs: number): TimeRan
 export type FetchCandles = (window: TimeRange) => Promise<readonly Candle[]>;
 
 /**
- * Downloads all candles of a window. An exchange may return a shorter page than requested, so the rest is requested
- * again. If that fails, the candles received so far are returned and marked as partial.
+ * Downloads all candles of a window. An exchange may return fewer candles than requested, so the missing rest is
+ * requested separately. If that fails, the candles received so far are returned and marked as partial.
  */
 async function fetchWholeWindow(fetchCandles: FetchCandles, { from, to }: TimeRange, length: number): Promise<Candles> {
   const candles: Candles = [];
@@ -66,14 +69,14 @@ export async function fetchCandlesInWindows(
 }
 
 /**
- * Whether a candle of this length can begin in the window. Weeks always count, because exchanges begin them on
- * different days.
+ * Whether a candle of this length can begin in the window. Always true for candles longer than a day, because exchanges
+ * begin their weeks on different days.
  */
 function canContainCandle({ from, to }: TimeRange, length: number): boolean {
   return length > DAY || Math.floor((to - 1) / length) * length >= from;
 }
 
-/** Downloads candles of any range from a source that returns `perPage` of them at a time. */
+/** Downloads the candles of any range from a source that returns at most `perPage` candles for each request. */
 export function fetchPagedCandles(
   range: TimeRange,
   { length, perPage, atOnce }: { length: number; perPage: number; atOnce: number },

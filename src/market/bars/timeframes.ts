@@ -1,8 +1,11 @@
-/** The length of each timeframe's candles and where they begin. All of them follow UTC, as on the exchanges. */
+/**
+ * The length of each timeframe's candles and the times at which they begin. Days, weeks, months and years follow UTC,
+ * as on most exchanges.
+ */
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import type { Timeframe } from '../types';
 
-/** The timeframes that the archive stores. Longer ones are built from them. */
+/** The timeframes whose candles the device's archive stores. Candles of longer timeframes are built from them. */
 export type BaseTimeframe = '1m' | '1h' | '1D';
 
 export interface TimeframeSpec {
@@ -32,11 +35,13 @@ export const TF: Readonly<Record<ChartTimeframe, TimeframeSpec>> = {
 
 /** The timeframes that charts offer. */
 export const TF_LIST: readonly ChartTimeframe[] = ['1s', '1m', '5m', '15m', '1h', '4h', '1D', '1W', 'M1', 'Y1'];
-/** The timeframes that the archive stores. */
+/** The timeframes whose candles the device's archive stores. */
 export const BASE: readonly BaseTimeframe[] = ['1m', '1h', '1D'];
 /** How long the archive stores the candles of each base timeframe. */
 export const KEEP: Readonly<Record<BaseTimeframe, number>> = { '1m': 7 * DAY, '1h': 365 * DAY, '1D': 5 * 365 * DAY };
-/** The earliest day of monthly and yearly charts. */
+/**
+ * The earliest time for which monthly and yearly candles are built, and at which a rebalancing simulation can start.
+ */
 export const CAL_FROM = Date.UTC(2010, 0, 1);
 
 const CALENDAR_MONTHS: Readonly<Partial<Record<Timeframe, number>>> = { M1: 1, M3: 3, Y1: 12, Y4: 48 };

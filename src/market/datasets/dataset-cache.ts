@@ -1,5 +1,6 @@
 /**
- * Stores the last version of each market dataset on the device, so that a page opens at once and without a connection.
+ * Stores the latest version of each market dataset on the device, so that a page opens at once and without a
+ * connection.
  */
 import { store } from '../../foundation/store';
 import { fetchFromServer } from '../requests/app-server';

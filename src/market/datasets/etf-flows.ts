@@ -20,9 +20,9 @@ export interface EtfStats {
   y: number;
   /** The total flow of the whole history. */
   all: number;
-  /** The day from which `all` counts. */
+  /** The first day that is included in `all`, the total flow of the whole history. */
   first: string | null;
-  /** Whether `all` is a sum of monthly figures. */
+  /** Whether `all`, the total flow of the whole history, was summed from monthly figures. */
   byMonths: boolean;
   /** The newest day while some funds haven't reported yet; null otherwise. */
   partial: FlowRow | null;
@@ -110,8 +110,8 @@ export function hasFlowHistoryForDays(data: EtfFlows, dayCount: number): boolean
 }
 
 /**
- * Whether the flows of all trading days within the last `calendarDayCount` days are known, because a sum with a gap
- * would be wrong. Also true if no daily flows are known at all.
+ * Whether the flows of all trading days are known for the `calendarDayCount` days up to the last reported one. If not,
+ * a sum over these days would be wrong. Also true if no daily flows are known at all.
  */
 export function hasFlowsOfEveryTradingDay(data: EtfFlows, calendarDayCount: number): boolean {
   const { older, days } =

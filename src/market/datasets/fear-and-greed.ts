@@ -70,7 +70,7 @@ async function fetchFromPublisher(): Promise<FearAndGreedIndex> {
 
 /**
  * Returns the stored index if it is less than 30 minutes old and `force` isn't set. Otherwise downloads the index from
- * the app's server, or from its publisher if the server has none.
+ * the app's server, or from its publisher if the server doesn't deliver it.
  */
 export async function fng(force = false): Promise<FearAndGreedIndex | null> {
   const known = fngKept();

@@ -74,7 +74,10 @@ function toLocalClock(ms: number): Date {
   return new Date(Math.floor(ms / 1000) * 1000 - new Date(ms).getTimezoneOffset() * MINUTE);
 }
 
-/** Adds months to a date. When the last month is too short for the day, its last day is used. */
+/**
+ * Adds months to a date. If the resulting month has no such day, its last day is used: a month after 31 January is the
+ * end of February.
+ */
 function addMonths(start: Date, months: number): number {
   const [year, month] = [start.getUTCFullYear(), start.getUTCMonth() + months];
   const lastDay = new Date(Date.UTC(year, month + 1, 0)).getUTCDate();

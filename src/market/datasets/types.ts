@@ -40,7 +40,10 @@ export interface Capitalisation extends SourcedDataset {
 }
 
 export interface FearAndGreed extends SourcedDataset {
-  /** `c` is the publisher's name of the zone. `next` is the time at which the next value is due. */
+  /**
+   * The latest value `v` of the index. `c` is the publisher's name for the value's zone, such as "Greed". `next` is the
+   * time at which the next value is due.
+   */
   now?: { v?: NullableNumber; c?: string; d?: string; next?: NullableNumber };
   history?: DayValue[];
 }

@@ -19,7 +19,7 @@ function getCandleLength(points: ChartPoints, tfMs: number | null | undefined): 
 }
 
 /**
- * Returns the index of the candle that contains a moment. Returns -1 before the first candle and while the market was
+ * Returns the index of the candle that contains a moment. Returns -1 if there is none, for example while the market was
  * closed.
  */
 function findCandleIndex(points: ChartPoints, length: number, t: number): number {
@@ -47,8 +47,8 @@ export interface TradeBubble {
   side: TradeSide;
   n: number;
   /**
-   * The position within the candle's period: 0 is its beginning and 1 its end. Positions close to either are moved
-   * inwards.
+   * The bubble's position within the period of its candle, where 0 is the start and 1 the end. Bubbles are kept a
+   * little away from both.
    */
   f: number;
 }
@@ -102,8 +102,8 @@ export function bubbles(
 export type EventTotalsByCandle = Record<TradeSide | 'total', (number | null)[]>;
 
 /**
- * Sums the dollars of each candle's events. A candle without events has 0 if the series is complete for its time,
- * otherwise null.
+ * Sums the big trades or liquidations of each candle in dollars. A candle without any has 0 if the series is complete
+ * for the candle's period, otherwise null.
  */
 export function buckets(
   series: EventSeries | null | undefined,

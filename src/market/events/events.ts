@@ -80,8 +80,8 @@ export function normalizeTradesOrLiquidations(
 }
 
 /**
- * Combines fills into orders. A large order is filled at several prices within the same millisecond and should count
- * once, with its full size. Fills of the other side in between belong to another order.
+ * Combines consecutive fills that have the same millisecond, side and exchange into one order. A large order is filled
+ * in many parts within a millisecond, and should count once, with its full size.
  */
 export function orders(fills: readonly RawTradeOrLiquidation[]): RawTradeOrLiquidation[] {
   const seen = new Set<string>();

@@ -21,8 +21,8 @@ function publishesTrades(exchange: string): boolean {
 }
 
 /**
- * Creates a series from the latest trades. Its period begins after the oldest millisecond, whose trades may be
- * incomplete.
+ * Creates a series from an exchange's latest trades. The period for which the series is complete begins after the
+ * oldest trade's millisecond, because the exchange's list may lack other trades of that millisecond.
  */
 function createTradeSeries(source: string, sym: string, found: readonly RawTradeOrLiquidation[]): EventSeries {
   const events = normalizeTradesOrLiquidations(found, { from: 0, to: Date.now() + 60_000 });

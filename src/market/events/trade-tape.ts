@@ -25,10 +25,9 @@ let tapes: Map<InstrumentKey, Tape> | null = null;
 let saving: ReturnType<typeof setTimeout> | null = null;
 
 /**
- * Returns the key under which an event is stored. Of several events with the same key, the largest is kept. An
- * exchange's list of latest trades may begin in the middle of an order, which then has another id and a smaller size
- * than before. Therefore the key contains the order's exchange, time and side instead of its id. Only big trades that
- * the server has recorded are stored by their id.
+ * Returns the key by which an order is recognised when it is loaded again: its exchange, time and side. Its id can't be
+ * used, because an exchange's list of latest trades may begin in the middle of an order, which then has another id and
+ * a smaller size. Only big trades that the server has recorded are recognised by their id.
  */
 function getOrderKey({ ex, id, t, side }: TradeOrLiquidation): string {
   return ex === FUTURES_TRADES_EXCHANGE ? `${ex}:${id}` : `${ex}:${t}:${side}`;

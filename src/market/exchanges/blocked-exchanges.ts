@@ -1,6 +1,6 @@
 /**
- * Remembers for some hours which exchanges refuse the user's region, so that they aren't requested again. Only the
- * default exchange still is.
+ * Remembers for some hours which exchanges refuse the user's region, so that they aren't requested again. The default
+ * exchange is an exception: it is still requested.
  */
 import { isCoolingDown } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
@@ -43,7 +43,8 @@ function saveBlockedExchanges(): void {
 }
 
 /**
- * Marks an exchange as blocked for some hours. Requests to it then fail at once, except those to the default exchange.
+ * Marks an exchange as blocked, for six hours unless another duration is given. Until then, requests to this exchange
+ * fail at once. Only the default exchange is still requested.
  */
 export function block(exchange: string | null | undefined, durationMs = BLOCK_MS): void {
   if (!exchange || exchange === AVERAGE_EXCHANGE) return;

@@ -126,7 +126,10 @@ function findKnownVenues(pair: string): PairVenues {
   return venues;
 }
 
-/** Returns the exchanges that list a pair. Needs no request once most lists are stored and one of them has the pair. */
+/**
+ * Returns the exchanges that list a pair. Waits for no request if the pair lists of most exchanges are stored and one
+ * of them has the pair.
+ */
 export async function findPairVenues(pair: string): Promise<PairVenues> {
   const enough = loadPairLists().size >= ENOUGH;
   let venues = findKnownVenues(pair);

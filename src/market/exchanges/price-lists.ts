@@ -15,7 +15,10 @@ export interface ListedPrice {
   p: number | null;
   open: number | null;
   at: number;
-  /** Whether the exchange's time differs too much from the device's. Such prices aren't used. */
+  /**
+   * Whether the time that the exchange reports for this price differs from the device's time by two minutes or more.
+   * Such a price isn't used.
+   */
   stale: boolean;
 }
 

@@ -42,9 +42,9 @@ export interface LiquidationPageFilter {
   sym: string;
   /** The smallest liquidation in dollars; 0 for all. */
   min: number;
-  /** The first day; an empty text for no limit. */
+  /** The first day of the shown liquidations; an empty text for no limit. */
   from: string;
-  /** The last day; an empty text for no limit. */
+  /** The last day of the shown liquidations; an empty text for no limit. */
   to: string;
   chart: string;
 }
@@ -119,8 +119,8 @@ export function activeOf(filter: LiquidationPageFilter): string[] {
 const getDayEnd = (day: string): number => dayEndMs(day) - 1;
 
 /**
- * Returns the filter as parameters for the server. They include the dates only with `forFeed`, for the list of single
- * liquidations. The dates of a summary come from `sumQuery`.
+ * Returns the filter as parameters for the server. The filter's dates are included only if `forFeed` is set, which is
+ * for the list of single liquidations. For a summary, `sumQuery` returns the dates.
  */
 export function query(filter: LiquidationPageFilter, forFeed = false): string[] {
   const { sym, ex, side, min, from, to } = filter;

@@ -1,4 +1,7 @@
-/** Loads the summary of the filtered liquidations. A summary without filters is stored and shown at once next time. */
+/**
+ * Loads the summary of the filtered liquidations. If no filter is active, the summary is also stored, so that it can be
+ * shown at once next time.
+ */
 import { store } from '../../foundation/store';
 import { storeLiquidationTotal24Hours } from './total-24-hours';
 import { activeOf, type LiquidationPageFilter, query, sumQuery } from './filter';

@@ -79,7 +79,10 @@ export class PagedLiquidationFeed {
     return `${JSON.stringify(this.parameters)}|${this.size}`;
   }
 
-  /** Shows the stored first page at once, if there is a recent one for this filter, and then loads what is new. */
+  /**
+   * Shows the stored first page at once and then updates it. If no page is stored for this filter, or only one older
+   * than a week, the first page is downloaded.
+   */
   async start(): Promise<void> {
     const kept = cachedPage ?? store.loadAux<FirstPage>(FILE);
     if (kept?.key !== this.key || isOlderThan(kept.at, WEEK)) return this.load(1);

@@ -28,7 +28,10 @@ export function matches(rule: LiquidationAlertRule | null | undefined, event: Li
   );
 }
 
-/** Returns the notification for one or more liquidations. */
+/**
+ * Returns the title and the text of a notification. For several liquidations, they contain the number, the total and
+ * the largest one.
+ */
 export function alertText(rule: LiquidationAlertRule, events: readonly Liquidation[]): { title: string; body: string } {
   const largest = events.reduce((most, event) => (event.usd > most.usd ? event : most));
   const e = exName(largest.ex);

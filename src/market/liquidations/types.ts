@@ -30,7 +30,7 @@ export interface LiquidationFeed {
    */
   gap?: boolean;
   total?: number;
-  /** Whether there are more than `total`, because the server stopped counting. */
+  /** Whether there are more liquidations than `total`, because the server stopped counting. */
   totalCapped?: boolean;
 }
 
@@ -53,7 +53,10 @@ export interface LiquidationSummary extends LiquidationTotals {
   keepDays?: number;
 }
 
-/** A summary by time, returned for requests with `step`. Empty columns may be missing. */
+/**
+ * A summary of liquidations with totals for each column of a chart. The server returns it for requests with the
+ * parameter `step`. Columns without liquidations may be missing.
+ */
 export interface SummaryByTime extends LiquidationSummary {
   from: number;
   to: number;

@@ -51,7 +51,10 @@ function listReportCandles(from: Moment): PortfolioCandle[] {
   return buildCandlesFromClosedDays(since, addDays(first, -1));
 }
 
-/** Combines the two candles of an hour that contains midnight, so that an hourly chart has one candle for each hour. */
+/**
+ * Combines the two candles of an hour that contains midnight, as in time zones such as UTC+5:30. An hourly chart then
+ * has one candle for each hour.
+ */
 function joinSplitHours(parts: PortfolioCandle[]): PortfolioCandle[] {
   if (parts.every(({ t }) => t % HOUR === 0)) return parts;
   const whole: PortfolioCandle[] = [];
@@ -145,8 +148,8 @@ function hasHourlyPrices(): boolean {
 }
 
 /**
- * Builds hourly or longer candles without a request, however long the history is. Null for shorter timeframes, and when
- * a market has no stored prices, unless the exchanges have responded that they don't list it.
+ * Builds hourly or longer candles without a request, however long the history is. Returns null for shorter timeframes,
+ * and if a market has no stored prices. Markets that no exchange lists don't count.
  */
 export async function buildPortfolioCandlesFromStoredPrices(
   tf: PortfolioTimeframe,

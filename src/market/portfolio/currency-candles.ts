@@ -78,8 +78,9 @@ class BitcoinPrices {
   }
 
   /**
-   * Returns bitcoin's price at a moment when there are no minute candles, interpolated between the open and the close
-   * of an hour. Null if no stored hour begins at that moment or at most `MAX_PRICE_AGE` before it.
+   * Returns bitcoin's price at a moment, for when there are no minute candles. The price is interpolated between the
+   * open and the close of the hour that contains the moment. If this hour isn't stored, the close of an earlier hour is
+   * used; null if that is older than `MAX_PRICE_AGE`.
    */
   private getHourlyPrice(moment: number): number | null {
     const place = findFirstRowIndexFrom(this.rows, moment);

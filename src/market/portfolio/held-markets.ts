@@ -9,7 +9,10 @@ import { dayNow, dayStartMs } from '../../foundation/time/days';
 
 let cachedAssets: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };
 
-/** Returns the assets with a price from an exchange that are held now or were held on any day. */
+/**
+ * Returns the assets that are held now or were held on any day. Only assets whose price comes from a market are
+ * included.
+ */
 export function marketAssets(): Asset[] {
   const rev = engine.rev();
   if (cachedAssets.rev !== rev) cachedAssets = { rev, assets: listAssetsEverHeld() };
@@ -36,7 +39,7 @@ export function listMarketsEverHeld(): MarketKey[] {
 }
 
 /**
- * Returns the markets of all coins that were held today, if only for a moment. Includes bitcoin if the user can switch
+ * Returns the markets of all assets that were held today, if only for a moment. Includes bitcoin if the user can switch
  * amounts to bitcoin.
  */
 export function listMarketsHeldToday(): MarketKey[] {

@@ -1,7 +1,7 @@
 /**
- * Builds the portfolio's hourly candles. Those of past days are cached, because they make up most of a long history and
- * change only with the diary or the stored prices. After a change of the diary, the candles are valued again from the
- * first changed day on.
+ * Builds the hourly and daily candles of the portfolio's value. The candles of past days are cached, because they make
+ * up most of a long history and change only with the diary or the stored prices. After a change of the diary, the
+ * candles are valued again from the first changed day on.
  */
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
@@ -39,14 +39,14 @@ interface PastCandles {
   /** The first hour that hasn't been valued yet. */
   next: number;
   days: PortfolioCandle[];
-  /** The first hour that isn't part of `days` yet. */
+  /** The first hour that the daily candles in `days` don't include yet. */
   daysNext: number;
 }
 
 const MAX_CACHED_PERIODS = 4;
 /**
- * How much a single call may value: the number of days multiplied by the number of assets. This much takes about ten
- * milliseconds.
+ * How much of the portfolio's history may be valued in a single call: the number of days multiplied by the number of
+ * assets. This much takes about ten milliseconds.
  */
 const MAX_VALUES_PER_CALL = 2000;
 /**
@@ -143,7 +143,10 @@ export function continueBuildingHourlyPortfolioCandles(
   return found && (found.past?.hours.concat(found.latest) ?? found.latest);
 }
 
-/** Returns daily candles; null in the same cases as `continueBuildingHourlyPortfolioCandles`. */
+/**
+ * Returns daily candles; null while some past hours haven't been valued yet. Each call values more of them, so the
+ * caller must try again. With `onlyIfQuick`, null means that valuing the rest would take too long.
+ */
 export function continueBuildingDailyPortfolioCandles(
   from: number,
   to: number,

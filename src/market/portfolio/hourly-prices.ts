@@ -1,7 +1,7 @@
 /**
- * Stores the one-hour candles of every market that the portfolio has held. If a local midnight isn't at a full UTC
- * hour, the hour around it is stored as two rows, one for each day. Old hours are an exception
- * (`split-midnight-hours.ts`).
+ * Stores the one-hour candles of every coin that the portfolio has ever held. If a local midnight isn't at a full UTC
+ * hour, the hour that contains it is stored as two rows: one before midnight and one after it. Old hours aren't divided
+ * (see `split-midnight-hours.ts`).
  */
 import type { Day } from '../../diary/types';
 import { areArraysShallowEqual } from '../../foundation/lists';
@@ -56,11 +56,14 @@ export interface HourlyPriceStorage {
 
 const FILE = 'qz-mkt-1h';
 /**
- * For how long missing hours, and hours that only a single exchange has reported, are requested again. Other exchanges
- * may still report them during this time.
+ * For how long hours are requested again if their prices are missing or come from a single exchange only. Other
+ * exchanges may still report these prices during this time.
  */
 export const GAP_RETRY_PERIOD = 3 * DAY;
-/** The time between two requests for the same missing or unconfirmed hours. */
+/**
+ * The shortest time between two requests for the same hours, if their prices are missing or come from a single exchange
+ * only.
+ */
 export const GAP_RETRY_INTERVAL = 10 * MINUTE;
 const WRITE_AFTER = 1500;
 /** Writing pauses after this time, so that years of prices don't block the page. */
@@ -79,9 +82,9 @@ function isSameRow(a: OhlcRow | undefined, b: OhlcRow): boolean {
 
 export class HourlyPrices {
   private index: StoredIndex | null = null;
-  /** The rows of the markets that have been loaded since the app started. */
+  /** The hourly prices of each market. They are loaded from storage when they are first needed. */
   private rowsByMarket = new Map<MarketKey, OhlcRow[]>();
-  /** How many hours of each market are stored as two rows. */
+  /** How many hours of each market are stored as two rows, because a local midnight divides them. */
   private splitHourCounts = new Map<MarketKey, number>();
   /** Years with unsaved changes of completed hours. The current hour alone causes no writing. */
   private changedYears = new Map<string, [key: MarketKey, year: ChunkId]>();
@@ -133,15 +136,18 @@ export class HourlyPrices {
   }
 
   /**
-   * Whether the prices of a gap are no longer requested, because a request made `GAP_RETRY_PERIOD` after the gap didn't
-   * find them either.
+   * Whether the prices that are missing after the hour `before` are no longer requested. This is so once a request was
+   * made at least `GAP_RETRY_PERIOD` after that hour and didn't find them.
    */
   isGapFinal(key: MarketKey, before: number): boolean {
     const asked = this.loadIndex().tried[key]?.[before];
     return asked === 1 || (asked ?? 0) - before >= GAP_RETRY_PERIOD;
   }
 
-  /** Whether a gap may be requested again now. A source that returned only a part may have the rest later. */
+  /**
+   * Whether the prices that are missing after the hour `before` may be requested again now. A new request may find
+   * them, because a source that returned only a part may have the rest later.
+   */
   canRetryGap(key: MarketKey, before: number): boolean {
     return !this.isGapFinal(key, before) && isOlderThan(this.loadIndex().tried[key]?.[before], GAP_RETRY_INTERVAL);
   }
@@ -165,8 +171,8 @@ export class HourlyPrices {
   }
 
   /**
-   * Records whether the hours since `from` come from a single exchange. `first` is the first such hour, or undefined
-   * when other exchanges reported all of them.
+   * Records whether hours since `from` come from a single exchange. `first` is the first such hour, or undefined if
+   * there is none.
    */
   recordSingleExchangeHours(key: MarketKey, from: number, first: number | undefined): void {
     const all = (this.loadIndex().alone ??= createTable());
@@ -205,7 +211,7 @@ export class HourlyPrices {
     return row[0] <= (stored.at(-1)?.[0] ?? -Infinity) && isSameRow(stored[findFirstRowIndexFrom(stored, row[0])], row);
   }
 
-  /** Whether every hour between the first and the last one is stored. */
+  /** Whether no hour is missing between the first and the last stored hour of a market. */
   hasNoGaps(key: MarketKey): boolean {
     const rows = this.getRows(key);
     const parts = this.splitHourCounts.get(key) ?? rows.filter((row) => row[0] % HOUR > 0).length;
@@ -235,7 +241,7 @@ export class HourlyPrices {
 
   /**
    * Returns the last known price at the end of a day, which may come from an earlier day. Before the first stored hour,
-   * returns the first stored price. Null without any stored price.
+   * returns the first stored price. Null if no price is stored.
    */
   getLastPriceOfDay(key: MarketKey, day: Day): number | null {
     const rows = this.getRows(key);
@@ -258,8 +264,8 @@ export class HourlyPrices {
   }
 
   /**
-   * Whether the hour that contains a midnight is stored as one row, although it should be two. This happens if the hour
-   * was downloaded in another time zone or by an earlier version.
+   * Whether the hour that contains a midnight is stored as one row, although it should be two. This happens, for
+   * example, if the hour was downloaded in another time zone.
    */
   isMidnightHourUndivided(key: MarketKey, midnight: number): boolean {
     if (!shouldSplitHourAtMidnight(midnight)) return false;

@@ -10,12 +10,12 @@ export type MinuteRows = OhlcRow[] & { partial?: true };
 
 interface CachedMinutes {
   rows: OhlcRow[];
-  /** The periods without missing candles. They don't overlap. */
+  /** The periods in which no candle is missing. They don't overlap. */
   spans: [from: number, to: number][];
 }
 
 const MAX_ROWS = 12_000;
-/** The newest candles may still change, so they don't count as complete. */
+/** The candles of the last two minutes may still change, so the cache doesn't count them as complete. */
 const CHANGEABLE_PERIOD = 2 * MINUTE;
 /** Cached minute candles are shown at once when they end no longer ago than this. */
 export const MINUTE_CACHE_MAX_AGE = 5 * MINUTE;
@@ -79,7 +79,7 @@ export async function fineRows(
   return rows;
 }
 
-/** Returns the cached rows of a period; null unless they are complete, except for the last few minutes. */
+/** Returns the cached rows of a period, or null if they are incomplete. Only the last few minutes may be missing. */
 export function getCachedMinuteRows(
   key: MarketKey,
   interval: MinuteInterval,

@@ -1,7 +1,7 @@
 /**
- * Splits the hours that contain a local midnight. The exchanges' hours follow UTC, where midnight in India is at half
- * past and in Nepal at a quarter past. Such an hour is stored as two candles, so that each day ends with the price of
- * its own midnight.
+ * Splits the hours that contain a local midnight. The exchanges' hourly candles begin at full hours in UTC, but
+ * midnight in India is at 18:30 UTC. Such an hour is stored as two candles, so that each day ends with the price of its
+ * own midnight.
  */
 import { addDays, dayEndMs, isoDate } from '../../foundation/time/days';
 import { isOlderThan } from '../../foundation/time/age';
@@ -31,7 +31,10 @@ export function listMidnightsBetweenFullHours(from: number, to: number): number[
   return midnights;
 }
 
-/** Combines several candles into one. When there are none, nothing was traded and the price stayed the same. */
+/**
+ * Combines several candles into one that begins at `t`. If there are none, nothing was traded, so all values of the new
+ * candle are `price`.
+ */
 function combineCandles(t: number, parts: readonly Candle[], price: number): Candle {
   const [first, last] = [parts[0], parts.at(-1)];
   if (!first || !last) return { t, o: price, h: price, l: price, c: price, v: 0 };
@@ -48,8 +51,8 @@ function combineCandles(t: number, parts: readonly Candle[], price: number): Can
 }
 
 /**
- * Splits the hourly candle in which a local midnight falls, as in India's time zone, into one candle before and one
- * after midnight. Returns an empty list without 15-minute candles.
+ * Builds two candles for the hour that contains a local midnight: one before midnight and one after it. `quarters` are
+ * the 15-minute candles of this hour. If there are none, the result is empty.
  */
 function splitAtMidnight(midnight: number, quarters: readonly Candle[]): Candle[] {
   const before = quarters.filter(({ t }) => t < midnight);

@@ -1,4 +1,7 @@
-/** The timeframes of the portfolio's chart. Its days are local ones, while those of markets follow UTC. */
+/**
+ * The timeframes of the portfolio's chart. Its daily candles begin at midnight in the device's time zone, while those
+ * of crypto exchanges begin at midnight in UTC.
+ */
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { i18n } from '../../foundation/i18n';
 import { isoDate, dayStartMs } from '../../foundation/time/days';
@@ -8,10 +11,13 @@ export type PortfolioTimeframe = '1m' | '5m' | '15m' | '1h' | '4h' | '1D';
 export interface PortfolioTimeframeSpec {
   ms: number;
   /**
-   * The minute candles that the timeframe is built from. Timeframes without it are built from the stored hourly prices.
+   * The minute candles from which the timeframe is built. Missing for timeframes that are built from the stored hourly
+   * prices.
    */
   fine?: '1m' | '5m' | '15m';
-  /** The number of candles that a chart loads at a time. Timeframes without it load the whole history at once. */
+  /**
+   * The number of candles that a chart loads at a time. Missing for timeframes whose whole history is loaded at once.
+   */
   piece?: number;
 }
 
@@ -33,7 +39,7 @@ const UNITS = {
   zh: { m: '分', h: '时', D: '日' },
 } as const;
 
-/** Returns the timeframe's name in the app's language. */
+/** Returns the short name of a timeframe, such as "15m". It is translated into Russian and Chinese only. */
 export function tfLabel(tf: PortfolioTimeframe): string {
   const units = UNITS[i18n.base()];
   return tf.replace(/[mhD]/, (unit) => units[unit as keyof typeof units]);

@@ -22,11 +22,12 @@ export function isMarketBackingOff(key: MarketKey): boolean {
   return backOff !== undefined && !isOlderThan(backOff.since, backOff.ms);
 }
 
-/** Whether the last response was that no exchange lists the market. */
+/** Whether, according to the most recent response, no exchange lists the market. */
 export const isMarketMarkedUnlisted = (key: MarketKey): boolean => backOffs.has(key);
 
 /**
- * Marks a market as unlisted. The time until the next request doubles with each such response, up to `MAX_BACK_OFF`.
+ * Records that no exchange lists a market. Each time a new request confirms this, the app waits twice as long before
+ * the next one, up to `MAX_BACK_OFF`.
  */
 export function markMarketUnlisted(key: MarketKey): void {
   if (isMarketBackingOff(key)) return;

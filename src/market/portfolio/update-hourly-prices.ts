@@ -44,7 +44,10 @@ interface HourJob {
   to: number;
   /** The start of the portfolio's history, if the job downloads prices from there on. */
   historyStart?: number;
-  /** The last stored hour before each gap that the job fills. */
+  /**
+   * The last stored hour before each gap that the job fills. For a job that divides hours at midnight, these hours
+   * themselves.
+   */
   hoursBeforeGaps?: readonly number[];
 }
 
@@ -57,7 +60,7 @@ const updatedAt = new Map<MarketKey, number>();
 const requestedHistoryStarts = new Map<MarketKey, string>();
 /** When the hours that only a single exchange has reported were last requested again. */
 const recheckedAt = new Map<MarketKey, number>();
-/** The markets for which the last update didn't receive everything. */
+/** The markets for which the most recent update didn't receive all requested prices. */
 let incompleteMarkets: ReadonlySet<MarketKey> = new Set();
 /** The running update, and the markets whose newest hours it downloads. */
 let runningUpdate: { done: Promise<boolean>; newest: ReadonlySet<MarketKey> } | null = null;
@@ -82,7 +85,9 @@ function planGaps(key: MarketKey, start: number): HourJob[] {
   return jobs;
 }
 
-/** Plans one job for all hours around midnight that are still stored as one row. */
+/**
+ * Plans one job that downloads again all hours that contain a midnight and are still stored as one row instead of two.
+ */
 function planMidnightHours(key: MarketKey, midnights: readonly number[]): HourJob[] {
   const undivided = midnights
     .filter((midnight) => hourlyPrices.isMidnightHourUndivided(key, midnight))
@@ -142,10 +147,10 @@ function isOutlier({ c }: Candle, otherPrice: number | null | undefined): boolea
 }
 
 /**
- * Removes prices that may belong to another coin, because a single exchange may use the same name for another one. An
- * hour that only one exchange has reported is removed if its price is far from the last price of several exchanges. If
- * no such price is known, the newest price is compared with the current average: if it is far from that, all hours from
- * a single exchange are removed.
+ * Removes prices that may belong to another coin, because an exchange may use the same name for a different one. After
+ * an hour that several exchanges have reported, hours from a single exchange are removed until one has a similar price.
+ * If there is no such earlier hour, the newest price is compared with the coin's current average price: if it is far
+ * from that, all hours from a single exchange are removed.
  */
 function removeImplausibleHours(key: MarketKey, candles: readonly Candle[]): Candle[] {
   const rows = hourlyPrices.getRows(key);
@@ -246,7 +251,8 @@ export function isCoinKnownUntradedOnDay(key: MarketKey | null, day: Day): boole
 }
 
 /**
- * Whether some hours of these markets could not be downloaded. What is built from them should be requested again later.
+ * Whether the most recent update couldn't download some hours of these markets. Candles that are built from them should
+ * be requested again later.
  */
 export function hasIncompleteHourlyPrices(keys: readonly MarketKey[]): boolean {
   return keys.some((key) => incompleteMarkets.has(key));

@@ -1,7 +1,7 @@
 /**
  * Calculates the portfolio's value at any moment: its cash, its coins at market prices, and a correction. Market prices
- * don't explain the whole value of a closed day, because of fees, rounding or the time of an imported report. So each
- * day's candles start at the previous day's closing value and move gradually to the day's own.
+ * alone can differ from the value of a closed day, because of fees, rounding or the time of an imported report. With
+ * the correction, each day's candles start at the previous day's closing value and end at the day's own.
  */
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { IntradayHoldings } from '../../diary/ledger/ledger';
@@ -24,7 +24,7 @@ export interface ValuationDiary {
   view(day: Day): DayView | null;
   lastClosed(): DayView | null;
   lastPrice(id: string): number | null | undefined;
-  /** Returns the value of one unit on a day, in dollars. */
+  /** Returns the price of one unit of an asset on a day, in dollars. */
   worthOn(id: string, day: Day): number;
 }
 
@@ -33,7 +33,9 @@ export interface MarketState {
   now: number;
   live: LiveView | null;
   prices: PriceTable;
-  /** Returns the last price of a market that was known at the end of a day; null without any price. */
+  /**
+   * Returns a market's last price at the end of a day, which may come from an earlier day. Null if no price is known.
+   */
   lastOf(key: MarketKey, day: Day): number | null;
 }
 
@@ -49,8 +51,8 @@ export interface PortfolioCandle {
   /** The day in the device's time zone. */
   d: Day;
   /**
-   * The money that was deposited or withdrawn since the previous candle. It isn't income, so it is part of the candle's
-   * open.
+   * The money that was deposited since the previous candle, less the money that was withdrawn. It isn't income, so the
+   * candle's open already includes it.
    */
   flow?: number;
   /** The parts of `flow` that have their own exchange rates. */
@@ -66,7 +68,7 @@ export interface PortfolioCandle {
   live?: true;
 }
 
-/** `partial`: a price was missing, so the candles should be requested again later. */
+/** `partial` is set if a price was missing. The candles should then be requested again later. */
 export type PortfolioCandles = PortfolioCandle[] & { partial?: true };
 
 interface Holdings {
@@ -81,7 +83,10 @@ interface Holdings {
 }
 
 interface DayValuation {
-  /** The holdings after each operation of the day. Null when the times of its operations aren't known. */
+  /**
+   * The holdings before the day's first operation and after each one. Null if only the holdings of the whole day are
+   * known.
+   */
   steps: (Omit<IntradayHoldings, 'q'> & { held: Holdings })[] | null;
   day: Holdings;
   startCorrection: number | null;
@@ -91,14 +96,14 @@ interface DayValuation {
 }
 
 /**
- * Whether something was held earlier on the day. In this case a portfolio that is empty now still gets candles, with a
- * value of zero or of its debt.
+ * Whether something was held on this day before the moment `end`. In this case a portfolio that is empty at `end` still
+ * gets candles, with a value of zero or of its debt.
  */
 function wasHeld({ steps }: DayValuation, end: number): boolean {
   return steps?.some(({ t, held }) => t < end && (held.coins.length > 0 || held.cash > 0)) ?? false;
 }
 
-/** Reads a market's rows in ascending order. */
+/** Reads a market's candles from oldest to newest. Where a candle is missing, `price` is the last known price. */
 class RowCursor {
   private next: number;
   /** The last close before the current position. Before the first row, this is the first row's open. */
@@ -310,7 +315,7 @@ export class PortfolioValuation {
 
   /**
    * Returns the value of cash and coins during one candle, without the correction. Null if none of the coins has a
-   * price from that time. With `isFlat`, no such price is needed.
+   * price from that time, unless `isFlat` is set.
    */
   private calculateCandle(
     { cash, coins }: Holdings,

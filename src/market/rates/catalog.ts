@@ -73,7 +73,7 @@ export const FIATS: readonly CurrencyInfo[] = COUNTRIES.map(([code, name, countr
   cb,
 }));
 
-/** The US dollar, in which the diary calculates, and the coins. */
+/** The US dollar, in which the diary calculates, and the coins in which the portfolio can be shown. */
 export const BASE: readonly CurrencyInfo[] = [
   { code: 'USD', name: 'Доллар США', country: null, flag: 'country/US', cb: null },
   { code: 'USDT', name: 'Tether', country: null, flag: 'crypto/XTVCUSDT', cb: null },

@@ -1,6 +1,7 @@
 /**
- * Official exchange rates: the price of one US dollar in another currency, as its central bank sets it. If no central
- * bank is known or the bank doesn't respond, the market rate from Yahoo Finance is used. Nothing is cached here.
+ * Official exchange rates: the price of one US dollar in another currency, as a central bank sets it. The market rate
+ * from Yahoo Finance is used if no central bank is known, if the bank doesn't provide past rates, or if the request for
+ * the current rate fails. Nothing is cached here.
  */
 import { addDays, dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
@@ -65,8 +66,8 @@ async function fetchBankRate(bank: CentralBank, url: string, code: string, day =
 }
 
 /**
- * Creates the function that requests the rate of a past day. On a day for which the bank set no rate, its previous rate
- * is valid.
+ * Creates the function that requests the rate of a past day. If the bank set no rate on that day, the bank's previous
+ * rate is valid.
  */
 function createPastRateRequest(bank: CentralBank): Provider['onDate'] {
   return (code, day) => {
@@ -132,7 +133,10 @@ const P: Readonly<Record<string, Provider>> = Object.assign(Object.create(null),
   yahoo: { name: 'Yahoo Finance', today: (code: string) => fetchLastClose(code) },
 } satisfies Record<string, Provider>);
 
-/** Returns the id of the provider of a currency's official rate; "yahoo" if no central bank is known. */
+/**
+ * Returns the id of the provider of a currency's exchange rate: a central bank, or "yahoo" for the market rate if no
+ * central bank is known.
+ */
 function of(code: string): string {
   const id = info(code).cb;
   return id && P[id] ? id : 'yahoo';
@@ -148,7 +152,7 @@ async function fetchCurrentRate(id: string, code: string): Promise<OfficialRate>
   return { ...(await provider.today(code)), ts: Date.now(), src: id };
 }
 
-/** Returns the current market rate, also for a currency with an official rate. */
+/** Returns the current market rate of a currency, even if the currency has an official rate. */
 const onMarket = (code: string): Promise<OfficialRate> => fetchCurrentRate('yahoo', code);
 
 async function rateNow(code: string): Promise<OfficialRate> {

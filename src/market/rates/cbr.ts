@@ -14,7 +14,7 @@ import {
 } from './parse-bank-answer';
 
 export interface DailyRate {
-  /** "YYYY-MM-DD" */
+  /** The day of the rate, as "YYYY-MM-DD". */
   d: string;
   /** Units of the currency for one dollar. */
   v: number;

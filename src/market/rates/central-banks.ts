@@ -27,7 +27,7 @@ export interface CentralBank {
   soap?: { space: string; operation: string };
   /**
    * Returns the URL that lists the rates of a period, oldest first. Needed if the bank returns no rate for weekends and
-   * holidays: the last rate before such a day is then used.
+   * holidays: the bank's previous rate is then taken from this list.
    */
   span?(from: string, to: string): string;
   /** Reads the rate of the dollar in the currency `code`; null when the response has none. */
@@ -49,7 +49,10 @@ function readValCurs(xml: string): RawRate | null {
     : null;
 }
 
-/** Reads rates that are all for one euro. The currency's rate is divided by that of the dollar. */
+/**
+ * Reads a list that says how much of each currency one euro costs. To get the price of a dollar, the currency's rate is
+ * divided by the dollar's.
+ */
 function readEuroRates(xml: string, code: string): RawRate | null {
   const rates = new Map<string, number>([['EUR', 1]]);
   for (const [cube] of xml.matchAll(/<Cube\s[^>]*>/g)) {

@@ -1,4 +1,4 @@
-/** Creates addresses of pages of BestChange, a site that lists exchangers. */
+/** Creates links to BestChange, a site that compares the rates of exchangers. */
 import type { BankRate } from '../../diary/types';
 
 const SITE = 'https://www.bestchange.com/';
@@ -8,8 +8,8 @@ const OWN_HOST = /(?:^|\.)bestchange\.(?:com|ru)$/;
 export const BC_REF = String((globalThis as { QZ_BC_REF?: string | number }).QZ_BC_REF ?? '');
 
 /**
- * Adds the partner id to an address of BestChange, unless it has one already. Without an address, the site's main page
- * is used.
+ * Adds the partner id to an address of BestChange, unless it has one already. If no address is given, the site's main
+ * page is used.
  */
 export function bestRef(address?: string, partner = BC_REF): string {
   const [page = '', ...rest] = (address || SITE).split(/(?=#)/);
@@ -23,8 +23,8 @@ function isBestChangeUrl(address: string): boolean {
 }
 
 /**
- * Returns the address of a pair's page, with the partner id. When the server has sent no address, or one of another
- * site, returns the main page instead.
+ * Returns the address of the page with exchangers' offers for buying or selling USDT through a bank, with the partner
+ * id. If the server has sent no address, or one of another site, returns BestChange's main page instead.
  */
 export function bestLink(best: BankRate | null | undefined, side: 'buy' | 'sell', partner = BC_REF): string {
   const address = best?.links?.[side] ?? '';

@@ -2,13 +2,14 @@
 import { T } from '../../foundation/i18n';
 
 /**
- * How many days back a bank's last rate is searched for. This is longer than any holidays, during which the last rate
- * stays valid.
+ * How many days back to look for a bank's previous rate, which stays valid during holidays. Holidays are shorter than
+ * this.
  */
 export const MAX_BANK_HOLIDAY_DAYS = 14;
 
 /**
- * The price of `nominal` dollars in a currency, as the bank sent it. Without `nominal`, it is the price of one dollar.
+ * The price of `nominal` dollars in a currency, as the bank sent it. If `nominal` is missing, it is the price of one
+ * dollar.
  */
 export interface RawRate {
   value: unknown;
@@ -20,7 +21,7 @@ export function createMissingRateError(): Error {
   return new Error(T('Банк не вернул курс'));
 }
 
-/** Reads a number such as "1 234,5". Returns NaN for anything else. */
+/** Reads a number such as "1 234,5". Returns NaN for a text that isn't a number. */
 export function parseSpaceGroupedNumber(value: unknown): number {
   const text = String(value ?? '')
     .replace(/\s/g, '')
@@ -72,8 +73,8 @@ export function readXmlAttribute(markup: string, name: string): string | null {
 }
 
 /**
- * Returns the first result, or that of the fallback when the first request fails. When both fail, the first error is
- * thrown, because it says more.
+ * Returns the result of `primary`, or that of the fallback if `primary` fails. If both fail, the error of `primary` is
+ * thrown.
  */
 export async function withFallback<Value>(
   primary: Promise<Value>,

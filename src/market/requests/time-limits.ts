@@ -23,8 +23,9 @@ export function getResultsWithin<T>(jobs: readonly Promise<T>[], limitMs: number
 const SHARE_OF_JOBS = 0.6;
 
 /**
- * Waits for jobs that return lists. Once most of them have returned a list with items, the others get `graceMs` more.
- * After the time limit, a single such list is enough. A failed job has the result null, a running one undefined.
+ * Waits for jobs that return lists. Once most of them have returned a list that isn't empty, the others get `graceMs`
+ * more milliseconds. After `limitMs`, a single such list is enough. The result of a failed job is null, and that of a
+ * job that is still running is undefined.
  */
 export function settle<T>(
   jobs: readonly Promise<T>[],

@@ -11,7 +11,7 @@ export function getEasterSunday(year: number): string {
   return addDays(`${year}-03-28`, full - weekday);
 }
 
-/** Returns the first given weekday (1 for Monday) on or after a day. */
+/** Returns the first day, on or after the given one, that falls on a weekday (1 is Monday). */
 function findWeekdayFrom(day: string, weekday: number): string {
   return addDays(day, (weekday - parseIso(day).getDay() + 7) % 7);
 }

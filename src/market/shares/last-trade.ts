@@ -8,11 +8,11 @@ import { isExchangePossiblyOpen } from './opening-hours';
 import type { StoredQuote } from '../types';
 
 /**
- * A quote counts as watched while the requests for it are no further apart than this. They are sent twice a minute, or
- * about every two minutes while the app is in the background.
+ * If the requests for a quote are no further apart than this, a changed price shows that the share was traded between
+ * them. Quotes are requested twice a minute, or about every two minutes while the app is in the background.
  */
 const MAX_REQUEST_PAUSE = 3 * MINUTE;
-/** The price of a share changes at least this often while the share is being traded. */
+/** If a share's price hasn't changed for this long, the share may not be traded at the moment. */
 const MAX_TIME_WITHOUT_CHANGE = 10 * MINUTE;
 
 interface ObservedQuote {
@@ -21,7 +21,10 @@ interface ObservedQuote {
   /** When the quote's current values were first received. */
   unchangedSince: number;
   tradedAt: number;
-  /** When a response last had other values than the one shortly before it; 0 if that hasn't happened yet. */
+  /**
+   * When the quote's values last changed between two responses that were at most a few minutes apart; 0 if that hasn't
+   * happened yet.
+   */
   changedAt: number;
   /**
    * When the values last changed for the second time within a few minutes. A single change doesn't prove current
@@ -57,8 +60,8 @@ export function recordQuoteAndInferTradeTime(ticker: string, quoteValues: readon
 }
 
 /**
- * Returns since when a ticker's quote has been unchanged. On a holiday that the app doesn't know, this is the evening
- * before.
+ * Returns since when a ticker's quote has been unchanged, or undefined if none was received. On a holiday that the app
+ * doesn't know, this is the evening before.
  */
 export const getQuoteUnchangedSince = (ticker: string): number | undefined =>
   observedQuotes.get(ticker)?.unchangedSince;

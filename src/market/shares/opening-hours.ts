@@ -11,9 +11,12 @@ interface TradingHours {
   opening: number;
   /** The closing time in hours after midnight, in the exchange's time zone. For several exchanges, the latest one. */
   closing: number;
-  /** The days without regular trading, as numbers from 0 for Sunday. */
+  /**
+   * The weekdays on which there is no regular trading, as numbers from 0 for Sunday. If this is missing, they are
+   * Saturday and Sunday.
+   */
   weekend?: readonly number[];
-  /** Whether the exchange has a holiday on a date. Without this function, its holidays aren't known. */
+  /** Whether the exchange has a holiday on a date. Missing if the exchange's holidays aren't known. */
   isHoliday?: (date: Day) => boolean;
   /**
    * The trading hours at weekends, since the day on which they were introduced. Weekend trades belong to the next
@@ -169,7 +172,10 @@ export interface ExchangeSession {
   date: Day;
   start: number;
   end: number;
-  /** The periods with trading, which can be several. `pace` is how much is traded compared with a weekday. */
+  /**
+   * The periods in which the session's trades take place. `pace` is how much is traded in a period compared with a
+   * weekday.
+   */
   hours: readonly (readonly [from: number, to: number, pace: number])[];
 }
 

@@ -56,7 +56,10 @@ async function requestScreener(
   });
 }
 
-/** Returns the quotes that were found. Never fails. Tickers aren't marked as not found when a request failed. */
+/**
+ * Returns the quotes that were found, by ticker. Never fails: if a request fails, its quotes are missing from the
+ * result.
+ */
 export async function quotes(list: readonly string[]): Promise<Quotes> {
   const tickers = [...new Set(list.filter(Boolean))];
   const found: Quotes = Object.create(null);

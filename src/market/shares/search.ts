@@ -5,7 +5,7 @@ import { parseText } from '../exchanges/adapters/adapter';
 import { requestTradingView } from './tradingview';
 
 export interface TradingViewSearchResult {
-  /** "EXCHANGE:SYMBOL". */
+  /** The TradingView ticker, as "EXCHANGE:SYMBOL". */
   tv: string;
   symbol: string;
   name: string;

@@ -3,7 +3,7 @@ import type { LiveTrade } from './trades';
 
 const POLL_INTERVAL_MS = 1200;
 
-/** Requests the last trades at regular intervals. When a source fails, the next one is used. */
+/** Requests a coin's latest trades at regular intervals. When an exchange fails, the next one is used. */
 export function startTradePolling(
   coin: string,
   preferredExchange: string,

@@ -11,7 +11,7 @@ import { getInstrumentQuote, type TimedPrice } from '../archive/price-changes';
 import { type LiveTrade, ticks, type TradeSubscription } from '../ticks';
 import type { Instrument, InstrumentKey } from '../types';
 
-/** The shortest time between two prices from trades. */
+/** The shortest time between two published prices that come from trades. */
 const MIN_INTERVAL_MS = 200;
 /** A trade older than this isn't used. */
 const TRADE_MAX_AGE_MS = 8000;
@@ -22,7 +22,7 @@ const MAX_RECENT_PRICES = TRADE_MAX_AGE_MS / MIN_INTERVAL_MS;
  */
 const MAX_DIFFERENCE = 0.03;
 
-/** `at` is the time in milliseconds at which the app received the price. */
+/** `at` is the time from which the price dates, in milliseconds; 0 if it is unknown. */
 type PriceListener = (key: InstrumentKey, price: number, at: number) => void;
 
 const prices = new Map<InstrumentKey, RealTimePriceFeed>();
@@ -45,7 +45,7 @@ export class RealTimePriceFeed {
    */
   private confirmedRatio: number | null = null;
   private estimatedRatio: number | null = null;
-  /** The trade prices before the last one, each with the time until which it was used. */
+  /** The trade prices that were used before the current one, each with the time until which it was used. */
   private recentTradePrices: { p: number; until: number }[] = [];
   private publishedTradePrice: number | null = null;
   private stream: TradeSubscription | null = null;

@@ -5,7 +5,7 @@ export const MAX = 20_000;
 /** The list may have this many trades more than `MAX`, so that it isn't shortened with every message. */
 const SLACK = 2000;
 
-/** The last trades of one coin in ascending order. All of them are from the same exchange. */
+/** The most recent trades of one coin in ascending order. All of them are from the same exchange. */
 export class RecentMarketTrades {
   trades: LiveTrade[] = [];
   /** The exchange's id; empty before the first trade. */

@@ -60,7 +60,10 @@ export const WS: readonly TradeSocket[] = [
   },
 ];
 
-/** Whether the exchange refuses to send the trades of this pair, or refuses the user's region. */
+/**
+ * Whether a message says that the exchange won't send the trades, for example because it doesn't list the pair or
+ * refuses the user's region.
+ */
 export function isSubscriptionRejected(message: unknown): boolean {
   return (
     getValueAtPath(message, 'event') === 'error' ||

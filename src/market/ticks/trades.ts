@@ -7,7 +7,7 @@ export interface LiveTrade {
   p: number;
   /** The quantity in coins. */
   q: number;
-  /** Whether the taker bought. */
+  /** Whether the taker bought. The taker is the party whose order was executed immediately. */
   buy: boolean;
   /**
    * Identifies the trade among those of all exchanges. It consists of the exchange's id and the trade's own id or, if

@@ -27,7 +27,7 @@ export function getDelayUntilEventCheck(events: readonly ScheduledEvent[], time:
 
 export const isBannerDismissed = (id: string): boolean => storedOwnerSettings.get().dismissed.includes(id);
 
-/** The events with a banner that are on now and that the user hasn't closed. */
+/** Returns the current events that have a banner, except those whose banner the user has closed. */
 export function banners(at = now()): ScheduledEvent[] {
   const events = config()?.events ?? [];
   return events.filter(({ id, banner, from, to }) => banner && from <= at && at < to && !isBannerDismissed(id));

@@ -20,8 +20,8 @@ export interface SettingsPage {
    */
   renderMarkupForSearch?(): Markup;
   /**
-   * Called each time the page's markup has been built anew and is in the document: when the page is opened, and also
-   * when the app redraws it, for example after a change of the diary.
+   * Called each time the app has rendered the whole page: when the user opens it, and for example after a change of the
+   * diary. Not called when `redrawSettingsPage` updates the open page.
    */
   onOpened?(host: HTMLElement): void;
   /** Handles clicks in markup that another module renders. Returns true if the click was handled. */

@@ -21,8 +21,8 @@ export function getEnabledCloudSyncText(): string {
 }
 
 /**
- * The national currencies that the user has chosen for display. Unlike `engine.fiatCodes()`, the list contains the
- * ruble only if the user has chosen it.
+ * The national currencies that the user has chosen for display. `engine.fiatCodes()` also contains the ruble and the
+ * currencies of assets, even if they aren't chosen.
  */
 export function getNationalDisplayCurrencies(): string[] {
   return engine.fiatCodes().filter((code) => engine.curList().includes(code));

@@ -132,8 +132,8 @@ function renderManualRateRow(currencyCode: string): Markup {
 const RATE_ROWS = { cbr: renderOfficialRow, bestchange: renderExchangerRows, manual: renderManualRateRow };
 
 /**
- * Renders the card of a currency's exchange rate. Only the first card of the page has a help button and can be found
- * with the settings' search.
+ * Renders the card of a currency's exchange rate. Only the first card of the page has the help button that explains
+ * exchange rates, and only this card can be found with the settings' search.
  */
 export function renderRateCard(currencyCode: string, isFirstCard: boolean): Markup {
   const { src } = engine.fiatCfg(currencyCode);

@@ -14,7 +14,7 @@ import { toast } from '../../foundation/ui/toasts';
 type Outcome = [text: string, kind: ToastKind] | null;
 
 /**
- * The last quote of exchangers for the chosen bank. Null if there is none, or if the last quote belongs to a bank that
+ * The latest quote of exchangers for the chosen bank. Null if there is none, or if the latest quote is for a bank that
  * was chosen earlier.
  */
 export function getExchangerQuote(currencyCode: string): BankRate | null {

@@ -13,7 +13,10 @@ const MAX_REFUSAL_AGE = 10 * MINUTE;
 
 let lastRefusal: { at: EpochMilliseconds; text: string; until: EpochMilliseconds | null } | null = null;
 
-/** The maintenance that is on now, or null. */
+/**
+ * The maintenance that is on now, or null. It is known from the stored service state, or from a request that the server
+ * has just refused.
+ */
 export function maintenance(): Maintenance | null {
   const stored = config()?.service?.maintenance ?? null;
   if (!lastRefusal || isOlderThan(lastRefusal.at, MAX_REFUSAL_AGE)) return stored;

@@ -92,8 +92,8 @@ function isScreenOccupied(): boolean {
 }
 
 /**
- * Shows the next sheet: first the maintenance, then announcements. If another sheet or dialog is open, tries again
- * about a second later. Does nothing before the app has started.
+ * Shows the next notice as a sheet: first the maintenance, then announcements. While another sheet, a dialog, a toast
+ * or the lock screen is shown, tries again about every second. Does nothing before the app has started.
  */
 export function show(): void {
   clearTimeout(timer);

@@ -18,8 +18,9 @@ const TOAST_MS = 6000;
 export const SIGNED_OUT_TEXTS = {
   what: (): string => T('Вход в аккаунт на этом устройстве завершён'),
   /**
-   * The second sentence of the notice. It promises that the diary will be merged at the next sign-in only if that is
-   * the case. If the diary was deleted or replaced, for example, the user will have to choose which diary to keep.
+   * The second sentence of the notice that the session has ended. If the next sign-in will merge this device's diary
+   * with the account's copy, the sentence says so. Otherwise, for example after the diary was replaced, the user may
+   * have to choose one of the two.
    */
   so: (): string =>
     shouldMergeAtSignIn(ensureSyncState(account().former ?? {}))
@@ -27,7 +28,10 @@ export const SIGNED_OUT_TEXTS = {
       : T('Без аккаунта данные хранятся только на этом устройстве.'),
 };
 
-/** Whether the server, not the user, has ended the session on this device. Stays true until the next sign-in. */
+/**
+ * Whether the last session on this device was ended by the server or from another device, not by a sign-out here. False
+ * again after the next sign-in.
+ */
 export const isSignedOutByServer = (): boolean => Boolean(account().former?.unasked);
 
 export function renderSignedOutNotice(): MarkupPart {

@@ -20,7 +20,7 @@ import { enableNoticeSheets, forgetNoticesShownSinceStart, show } from './notice
 const RESTART_AFTER = 30 * MINUTE;
 const MAINTENANCE_POLL_INTERVAL = MINUTE;
 const MIN_AGE_ON_RESUME = 5 * SECOND;
-/** The longest delay that `setTimeout` supports, in milliseconds. */
+/** The longest delay that `setTimeout` supports, in milliseconds, rounded down to whole seconds. */
 const MAX_TIMEOUT = 2_147_483_000;
 /**
  * The server responds to these paths even during a maintenance, so a response doesn't mean that the maintenance has

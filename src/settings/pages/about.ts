@@ -23,7 +23,10 @@ import { renderAppLogoAndName } from '../app-header';
 import { sheet } from '../update/update-sheet';
 import { wipe } from './wipe';
 
-/** Windows 11 reports version 10, too. Only its build number is higher. */
+/**
+ * The build number of the first Windows 11. Windows 11 reports the same version as Windows 10, so only the build number
+ * tells them apart.
+ */
 const FIRST_BUILD_OF_11 = 22_000;
 
 export function describePlatform({ platform, release = '', arch, desktop }: HostInfo): string {

@@ -27,10 +27,10 @@ const NOTIFICATION_ID = '4205';
 const RETRY_MS = 1200;
 
 export interface UpdateCheckRecord {
-  /** The time of the server's last response. */
+  /** When the app last checked for updates successfully. Null if it never has. */
   checkedAt: EpochMilliseconds | null;
   latest: UpdateBuild | null;
-  /** The last version that the user was notified of. */
+  /** The version of the latest update that the user was notified of. Empty if there was none. */
   told: string;
 }
 

@@ -8,7 +8,7 @@ import { openLink } from '../../foundation/network/open-link';
 import { available, canInstallInApp } from './check-for-update';
 import { toast } from '../../foundation/ui/toasts';
 
-/** A download that receives no data for so long has failed. */
+/** A download that receives no data for this long counts as failed. */
 const DOWNLOAD_TIMEOUT_MS = 60_000;
 /** The reason for a failure when no data arrives in time, or when the native host gives no reason. */
 const NO_RESPONSE = 'silent';
@@ -49,7 +49,10 @@ export function isUpdateDownloaded(): boolean {
   return download !== null && download.ready && download.version === available()?.version;
 }
 
-/** Whether the download failed because the file itself is invalid, so that another way to download wouldn't help. */
+/**
+ * Whether the downloaded file was rejected, for example because its checksum is wrong. Downloading the same file with
+ * the browser wouldn't help.
+ */
 export function isInvalidFileError(reason: string): boolean {
   return /^(?:sha256|size|package$|signature$|older$)/.test(reason);
 }

@@ -53,7 +53,7 @@ function renderProgress({ done, total }: UpdateDownload): Markup {
     <p class="hint" id="upd-done">${total > 0 ? amounts : T('Загрузка…')}</p></div>`;
 }
 
-/** `canTryBrowser`: the download in the app has failed, but the browser may succeed. */
+/** `canTryBrowser` is true if the download in the app has failed, but may succeed in the browser. */
 function renderInstallNotes(isInApp: boolean, canTryBrowser: boolean): MarkupPart {
   if (native.desktop) {
     return renderHint(

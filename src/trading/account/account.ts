@@ -67,8 +67,8 @@ export class Account {
   ) {}
 
   /**
-   * Saves a change made by the user or a bot, with its time in `byHand`. This time always increases, even if the last
-   * one was set by a device whose clock is ahead.
+   * Saves a change made by the user or a bot, with its time in `byHand`. This time always increases, even if the
+   * previous one was set by a device whose clock is ahead.
    */
   private recordUserChange(change: Paper.PaperAccountChange): OrderResult {
     this.d.byHand = Math.max(Date.now(), (this.d.byHand ?? 0) + 1);

@@ -8,7 +8,10 @@ import type { MaybePrice, GetPrice, Side } from './types';
 
 export type QuantityOrMarginUnit = 'qty' | 'usd' | 'pct';
 
-/** The trade for which an amount is converted. Without `side`, the trade is treated as a new position. */
+/**
+ * The trade for which an amount is converted. If `side` is missing, the trade is treated as one that opens a new
+ * position.
+ */
 export interface IntendedTrade {
   account: Account;
   key: string;
@@ -78,7 +81,7 @@ export function convertQuantityToUnit(
 
 /**
  * Returns the amount, in `unit`, whose margin and fee take `percent` of the free funds, or 0 if the price is unknown.
- * At 100 percent, the amount also includes what closes an opposite position.
+ * At 100 percent, the units that close an opposite position are added.
  */
 export function convertFreeFundsPercentToAmount(percent: number, unit: 'qty' | 'usd', trade: IntendedTrade): number {
   const { account, price } = trade;
@@ -101,7 +104,7 @@ export function getDefaultAmount(unit: QuantityOrMarginUnit, { account, price, p
 }
 
 /**
- * Returns null for an empty input field, and NaN for anything else that isn't a positive number. An account refuses
+ * Returns a positive number unchanged, null for an empty input field, and NaN for anything else. An account refuses
  * NaN, but treats null as "not given".
  */
 export function replaceNonPositiveByNaN(value: number | null): number | null {

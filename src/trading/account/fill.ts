@@ -59,7 +59,7 @@ function storeFill(record: PaperRecord, newFill: Fill): void {
 
 /**
  * Removes filled orders a day after they were filled, and cancelled orders a day after they were placed. If the list is
- * still too long, the oldest of these go first, and open orders only after them.
+ * still too long, the oldest finished orders are removed first, and open orders only when no finished ones are left.
  */
 function removeOldOrders(record: PaperRecord, now: number): void {
   const recent = record.orders.filter(({ status, filledAt, at }) => status === 'open' || now - (filledAt ?? at) < DAY);

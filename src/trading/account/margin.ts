@@ -47,10 +47,10 @@ export function isLossLimitedToMargin(record: PaperRecord, position: Position): 
 }
 
 /**
- * Returns the balance below which a loss can't take the account. This is the margin of the open positions whose loss is
- * limited to their margin, or the balance before the loss if that was lower.
+ * Returns the lowest balance that a loss can leave in the account. This is the margin of the open positions whose loss
+ * is limited to their margin, or the balance before the loss if that was lower.
  * After the loss of a cross-margin position, open profits of other cross-margin positions lower the result, because
- * they may cover a negative balance. Without `priceOf` these profits are unknown, and the result is -Infinity.
+ * they may cover a negative balance. If `priceOf` is missing, these profits are unknown, and the result is -Infinity.
  */
 export function getMinCashAfterLoss(
   record: PaperRecord,
@@ -84,7 +84,10 @@ function getLossBeyondMargin(record: PaperRecord, priceOf?: GetPrice): number {
   );
 }
 
-/** Returns the free funds without counting open profits. */
+/**
+ * Returns the funds that pay for a pending order when it fills and, in isolated margin mode, for any trade. Open
+ * profits aren't counted. Open losses count only where they exceed the margin of their position.
+ */
 export function getFreeFundsWithoutProfits(record: PaperRecord, priceOf?: GetPrice): number {
   return Math.max(0, record.cash - getLossBeyondMargin(record, priceOf) - getUsedMargin(record));
 }

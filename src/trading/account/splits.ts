@@ -14,7 +14,7 @@ function isSplitApplied(record: PaperRecord, { key, at }: InstrumentSplit): bool
 }
 
 /**
- * Returns how many units of the present position were already held before the split. Units bought later aren't
+ * Returns how many units of the present position were already held before the split. Units that were added later aren't
  * multiplied by the split's ratio.
  */
 function getUnitsHeldBeforeSplit({ pos, fills }: PaperRecord, { key, at }: InstrumentSplit): number {

@@ -31,9 +31,9 @@ export interface TickOutcome {
 }
 
 /**
- * Returns the price at which an order fills, or null if the tick doesn't reach the order's price. If the tick is a
- * single price, a limit order fills at that price when it is better than the order's own. A stop order that the price
- * jumped over fills at the tick's nearest price, which is worse than the order's own.
+ * Returns the price at which an order fills, usually the order's own price. Null if the tick doesn't reach that price.
+ * If the tick is a single price, a limit order fills at this price, which may be better than its own. If the price
+ * jumped over a stop order's price, the order fills at the tick's nearest price, which is worse than its own.
  */
 function getFillPrice({ type, side, price: level }: Order, { price, hi, lo }: PriceTick): number | null {
   if (type === 'market' || !isPositiveNumber(level)) return null;

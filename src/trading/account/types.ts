@@ -65,7 +65,7 @@ export interface Order {
    * cancelled when the position has been closed.
    */
   reduce?: boolean;
-  /** When an order fills, all open orders with the same `oco` are cancelled. */
+  /** The id that a take profit and its stop loss have in common. When one of the two fills, the other is cancelled. */
   oco?: string;
   role?: BracketRole;
   /** Whether this is a market order that closes the whole position. */
@@ -147,7 +147,7 @@ export interface PaperRecord {
   byHand?: number;
   /** The number and fees of older fills that were removed from `fills`. */
   earlier?: FillTotals;
-  /** The splits that have been applied to this record. */
+  /** The splits that have been applied to this record, so that none is applied twice. */
   splits?: InstrumentSplit[];
 }
 

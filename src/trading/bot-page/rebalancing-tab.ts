@@ -29,8 +29,8 @@ import { fitAll } from '../../foundation/ui/fit-text';
 import { dayNow, addDays } from '../../foundation/time/days';
 
 /**
- * The last simulation, which stays when the user leaves the page. `page` is the page of the full list of trades, or
- * null while only the latest trades are shown.
+ * The result of the last simulation, which stays when the user leaves the page. `page` is the page of the full list of
+ * trades, or null while only the latest trades are shown.
  */
 let lastRun: { result: RebalancingOutcome['result']; page: number | null } | null = null;
 

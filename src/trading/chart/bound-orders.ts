@@ -13,8 +13,8 @@ import { toast } from '../../foundation/ui/toasts';
  */
 let isSyncPaused = false;
 /**
- * The last price to which an order couldn't follow its line. It is stored so that the move isn't tried again at each
- * frame.
+ * The price that was refused when an order last tried to follow its drawn line. It is stored so that the same move
+ * isn't tried again at each frame.
  */
 const refusedPrices = new WeakMap<Order, number>();
 
@@ -41,8 +41,8 @@ function moveOrder(tradingService: TradingService, order: Order, price: number):
 }
 
 /**
- * Moves an order to the price at which the user dropped it, together with its line. A locked line stays where it is,
- * and the order returns to it at the next frame.
+ * Moves an order to the price at which the user dropped it, together with the drawn line that the order follows. If the
+ * line is locked, it stays, and the order returns to it at the next frame.
  */
 export function moveOrderToPrice(
   tradingService: TradingService,

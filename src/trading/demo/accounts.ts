@@ -15,7 +15,10 @@ const LAST_REPLAY_RECORD = 'qz-sim';
 let temporaryAccount: Account | null = null;
 let diaryAccount: Account | null = null;
 
-/** Saves the diary immediately. Otherwise another tab that doesn't know of a trade yet could overwrite it. */
+/**
+ * Saves the diary immediately after a change of the demo account. Otherwise another tab that doesn't know of a new
+ * trade yet could save the diary without it.
+ */
 const saveDiaryImmediately = (): void => void saveDiaryNow();
 
 /**
@@ -59,7 +62,10 @@ function saveReplaySettings(account: Account): void {
   store.saveAux(LAST_REPLAY_RECORD, { ...simSettings(), ...deposit, lev: account.lev(), mode: account.mode() });
 }
 
-/** Creates an account for a replay, which is kept only in memory. The default deposit is that of the last replay. */
+/**
+ * Creates an account for a replay. The account isn't stored. If no `deposit` is given, the account gets the deposit of
+ * the last replay.
+ */
 export function session(deposit?: number): Account {
   const lastSettings = simSettings();
   const record = createPaperRecord(

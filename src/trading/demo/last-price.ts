@@ -15,7 +15,6 @@ import type { Account } from '../account/account';
 import { livePrice, splitInstrumentKey } from './prices';
 import { isPriceOnHold, isUnappliedSplitSuspected } from './split-guard';
 
-/** The name of the stored record with the last prices of open positions. */
 const RECORD_NAME = 'qz-demo-prices';
 const WRITE_INTERVAL = 10 * MINUTE;
 
@@ -46,9 +45,9 @@ export function getLiveOrStoredPositionPrice(instrumentKey: string): number | nu
 }
 
 /**
- * Whether an instrument is probably no longer traded. For a coin, this means that most exchanges have responded, but
- * none with a price. For a share, it means that TradingView doesn't know the ticker, or that the price seems to have
- * changed by an unknown split.
+ * Whether an instrument probably has no usable price any more. For a coin, this means that most exchanges have
+ * responded, but none with a price. For a share, it means that TradingView doesn't know the ticker, or that the app
+ * seems to lack a share split, without which the new prices can't be used.
  */
 async function isNoLongerQuoted(account: Account, key: string): Promise<boolean> {
   const [source = '', symbol = ''] = splitInstrumentKey(key) ?? [];

@@ -16,14 +16,17 @@ export function getLatestPriceEvenOnHold(instrumentKey: string): TimedPrice | nu
 }
 
 /**
- * Returns an instrument's last price and its time. Null if no price is known, or while the price may be in other units
- * because of a share split.
+ * Returns an instrument's last price and its time. Null if no price is known, or while the price is on hold because of
+ * a possible share split.
  */
 export function getLastPriceUnlessSplitSuspected(instrumentKey: string): TimedPrice | null {
   return isPriceOnHold(instrumentKey) ? null : getLatestPriceEvenOnHold(instrumentKey);
 }
 
-/** Returns an instrument's last price, or null if none is known or a share split may have changed its units. */
+/**
+ * Returns an instrument's last price. Null if no price is known, or while the price is on hold because of a possible
+ * share split.
+ */
 export function livePrice(instrumentKey: string): number | null {
   return getLastPriceUnlessSplitSuspected(instrumentKey)?.p ?? null;
 }

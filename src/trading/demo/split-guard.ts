@@ -26,8 +26,8 @@ export function isPriceOnHold(instrumentKey: string): boolean {
 }
 
 /**
- * Whether a split probably happened that isn't in the candle archive: the price of the last trade doesn't fit the
- * candle of its day.
+ * Whether a share was probably split although the candle archive knows no split: the price of the account's last trade
+ * in this share is far from the prices of that day's candle.
  */
 export function isUnappliedSplitSuspected({ d }: Account, instrumentKey: string): boolean {
   const lastFill = d.fills.find((fill) => fill.key === instrumentKey);

@@ -46,12 +46,18 @@ export class TradingService {
     return isPositiveNumber(price) && !isOnHold ? price : null;
   }
 
-  /** The current price at which an order can be executed, or null. */
+  /**
+   * The price at which a market order can be executed now. Null if there is no usable price, for example because the
+   * last one is outdated.
+   */
   get mkt(): number | null {
     return this.context.current?.() === false ? null : this.price;
   }
 
-  /** The name of the exchange that reports the price, if the chart shows another exchange; otherwise empty. */
+  /**
+   * The name of the exchange whose price is used for trading. Empty if the chart shows this price anyway, and during a
+   * replay.
+   */
   get priceName(): string {
     return this.context.priceName?.() ?? '';
   }
@@ -63,8 +69,8 @@ export class TradingService {
   }
 
   /**
-   * Returns the price that is used to value a position for a withdrawal and to check a new take profit or stop loss.
-   * While a stock market is closed, the last price counts; a crypto price must be current.
+   * Returns the price that is used to value a position for a withdrawal, and to check the price of a take profit or
+   * stop loss. While a stock market is closed, the last price counts; a crypto price must be current.
    */
   getWithdrawalPrice = (key: string): number | null =>
     splitInstrumentKey(key)?.[0] === 'tv' ? this.priceOf(key) : this.getTradablePrice(key);
@@ -76,8 +82,8 @@ export class TradingService {
   fmt = (price: number): string => this.context.fmt?.(price) ?? fmtPrice(price);
 
   /**
-   * Formats a price. The chart's own format is used only for its own instrument, because it may contain a currency and
-   * decimals that don't suit others.
+   * Formats a price. The chart's format is used only for the chart's own instrument, because its currency and decimals
+   * may not suit other instruments.
    */
   formatPriceOfInstrument = (key: string, price: number): string =>
     key === this.key ? this.fmt(price) : splitInstrumentKey(key)?.[0] === 'tv' ? fmtPrice(price) : formatUsd(price);

@@ -16,7 +16,9 @@ import { num } from '../../foundation/text/numbers';
 import { isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
 
-/** The maximum number of candles in a test. Longer periods are refused. */
+/**
+ * The maximum number of candles that the liquidation bot loads for a backtest or a replay. Longer periods are refused.
+ */
 export const MAX_BARS = 30_000;
 const MIN_CANDLES = 30;
 const CANDLES_PER_REQUEST = 2000;
@@ -46,8 +48,8 @@ function getRequestedRange({ days, from, to }: HistoryRequest, now: number): Tim
 }
 
 /**
- * Returns the period of a test, its timeframe and the length of a candle (`ms`). Throws an error with a message for the
- * user if the bot can't test this period.
+ * Returns the period for a backtest or a replay, its timeframe and the length of a candle in milliseconds (`ms`).
+ * Throws an error with a message for the user if the bot can't use this period or timeframe.
  */
 export function span(
   widget: ChartedInstrument,
@@ -122,8 +124,8 @@ async function loadLiquidations(key: string, pts: readonly Candle[], tf: ChartTi
 }
 
 /**
- * Loads the history for a test. Candles from before the server began to record liquidations are left out, because they
- * would seem to have none.
+ * Loads the candles and liquidations for a backtest or a replay. Candles from before the server began to record
+ * liquidations are left out, because they would seem to have none.
  */
 export async function history(
   widget: ChartedInstrument,

@@ -1,5 +1,5 @@
 /**
- * The liquidation bot of one chart: runs tests, optimises the settings, and starts or stops trading in the simulator or
+ * The liquidation bot of one chart: runs backtests, optimises the settings, and starts or stops trading in a replay or
  * with the demo account. The panel shows its state.
  */
 import { save } from '../../app/save';
@@ -35,11 +35,14 @@ function findLiveTradingError({ source, state }: AssetChart): string {
 }
 
 export class LiquidationBotController implements BotReporter {
-  /** The result of the last test, whose trades are shown on the chart. */
+  /** The result of the last backtest, whose trades are shown on the chart. Null if none are shown. */
   res: ShownBacktestResult | null = null;
-  /** What the bot is doing at the moment, or an empty text. */
+  /**
+   * A message about the job that is running, such as loading the history or an optimisation. Empty while no job is
+   * running, even if the bot is trading.
+   */
   busy = '';
-  /** The last error message, or an empty text. */
+  /** The error message that the panel shows, or an empty text. */
   err = '';
   /** The result of the last automatic optimisation, or null if the panel shows none. */
   picked: { risk: RiskLevel; tried: number; fits: number; stats: BacktestResult['stats'] } | null = null;
@@ -49,7 +52,7 @@ export class LiquidationBotController implements BotReporter {
   live: DemoLiquidationBot | null = null;
   /** The bot that trades in the replay, while it runs. */
   sim: ReplayLiquidationBot | null = null;
-  /** The last loaded history, which is used again for a few minutes. */
+  /** The history that was loaded last. It is used again for a few minutes, unless the period or timeframe changes. */
   hist: { key: string; at: number; history: LiquidationBotHistory } | null = null;
   private readonly abortController = new AbortController();
 
@@ -127,7 +130,7 @@ export class LiquidationBotController implements BotReporter {
     return result;
   }
 
-  /** Tests the present settings on the history. */
+  /** Runs a backtest of the current settings. */
   run(): Promise<void> {
     return this.runWithHistory((history) => {
       this.requireThreshold(history);
@@ -135,7 +138,7 @@ export class LiquidationBotController implements BotReporter {
     });
   }
 
-  /** Finds the best settings for the chosen risk level, and stores them. */
+  /** Optimises the settings for the chosen risk level with backtests, and stores the result. */
   auto(): Promise<void> {
     const { risk, dep, fee } = settings();
     return this.runWithHistory(async (history) => {

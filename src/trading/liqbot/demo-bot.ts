@@ -23,7 +23,10 @@ import { settings } from './bot-settings';
 
 export class DemoLiquidationBot {
   statusText = T('Бот ждёт сигнал');
-  /** Whether the bot can't trade, because the server doesn't respond, has no liquidations, or the price is outdated. */
+  /**
+   * Whether the bot can't trade, because the server doesn't respond or has no liquidations, or because there is no
+   * current price.
+   */
   hasNoData = false;
   private hasServerData = false;
   private readonly candleLength: number;

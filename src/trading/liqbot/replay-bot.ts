@@ -19,8 +19,8 @@ export class ReplayLiquidationBot {
   private replay: Replay | null = null;
   private pendingSignal: Side | null = null;
   /**
-   * The total length of the candles that have ended since the bot opened its position, in milliseconds. Null without a
-   * position.
+   * The total length of the candles that have ended since the bot opened its position, in milliseconds. Null if the bot
+   * has no position.
    */
   private heldDuration: number | null = null;
 
@@ -39,7 +39,7 @@ export class ReplayLiquidationBot {
     this.widget.onReplayOpen = this.widget.onReplayBar = null;
   }
 
-  /** Returns the chart's replay. After a new start, the signal and position of the previous replay are forgotten. */
+  /** Returns the chart's replay. If it is a new one, the signal and position of the previous replay are forgotten. */
   private getCurrentReplay(): Replay | null {
     if (this.replay !== this.widget.replay) this.pendingSignal = this.heldDuration = null;
     return (this.replay = this.widget.replay);

@@ -1,4 +1,4 @@
-/** Opens a sheet that deposits money to a paper account or withdraws it. */
+/** Opens a sheet in which the user deposits money to a paper account or withdraws free funds from it. */
 import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';

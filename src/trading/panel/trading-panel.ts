@@ -110,7 +110,10 @@ export class TradingPanel {
     return this.ticket.qty(this.tradingService.createIntendedTrade(this.tradingService.price));
   }
 
-  /** Places a market order at once. Without a positive `qty`, the quantity in the order form is used. */
+  /**
+   * Places a market order at once, without requesting a new price first. If `qty` isn't a positive number, the quantity
+   * in the order form is used.
+   */
   quick(side: Side, qty?: number): OrderResult {
     const result = this.tradingService.placeOrder({
       side,

@@ -38,8 +38,8 @@ export function filterCategoriesWithTargetAndAssets(cats: readonly RebalanceCate
 }
 
 /**
- * Returns the candle, day, week or month to which a step belongs, depending on `freq`. The portfolio is checked
- * whenever a new one begins.
+ * Returns the candle, day, week or month to which a step belongs, depending on `freq`. The simulation checks the
+ * portfolio whenever this value changes.
  */
 function getCheckPeriod(step: SimulationStep, freq: RebalanceStrategy['freq']): SimulationStep {
   if (freq === 'bar') return step;

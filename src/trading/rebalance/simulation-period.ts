@@ -15,8 +15,8 @@ export interface SimulationPeriod {
 }
 
 /**
- * Returns the period to simulate, in milliseconds since 1970. Without a chosen start, the period begins 365 days before
- * its end, or later if the server stores no older candles.
+ * Returns the period to simulate, in milliseconds since 1970. If no start is chosen, it begins 365 days before its end.
+ * Any period begins later if the server stores no older candles.
  */
 export function period(settings: PeriodSettings, now = Date.now()): SimulationPeriod {
   const { ms, keep } = TF[settings.tf];

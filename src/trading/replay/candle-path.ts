@@ -34,8 +34,8 @@ function createRandomPath(bar: Candle): number[] {
 }
 
 /**
- * Makes the path reach the candle's high or low at the given index, without changing its first and last price. Returns
- * the index at which a price was inserted, or infinity if none was.
+ * Makes the path reach the candle's high or low at the given index, without changing the path's first and last price.
+ * Returns the index at which a price was inserted, or infinity if none was.
  */
 function insertExtreme(path: number[], index: number, extreme: number): number {
   if (path[index] === extreme) return Infinity;
@@ -49,8 +49,8 @@ function insertExtreme(path: number[], index: number, extreme: number): number {
 }
 
 /**
- * Returns the prices of a candle from open to close, including its high and low. They follow the candles of a lower
- * timeframe if there are any, and are random otherwise.
+ * Returns the prices of a candle from open to close, including its high and low. The prices follow the candles of a
+ * lower timeframe if at least two are given, and are random otherwise.
  */
 export function barPath(bar: Candle, lowerCandles?: readonly Candle[] | null): number[] {
   const prices =
@@ -72,7 +72,7 @@ export interface PathTick {
   last: number;
 }
 
-/** Divides a path into ticks. Its first price, the open, isn't part of a tick. */
+/** Divides a price path into ticks. The path's first price isn't part of a tick, because the chart already shows it. */
 export function barTicks(path: readonly number[], tickCount: number): PathTick[] {
   const count = clamp(tickCount, 1, path.length - 1);
   let from = 1;

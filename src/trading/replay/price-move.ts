@@ -2,8 +2,8 @@ import type { Account } from '../account/account';
 import type { FillsWithUnpaidOrders } from '../account/types';
 
 /**
- * Moves an account from one price to the next without skipping orders. The account processes the price of each order
- * and liquidation that lies between, including orders that were created by fills on the way.
+ * Passes a price change to an account in steps, so that no order is skipped. There is one step for each order price and
+ * liquidation price that lies between, including the prices of orders that fills on the way create.
  */
 export function processPriceMove(
   account: Account,

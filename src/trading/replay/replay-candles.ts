@@ -15,8 +15,8 @@ const MS_PER_TICK = 45;
  */
 const PRICES_PER_LOWER_CANDLE = 4;
 /**
- * Trades at a candle's close get a time slightly before its end, so that they belong to this candle and not to the next
- * one.
+ * The latest time that a trade in a candle can get, as a fraction of the candle's length. A trade at the close would
+ * otherwise count as part of the next candle.
  */
 const LAST_TIME_IN_CANDLE = 0.999;
 
@@ -25,30 +25,37 @@ interface FormingCandle {
   whole: Candle;
   /** The part of the candle that is visible so far. */
   bar: Candle;
-  /** When `path` begins: at the candle's open, or later if a part was already played in another timeframe. */
+  /**
+   * The time at which the replay's price path through this candle begins: the candle's open time, or later if a part of
+   * the candle was already played in another timeframe.
+   */
   since: number;
   /**
-   * The prices that the replay passes through until the candle's close. They begin at the candle's open or, after a
-   * change of timeframe, at the current price. Empty until the first tick.
+   * The prices that the replay passes through until the candle's close. They begin at the candle's open or, if the
+   * timeframe was changed during the candle, at the price of that moment. Empty until the first tick.
    */
   path: number[];
   /**
-   * The candles of a shorter timeframe within this candle, from which `path` is made. Empty if there are none: the path
-   * is then random.
+   * The candles of a shorter timeframe within this candle, which show how the price moved. Empty if there are none: the
+   * price path is then random.
    */
   lower: readonly Candle[];
-  /** The candles in `lower` that the path follows. Those that were already played in another timeframe are left out. */
+  /**
+   * The candles of the shorter timeframe that the price path follows. Those that were already played in another
+   * timeframe are left out.
+   */
   along: readonly Candle[];
   ticks: PathTick[];
   /** The number of the candle's ticks that have been played. */
   k: number;
-  /** The index of the last price in the path that was played. */
+  /** The index in the price path of the last price that was played. */
   at: number;
 }
 
 /**
- * Called for each price that the replay reaches. `t` is the time for orders that are filled at this price. `from` and
- * `to` are equal when a candle opens.
+ * Called for each price that the replay reaches. `from` is the previous price. When a candle opens, `from` equals `to`,
+ * because the market may have jumped since the previous candle. `t` is the time for orders that are filled at this
+ * price.
  */
 export type OnPriceMove = (from: number, to: number, t: number) => void;
 
@@ -91,7 +98,10 @@ function getPathTime({ path, along, since }: FormingCandle, index: number, barEn
 export class ReplayCandles {
   /** The candle that is being played, or null between two candles. */
   anim: FormingCandle | null = null;
-  /** The open time of the last visible candle. It doesn't go back when the timeframe becomes longer. */
+  /**
+   * The open time of the latest candle that the replay has reached. It stays the same when the user switches to a
+   * longer timeframe, whose current candle began earlier.
+   */
   t: number;
   /** The exact time that the replay has reached. */
   moment: number;
@@ -129,8 +139,8 @@ export class ReplayCandles {
   }
 
   /**
-   * Adds newer candles. The last known candle may have been incomplete, so it is replaced, unless it has already been
-   * played.
+   * Adds newer candles. The last known candle may have been incomplete, so it is replaced, unless the replay has
+   * already reached it.
    */
   addNewer(bars: readonly Candle[], readAt: number): void {
     const last = this.all.at(-1)?.t ?? 0;
@@ -144,8 +154,8 @@ export class ReplayCandles {
   }
 
   /**
-   * Opens a candle. The market may have jumped since the last close, so the account gets the open as a separate price,
-   * with no prices between.
+   * Starts playing a candle. The market may have jumped since the previous candle's close, so `onPriceMove` gets only
+   * the new open and no prices between.
    */
   open(whole: Candle, onPriceMove: OnPriceMove): void {
     const { t, o, v } = whole;
@@ -167,8 +177,8 @@ export class ReplayCandles {
   }
 
   /**
-   * Returns the path for the rest of a candle that was partly played: to its close, through the highs and lows that are
-   * still to come.
+   * Returns the path for the rest of a candle that was partly played in another timeframe: to its close, through the
+   * highs and lows that are still to come.
    */
   private createRemainingPath({ whole, bar, since }: FormingCandle, lower: readonly Candle[] | null): number[] {
     const rest = { t: since, o: bar.c, c: whole.c, h: Math.max(bar.c, whole.c), l: Math.min(bar.c, whole.c) };
@@ -182,9 +192,8 @@ export class ReplayCandles {
   }
 
   /**
-   * Continues to the close of the current candle of the lower timeframe. Only there do all timeframes have the same
-   * price at the same time. If the replay stopped at a high or low, a change to minutes would reveal where the price
-   * goes next.
+   * Continues to the close of the current candle of the lower timeframe. If the replay stopped before this close and
+   * the user switched to a shorter timeframe, the chart could reveal where the price goes next.
    */
   finishLowerCandle(onPriceMove: OnPriceMove): void {
     const { anim: formingCandle } = this;
@@ -200,8 +209,8 @@ export class ReplayCandles {
   }
 
   /**
-   * Plays one tick of the current candle. The speed only determines how many prices a tick has. `onPriceMove` is called
-   * for every price, with a time that doesn't depend on the speed.
+   * Plays one tick of the current candle. The speed (`msPerBar`) only determines how many prices a tick has.
+   * `onPriceMove` is called for every price, with a time that doesn't depend on the speed.
    */
   advance(lowerCandles: readonly Candle[] | null, msPerBar: number, onPriceMove: OnPriceMove): void {
     const { anim: formingCandle } = this;
@@ -241,8 +250,8 @@ export class ReplayCandles {
   }
 
   /**
-   * Switches to the candles of another timeframe at the same time and price. Returns false and changes nothing if the
-   * candles don't reach back that far.
+   * Switches to the candles of another timeframe or exchange and keeps the replay's time and price. Returns false and
+   * changes nothing if the new candles don't reach back to this time.
    */
   switchTimeframe(bars: readonly Candle[], tf: ChartTimeframe, readAt: number): boolean {
     const { moment, price } = this;

@@ -11,7 +11,10 @@ import { candles } from '../../market/candles';
 import type { Instrument } from '../../market/types';
 import type { ReplayCandles } from './replay-candles';
 
-/** For each timeframe, the lower one whose candles show how the price moved inside a candle during a replay. */
+/**
+ * By timeframe, the lower timeframe whose candles show how the price moved inside a candle during a replay. One-second
+ * candles have none.
+ */
 export const SUB_TF: Readonly<Partial<Record<ChartTimeframe, ChartTimeframe>>> = {
   '1m': '1s',
   '5m': '1m',
@@ -27,8 +30,8 @@ export const SUB_TF: Readonly<Partial<Record<ChartTimeframe, ChartTimeframe>>> =
 /** Later candles are loaded when fewer than this number are left. */
 const MIN_LOADED_BARS = 150;
 /**
- * While a replay plays, the candles of the lower timeframe are loaded for at least this number of candles ahead. At
- * high speed they are loaded for the candles of the next `LOWER_AHEAD_MS` milliseconds of playing.
+ * While a replay plays, the candles of the lower timeframe are loaded for at least this number of the next replayed
+ * candles. At high speed, they are loaded for all candles of the next `LOWER_AHEAD_MS` milliseconds of playing.
  */
 const LOWER_BARS_AHEAD = 6;
 const LOWER_AHEAD_MS = 5000;
@@ -44,7 +47,7 @@ export class ReplayDataLoader {
   readonly subTf: ChartTimeframe | undefined;
   /** Whether candles of the lower timeframe have been received. */
   subOk = false;
-  /** Whether the last request for later candles failed or returned only a part of them. */
+  /** Whether the latest request for later candles has failed or returned only a part of them. */
   hasFailed = false;
   private isDisposed = false;
   private isLoadingBars = false;
@@ -52,8 +55,8 @@ export class ReplayDataLoader {
   private lowerRequestedAt = 0;
   private lowerFailures = 0;
   /**
-   * For each candle, by its open time, the candles of the lower timeframe that it consists of. Null if there are fewer
-   * than two.
+   * The candles of the lower timeframe inside each replayed candle, by the open time of the replayed candle. Null if
+   * there are fewer than two. Missing if they haven't been loaded yet.
    */
   private readonly lowerCandles = new Map<number, Candle[] | null>();
 
@@ -76,8 +79,8 @@ export class ReplayDataLoader {
   }
 
   /**
-   * Whether the candle's lower timeframe is still loading. Unless `waitsWithoutTimeout` is set, a slow data source is
-   * waited for only a few seconds.
+   * Whether the replay must wait before it plays this candle, because the candles of the lower timeframe are still
+   * loading. It waits only a few seconds, unless `waitsWithoutTimeout` is set.
    */
   isWaitingForLower({ t }: Candle, waitsWithoutTimeout: boolean): boolean {
     return (

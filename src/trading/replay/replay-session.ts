@@ -151,8 +151,8 @@ export class ReplaySession implements Replay {
   };
 
   /**
-   * Whether the current candle can continue. It waits for the lower timeframe, so that the path of the price doesn't
-   * depend on the speed.
+   * Whether the current candle can continue. It first waits for the candles of the lower timeframe, because the price
+   * would take a random path without them.
    */
   private canFormingBarMove(): boolean {
     const { anim } = this.replayCandles;
@@ -217,7 +217,8 @@ export class ReplaySession implements Replay {
   }
 
   /**
-   * Finishes as many of the requested candles as possible. The others wait until their lower timeframe has been loaded.
+   * Plays as many of the requested single steps as possible. The others wait until the candles that they need have been
+   * loaded.
    */
   private runPendingSteps(): void {
     clearTimeout(this.timer);

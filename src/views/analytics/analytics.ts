@@ -35,7 +35,10 @@ interface AnalyticsScreen {
   data: AnalyticsData;
   abortController: AbortController;
   refreshedAt: number;
-  /** Whether a past day has been closed since the cards were built. The cards must then be built again. */
+  /**
+   * Set when the closing prices of a past day were stored after the cards had been built. The cards must then be built
+   * again.
+   */
   isOutdated?: true;
   buildTimer?: ReturnType<typeof setTimeout>;
   /** Cancels the current drag of a card. Missing while no card is dragged. */
@@ -157,8 +160,8 @@ function countAssetsWithoutLivePrice(view: LiveView | null): number {
 
 /**
  * Updates the cards with new live prices. Of the charts, normally only that of the portfolio's value is redrawn, so
- * that the others keep the user's zoom and position. All cards are built again after a past day was closed, or when a
- * missing live price has arrived.
+ * that the others keep the user's zoom and position. All cards are built again after the closing prices of a past day
+ * were stored, or when a missing live price has arrived.
  */
 function update(live: LiveView): void {
   if (!currentScreen) return;

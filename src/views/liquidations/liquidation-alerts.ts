@@ -47,7 +47,10 @@ function renderAlertForm(
     <div class="two">${fields.select('side', T('Позиция'), renderPositionSideOptions('any'), side)}${exchange}</div><p class="hint">${explainWhoChecksBackgroundAlerts(note)}</p>`;
 }
 
-/** Opens the form for the alert with this ID, or for a new one. `onChange` is called after it was saved or deleted. */
+/**
+ * Opens the form for the liquidation alert with this ID, or for a new one. `onChange` is called after the alert was
+ * saved or deleted.
+ */
 export function ruleForm(id?: string | null, onChange?: () => void): void {
   const rule = listLiquidationAlerts().find((one) => one.id === id);
 
@@ -94,7 +97,7 @@ function renderAlertList(): Markup {
   return html`<p class="sub">${T('Уведомление придёт, когда случится ликвидация с вашими условиями: например, BTC от 1 млн $ на любой бирже.')}</p>`;
 }
 
-/** Opens the list of alerts. `onChange` is called when the list opens and after every change. */
+/** Opens the list of liquidation alerts. `onChange` is called when the list opens and after every change. */
 export function openRules(onChange?: () => void): void {
   const { body } = openSheet({
     title: T('Уведомления о ликвидациях'),

@@ -70,8 +70,8 @@ export class LiquidationChart {
   /** The visible range, or null while a newly selected range is loading. After loading, the whole range is shown. */
   private visibleRange: TimeRange | null = null;
   /**
-   * The chart's position and zoom as this class has last set them. A difference means that the user has scrolled or
-   * zoomed. Null while they are being set.
+   * The chart's position and zoom as this class has last set them. If the chart's current values differ, the user has
+   * scrolled or zoomed. Null while this class is setting them.
    */
   private appliedViewport: string | null = null;
   private latestRequest = 0;

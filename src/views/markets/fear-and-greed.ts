@@ -27,7 +27,10 @@ const EARLIER_DAYS = [
 /** Half of the gap between two zones of the gauge, in points of the index. */
 const ZONE_GAP = 0.7;
 
-/** Renders a value of the index in the color of its zone. */
+/**
+ * Renders a value of the index in the color of its zone, such as fear or greed. A zone that the data source has named
+ * takes precedence over the one that contains the value.
+ */
 export function renderColoredFearAndGreedValue(value: number, zoneNameFromSource?: string): Markup {
   return html`<b class="num zoned" style="--c:${fngColor(value, zoneNameFromSource)}">${value}</b>`;
 }

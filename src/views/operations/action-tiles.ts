@@ -47,7 +47,7 @@ export function renderActionTiles(area: HTMLElement): void {
   fitAll(area);
 }
 
-/** Saves the order on screen. Hidden tiles move to the end of their groups. */
+/** Saves the order that the tiles have on screen. Hidden tiles move to the end of their groups. */
 function saveTileOrder(area: HTMLElement): void {
   const groups = new Map(operationActions.groups().map((group) => [group.id, group]));
   const visibleActions = new Set($$('[data-action]', area).map(({ dataset }) => dataset['action'] ?? ''));

@@ -52,7 +52,9 @@ function renderLayout(): Markup {
   </section></div>`;
 }
 
-/** Renders a different text for an empty journal than for a search without results. */
+/**
+ * Renders the text for a list without rows. It depends on whether the journal is empty or the search has found nothing.
+ */
 function renderEmptyList(): Markup {
   return listJournalRecords().length > 0
     ? renderEmptyState('search', { title: T('Ничего не найдено') })

@@ -31,8 +31,8 @@ function renderGroup(group: ShortcutGroup, index: number, groups: readonly Short
 }
 
 /**
- * What each button of the sheet does. `item` is the tile to which the button belongs, or empty if the button belongs to
- * the whole group.
+ * What the buttons of each group and of each tile do. `item` is the tile to which the clicked button belongs, or empty
+ * for a button of the group itself.
  */
 const BUTTON_ACTIONS: Record<string, (group: ShortcutGroup, item: string) => unknown> = {
   'group-up': ({ id }) => operationActions.moveGroup(id, -1),

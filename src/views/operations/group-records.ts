@@ -36,8 +36,9 @@ export function sorted(records: readonly JournalRecord[]): JournalRecord[] {
 }
 
 /**
- * Returns the key of the group to which a record belongs: its day, its type, or its asset. Without an asset, records
- * are grouped by category, and the key is "-" if they have none.
+ * Returns the key of the group to which a record belongs: its day, its type or its asset, depending on `grouping`. When
+ * the journal is grouped by asset, a record that has no asset is grouped by its category. The key is "-" if it has no
+ * category either.
  */
 export function groupKey(record: JournalRecord, grouping: JournalGrouping): string {
   if (grouping === 'day') return record.d;
@@ -62,7 +63,10 @@ export function groupJournalRecords(
   return groups;
 }
 
-/** Arranges a sorted journal group by group. Types have a fixed order, and assets are sorted by their newest record. */
+/**
+ * Reorders a journal that is sorted from newest to oldest, so that the records of each group follow one another. Types
+ * have a fixed order, and assets are sorted by their newest record.
+ */
 export function arrange(records: readonly JournalRecord[], grouping: JournalGrouping): JournalRecord[] {
   if (grouping === 'day') return [...records];
   const groups = [...groupJournalRecords(records, grouping)];

@@ -33,8 +33,8 @@ function getRecentCount(): (typeof RECENT_COUNTS)[number] {
 }
 
 /**
- * Renders the card that replaces the tiles if operations can't be added by hand. It shows the connected exchange
- * account or the members of a combined portfolio, from which the operations come.
+ * Renders the card that replaces the tiles if operations can't be added by hand. It shows where the operations come
+ * from: a connected exchange account, a wallet, or the members of a combined portfolio.
  */
 function renderConnectionCard(): Markup | undefined {
   return isManualEntryLocked() ? QZ.apiui?.cardHtml() : undefined;

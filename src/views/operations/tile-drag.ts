@@ -22,7 +22,10 @@ const SCROLL_STEP = 15;
 export interface TileDrag {
   area: HTMLElement;
   tile: HTMLElement;
-  /** The grid in which the tile is at the moment. */
+  /**
+   * The grid of tiles that contains the dragged tile at the moment. It changes when the tile is dragged to another
+   * group.
+   */
   grid: HTMLElement;
   /** Where the press began, in pixels from the window's left edge. */
   x0: number;

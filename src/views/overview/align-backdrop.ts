@@ -27,8 +27,8 @@ interface BackdropOffset {
 }
 
 /**
- * Aligns the background picture with the card again whenever the card or the page changes its size. Returns a function
- * that stops this.
+ * Keeps the background picture aligned with the card when the card moves or changes its size. Returns a function that
+ * stops this.
  */
 export function keepBackdropAlignedToCard(
   host: HTMLElement,

@@ -46,8 +46,8 @@ function renderAssetShares(assetShares: readonly AssetWeight[]): Markup {
 }
 
 /**
- * Returns the category's value in the display currency, at the exchange rate of its day. Returns NaN if the rate is
- * unknown.
+ * Returns the category's value on a day in the display currency, at the exchange rate of that day. Returns NaN if the
+ * rate is unknown.
  */
 function getDisplayedValue({ value, view }: CategoryValueOnDay): number {
   return vc.conv(value, view) ?? NaN;

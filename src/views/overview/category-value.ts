@@ -7,7 +7,7 @@ import { sum } from '../../foundation/lists';
 
 /** The number of days in the card's chart, including today. */
 const DAYS = 31;
-/** The least value in dollars that counts as a holding. */
+/** Assets worth this many dollars or less are left out of the category's card. */
 const MIN_SHOWN_VALUE = 0.005;
 const COLORS = ['#2F80FF', '#26A17B', '#F7931A', '#7B61FF', '#E2462B', '#00C2FF'] as const;
 

@@ -21,8 +21,8 @@ export function updateKeyFigures(host: HTMLElement, live: LiveView): void {
 }
 
 /**
- * Draws the small charts of the cards. The caller must have updated all texts before, because each chart measures its
- * element, and the browser then computes the layout only once.
+ * Draws the small charts of the cards. The caller must update all texts first: each chart measures its element, and a
+ * later change of a text would make the browser compute the layout again.
  */
 export function drawKeyFigureSparklines(host: HTMLElement, live: LiveView): void {
   const currency = app.displayCur();

@@ -6,7 +6,10 @@ import type { Day, LiveView } from '../../diary/types';
 import { addDays, dayStartMs, firstOfMonth } from '../../foundation/time/days';
 import { series } from '../../market/series';
 
-/** The periods of the return card: the code, the text of the button, and the text after «Доходность · ». */
+/**
+ * The periods of the return card: the code, the text of the button, and the text that follows the word "return" in the
+ * card's heading.
+ */
 export const RETURN_PERIODS = [
   ['1D', 'День', 'за день'],
   ['1W', 'Неделя', 'за неделю'],
@@ -60,7 +63,7 @@ function differsVisibly(mwr: number, twr: number): boolean {
   return getRoundedSign(mwr) !== getRoundedSign(twr) || Math.abs(mwr - twr) >= 0.01 - 1e-12;
 }
 
-/** Returns null if the diary has no days in the period. */
+/** Returns null if the diary has no days in the period, or no exchange rate for any of them. */
 export function calculatePnlAndReturn(code: ReturnPeriodCode, live: LiveView, currency: string): PnlAndReturn | null {
   if (code === '1D') return { ...calculateTodayChange(live, currency), twr: null };
   const stats = engine.stats(getFirstDay(code, live.d), null, live, currency);
@@ -79,8 +82,8 @@ export function downsample(points: readonly number[], maxPoints = MAX_POINTS): n
 }
 
 /**
- * Returns today's income at the end of each hour and at the moment, beginning with 0. If the hourly prices are unknown,
- * the result is only 0 and the current income.
+ * Returns today's income as a line: 0, the income at the end of each hour, and the current income. If the hourly prices
+ * are unknown, the line has only the first and the last value.
  */
 function calculateCumulativePnlToday(live: LiveView, currency: string): number[] {
   const income = engine.pnlIn(live, currency) ?? 0;

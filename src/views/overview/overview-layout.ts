@@ -70,12 +70,15 @@ function renderOperationsCard(): Markup {
   );
 }
 
-/** The chart renders its own title, because the title is on one line with the chart's controls. */
+/**
+ * The card for the portfolio's chart. It has no title here, because the chart renders its title itself, on one line
+ * with its controls.
+ */
 const CHART_CARD = html`<section class="card" id="ov-chart-card"></section>`;
 
 /**
- * Renders the overview's cards without their figures. With `hasMarketTiles`, tiles about the market are shown beside
- * the portfolio.
+ * Renders the overview's cards without their figures. If `market` is true, tiles about the crypto market are shown
+ * beside the portfolio's key figures.
  */
 export function renderOverviewLayout({ market: hasMarketTiles }: { market: boolean }): Markup {
   const columns = html`<div class="win">${CHART_CARD}${renderAssetsCard()}</div><div class="win">${renderStructureCard()}${renderQuotesCard()}${renderOperationsCard()}</div>`;

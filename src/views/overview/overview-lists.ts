@@ -39,7 +39,8 @@ export function updateAssetTable(host: HTMLElement, live: LiveView, maxRows: num
 }
 
 /**
- * Updates the list of quotes. Returns whether the list has changed. The caller must then draw its small charts again.
+ * Updates the list of quotes. Returns true if the list has changed; the caller must then draw the small charts of the
+ * quotes again.
  */
 export function updateQuoteListIfChanged(host: HTMLElement): boolean {
   return renew($('#ov-quotes', host), vc.quotesHtml());

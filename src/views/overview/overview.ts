@@ -54,8 +54,8 @@ let stopAligningBackdrop: (() => void) | null = null;
 let visibleRowCount = DEFAULT_ROW_COUNT;
 
 /**
- * Whether the app has started and the asset table may be drawn. The table is drawn late, because it needs the cost
- * basis of the whole journal and lies below the visible part of the page.
+ * Whether the overview has been painted for the first time since the app started. The asset table is drawn only
+ * afterwards, because it is slow: it needs the cost basis, which is calculated from the whole journal.
  */
 let hasStarted = false;
 

@@ -1,4 +1,4 @@
-/** The card with the return and income of a period. */
+/** The overview's card with the income and the return of a period that the user selects. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';

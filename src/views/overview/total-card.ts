@@ -1,4 +1,7 @@
-/** The overview's card with the portfolio's total value and its latest change. */
+/**
+ * The overview's card with the portfolio's total value. It also shows today's change, unless it contains the return of
+ * the selected period.
+ */
 import { app } from '../../app/app';
 import { hasOnlyStalePrices, calculateTodayChange } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
@@ -72,7 +75,10 @@ function renderMissedSplitLink(live: LiveView): Markup | false {
   );
 }
 
-/** Shows the animated theme's word for the market's mood. A style sheet displays it on the card. */
+/**
+ * Writes the animated theme's word for the market's mood into the card's `data-tag` attribute, from which the style
+ * sheet displays it. The attribute is removed if there is no such word.
+ */
 function updateMarketMood(card: HTMLElement): void {
   const theme = app.mood();
   const mood = theme?.badgeMode?.() && theme.tagMode?.();

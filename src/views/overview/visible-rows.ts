@@ -21,8 +21,8 @@ function getUnstretchedBottom(card: HTMLElement, list: HTMLElement): number {
 }
 
 /**
- * Returns the number of rows of the asset table that fit, but at least 5. Returns null in a narrow window, or if the
- * table has no rows to measure yet.
+ * Returns the number of rows of the asset table that fit, but at least 5. Returns `DEFAULT_ROW_COUNT` if no other card
+ * stands beside the table, and null in a narrow window or if the table has no rows to measure yet.
  */
 export function countFittingAssetRows(host: HTMLElement): number | null {
   const card = $('#ov-assets-card', host);

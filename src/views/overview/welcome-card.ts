@@ -46,8 +46,8 @@ async function showPreloadButton(host: HTMLElement): Promise<void> {
 const BACKDROP_OFFSET = { under: 150, beside: 190 };
 
 /**
- * Shows the card of the connected exchange account or the member portfolios, from which this portfolio gets its
- * operations.
+ * Shows the card with the source of the portfolio's operations: a connected exchange account, a wallet, or the members
+ * of a combined portfolio.
  */
 function showConnectionCard(host: HTMLElement): () => void {
   setHtml(host, html`<div id="ov-banner"></div><div class="win onb">${QZ.apiui?.cardHtml()}</div>`);

@@ -10,7 +10,8 @@ export interface CategoryAllocation extends AllocationRow {
   /** False for a category that isn't in the diary's list of categories, for example one from an old report. */
   known: boolean;
   /**
-   * Whether the category has a value or a planned share. Without either, its assets can't have a share of the category.
+   * Whether the category has a positive value or a planned share. If it has neither, its assets can't be compared with
+   * their planned weights.
    */
   weighs: boolean;
   items: CompositionItem[];
@@ -18,8 +19,8 @@ export interface CategoryAllocation extends AllocationRow {
 }
 
 /**
- * Lists the categories, the largest first. It includes categories without a value if they hold something, such as a
- * debt or an asset without a price, or are valued by hand.
+ * Lists the categories, the largest value first. Empty categories are left out, unless they have a planned share or are
+ * valued by hand.
  */
 export function listCategoryAllocations(live: LiveView): CategoryAllocation[] {
   const { rows, total } = engine.allocation(live);

@@ -29,7 +29,10 @@ export function hasPlannedAssetWeights({ shares, weighs }: CategoryAllocation): 
   return weighs && Object.keys(shares).length > 0;
 }
 
-/** Returns the categories whose assets have no planned shares yet but could get them. */
+/**
+ * Returns the categories for whose assets the user can still set planned weights. The cash fund is left out, and so are
+ * categories that have no assets.
+ */
 export function findCategoriesWithoutPlannedAssetWeights(groups: readonly CategoryAllocation[]): CategoryAllocation[] {
   return groups.filter(
     (group) => group.weighs && !hasPlannedAssetWeights(group) && group.known && !group.fund && group.items.length > 0,
@@ -44,8 +47,8 @@ const getPlannedShare = ({ plan, target }: AssetPlanRow, categoryValue: number):
   categoryValue > 0 ? target / categoryValue : plan;
 
 /**
- * Renders an asset of a category. Without a price, the row doesn't suggest to buy or sell, because the asset's value is
- * unknown.
+ * Renders an asset of a category. If the asset has no price, the row doesn't suggest to buy or sell, because the
+ * asset's value is unknown.
  */
 function renderAssetRow(
   { id, v: value, plan, target, share }: AssetPlanRow,

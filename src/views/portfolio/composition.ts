@@ -14,7 +14,7 @@ import type { LazilyUpdatedRowLists } from './lazy-row-lists';
 import { sum } from '../../foundation/lists';
 import { num, fmtQtyShort } from '../../foundation/text/numbers';
 
-/** The height of a category's header and padding, in rows. */
+/** The height of a category's header and padding, measured in rows of assets. */
 const HEADER_ROWS = 1.6;
 
 function renderHeldAsset({ id: assetId, q: units, p, v: value }: CompositionItem, live: LiveView): Markup {

@@ -1,6 +1,6 @@
 /**
- * Compares a category or an asset with its planned share. The comparison has a bar, a suggestion to buy or sell, and a
- * warning.
+ * Renders the parts of a comparison between the current and the planned weight of a category or an asset: a bar, a
+ * suggestion to buy or sell, and a warning.
  */
 import { formatMoneyToCents } from '../../app/kit/format-money';
 import type { LiveView } from '../../diary/types';
@@ -16,7 +16,10 @@ export const MIN_REBALANCING_GAP = 1;
 
 export const formatPortfolioWeight = (weight: number, decimals = 1): string => pct(weight, decimals, false);
 
-/** Returns what to buy or sell. `missingDollars` is the planned value less the current value. */
+/**
+ * Returns a text that says for how much money to buy or sell, and its CSS class. `missingDollars` is the planned value
+ * minus the current value.
+ */
 export function getRebalancingAdvice(missingDollars: number, live: LiveView): { text: string; cls: string } {
   if (Math.abs(missingDollars) < MIN_REBALANCING_GAP) return { text: T('В норме'), cls: '' };
   const v = formatMoneyToCents(Math.abs(missingDollars), live);
@@ -33,7 +36,9 @@ export function getPlanBarMaxWeight(weights: readonly number[]): number {
   return Math.max(0.5, Math.max(...weights) * 1.25);
 }
 
-/** Renders a bar for the current weight, with a mark at the planned one. `plannedWeight` is null without a plan. */
+/**
+ * Renders a bar for the current weight, with a mark at the planned one. `plannedWeight` is null if there is no plan.
+ */
 export function renderPlanBar(
   color: Color,
   maxWeight: number,

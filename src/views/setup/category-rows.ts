@@ -73,7 +73,7 @@ export function getNextCategoryColor(color: string): string {
   return COLORS[COLORS.findIndex((one) => one === color) + 1] ?? COLORS[0];
 }
 
-/** Returns the names of the categories that contain assets, or in which units of an asset are held. */
+/** Returns the names of the categories to which an asset is assigned, or which hold units of an asset. */
 export function findUsedCategoryNames(doc: Diary, allocation: Allocation): Set<string> {
   const nonEmptyCategories = Object.entries(allocation).filter(([, { a }]) =>
     Object.values(a).some((units) => Math.abs(units) > UNIT_EPSILON),
@@ -99,10 +99,10 @@ function findRowProblem(rows: readonly SetupCategoryRow[]): string | null {
 }
 
 /**
- * Saves the rows as the diary's categories. If a name is missing or used twice, nothing is changed, and the problem is
- * returned as a text for the user. Otherwise the result is null. Categories without a row are deleted, except those in
- * `keptCategories`. This is done before the other categories are renamed, because a row may have got the name of a
- * deleted category. The caller must rebuild the computed diary.
+ * Saves the rows as the diary's categories and returns null. If a name is missing or used twice, nothing is changed,
+ * and a message for the user is returned.
+ * Categories without a row are deleted, except those in `keptCategories`. They are deleted before the others are
+ * renamed, because a row may have got the name of a deleted category. The caller must call `engine.rebuild` afterwards.
  */
 export function saveCategoryRows(
   doc: Diary,

@@ -6,7 +6,10 @@ import type { LanguageCode } from '../../foundation/text/languages';
 import { app } from '../../app/app';
 import { areArraysShallowEqual } from '../../foundation/lists';
 
-/** English is missing, because many countries use it. Romanian is included, although the app has no Romanian texts. */
+/**
+ * The national currency for each language code. English is missing, because the countries that use it have different
+ * currencies. Romanian isn't among the app's languages, so its entry isn't needed at present.
+ */
 const CURRENCY_BY_LANGUAGE: Readonly<Record<string, string>> = {
   ru: 'RUB',
   uk: 'UAH',

@@ -1,7 +1,7 @@
 import { clamp } from '../../foundation/helpers';
 import { num } from '../../foundation/text/numbers';
 
-/** The number of steps from 0 to 100%. Weights are fractions of the portfolio. */
+/** The number of steps of 5% from 0 to 100%. */
 const STEPS_PER_WHOLE = 20;
 const SUM_TOLERANCE = 0.0005;
 

@@ -37,7 +37,7 @@ async function confirmSkip(wizard: SetupWizard): Promise<void> {
   wizard.frame.close();
 }
 
-/** The handlers of buttons that several steps have. */
+/** The click handlers of buttons that appear in several steps of the setup. A step can replace them with its own. */
 const COMMON_HANDLERS: NonNullable<SetupStep['handlers']> = {
   next: (wizard) => wizard.goToNext(),
   previous: (wizard) => wizard.saveAndGoBack(),

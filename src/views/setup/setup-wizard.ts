@@ -30,7 +30,7 @@ export type SetupStepId = 'start' | 'import' | (typeof STEPS)[number];
  * handler receives the value of the button's `data-of` attribute.
  */
 export interface SetupStep {
-  /** Returns a title and a subtitle that replace the app's name. */
+  /** Returns the step's own title and subtitle, which are shown instead of the app's name and description. */
   getIntro?(): readonly [title: string, line: string];
   renderBody(wizard: SetupWizard): MarkupPart;
   renderFooter?(): Markup;
@@ -159,7 +159,8 @@ export class SetupWizard {
   }
 
   /**
-   * The earlier steps to which the user can go back, the nearest last. There are none from the last step of the setup.
+   * The steps before the current one to which the user can go back, in the order of the setup. The list is empty at the
+   * last step, because the setup is then complete.
    */
   get previousSteps(): readonly SetupStepId[] {
     if (this.step === 'import') return ['start'];

@@ -57,8 +57,8 @@ function close(): void {
 }
 
 /**
- * Handles the device's back button. Returns whether the setup is open, so that the button never closes the app during
- * setup.
+ * Handles the back button of the device or the browser by showing the previous step. Returns true while the setup is
+ * open, even at its first step, so that the button doesn't close the app.
  */
 function back(): boolean {
   overlay?.wizard.goBack();
@@ -86,8 +86,8 @@ export const portfolioSetup = {
   close,
   back,
   /**
-   * Returns how often "back" can be pressed during setup. The layer itself counts as one, because it stays open at its
-   * first step.
+   * Returns how many presses of the back button the setup handles: one for each previous step, and one more so that the
+   * button doesn't close the app at the first step. Returns 0 if the setup is closed.
    */
   stepsBack: (): number => (overlay ? 1 + overlay.wizard.previousSteps.length : 0),
   redraw,

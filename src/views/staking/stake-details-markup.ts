@@ -40,8 +40,8 @@ function renderHeader(stake: Stake, plan: StakePlan): Markup {
 }
 
 /**
- * Renders a warning if the portfolio no longer holds the staked units, or holds too few. Otherwise, and in portfolios
- * without manual entries, renders nothing.
+ * Renders a warning if the portfolio no longer holds the staked units, or holds too few. Renders nothing if operations
+ * can't be entered by hand, because the user couldn't correct the stake.
  */
 function renderMissingUnitsWarning(stake: Stake): MarkupPart {
   if (isManualEntryLocked()) return null;

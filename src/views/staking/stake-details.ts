@@ -75,8 +75,8 @@ async function endStake(stake: Stake, plan: StakePlan, sheet: Sheet): Promise<vo
 }
 
 /**
- * Opens the form for a new stake with the same terms. With compound interest, its deposit includes the rewards of the
- * old stake.
+ * Opens the form for a new stake with the same terms. If the old stake had compound interest, its rewards are added to
+ * the new deposit.
  */
 function renewStake(stake: Stake, plan: StakePlan): void {
   const { asset, apr, term, payout, every, compound, autoRenew, note } = stake;

@@ -47,7 +47,10 @@ export function freeQty(assetId: string, exceptStakeId?: string): number {
   );
 }
 
-/** Returns the operation that removed the last units of a running stake from the portfolio, or null. */
+/**
+ * Returns the operation that removed the last units of a running stake from the portfolio. Returns null if the stake
+ * has ended, or if no operation has removed its units.
+ */
 export function findOperationEmptyingRunningStake(stake: Stake): Operation | null {
   return getStakeRewardsAndStatus(stake).status === 'ended' ? null : engine.stakeGoneWith(stake);
 }

@@ -4,7 +4,7 @@ import { STAKE_VKEYS, stakeEvery, stakeSnap } from '../../diary/staking/schedule
 import type { Day, EpochMilliseconds, Stake, StakeChange } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
 
-/** The stake before the edit, and how the changes apply. */
+/** The stake before the edit, and whether the edit applies only from today. */
 export interface StakeEdit {
   old: Stake;
   /**
@@ -32,8 +32,8 @@ function getEarlierVersions(stake: Stake, today: Day): NonNullable<Stake['vers']
 }
 
 /**
- * Prepares the edit of a stake. Whether the stake has ended is determined without changes made today. If a wrong term
- * entered today has ended it, the correction can therefore still apply only from today.
+ * Prepares the edit of a stake. Changes that were made today don't count for the question whether the stake has ended.
+ * A user who entered a wrong term today can therefore still correct it from today on.
  */
 export function createStakeEdit(stake: Stake, today: Day): StakeEdit {
   const versions = getEarlierVersions(stake, today);
@@ -78,7 +78,10 @@ function normalizeStake(draft: Stake): Stake {
   return stake;
 }
 
-/** Returns the stake as it would be stored, without the new entry in its change log. */
+/**
+ * Returns the stake that the form describes, as it would be stored, but without a new entry in its change log. `edit`
+ * is null for a new stake.
+ */
 export function createStakeFromDraft(draft: Stake, edit: StakeEdit | null): Stake {
   const stake = normalizeStake(draft);
   if (!edit) return stake;
@@ -115,8 +118,8 @@ export function copyStakeWithChangeLogEntry(
 }
 
 /**
- * Returns the largest deposit that the free units allow. While a stake is edited, its own units count as free,
- * including its compounded rewards. These are subtracted, because they don't belong to the deposit.
+ * Returns the largest deposit that the free units allow. While a stake is edited, its own units count as free, too. If
+ * its rewards are compounded, they are subtracted, because they aren't part of the deposit.
  */
 export function calculateMaxStakeDeposit(
   unitsNotInOtherStakes: number,

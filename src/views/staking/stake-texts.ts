@@ -28,7 +28,7 @@ export function formatPercentWithTwoDecimals(percent: number): string {
   return `${num(percent, 2)}%`;
 }
 
-/** Formats a percentage, without decimals if it is a whole number. */
+/** Formats a percentage: a whole number without decimals, any other number with two. */
 export function formatCompactPercent(percent: number): string {
   return `${num(percent, percent % 1 ? 2 : 0)}%`;
 }
@@ -65,8 +65,8 @@ export function formatPayoutInterval(stake: Stake): string {
 }
 
 /**
- * Returns the exchange's name and the lock-up period of the product from which the stake takes its rate. Returns an
- * empty text if the rate was entered by hand.
+ * Returns the exchange's name and the lock-up period (or "flexible") of the product from which the stake takes its
+ * rate. Returns an empty text if the rate was entered by hand.
  */
 export function formatStakingProduct({ src }: Stake): string {
   return src?.ex === 'mexc' ? joinWithMiddleDots('MEXC', src.flex ? T('гибкий') : formatDayCount(src.days)) : '';

@@ -15,7 +15,7 @@ import {
 } from './stake-texts';
 import { addDays } from '../../foundation/time/days';
 
-/** Returns the rewards of one whole lock-up period at the current rate. */
+/** Returns the rewards of one whole lock-up period at the current rate, in units of the asset. */
 function calculateTermReward(stake: Stake): number {
   const singleTermStake = { ...stake, autoRenew: false, ended: null, vers: [], rates: [] };
   return engine.stakePlan(singleTermStake, addDays(stake.start, stake.term)).earned;

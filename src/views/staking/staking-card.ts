@@ -52,7 +52,7 @@ export function row(stake: Stake): Markup {
     <span class="row-r"><b class="num pos" data-fit="11">+${fmtQtyShort(plan.earned)}</b><small class="num">${formatValueOfUnits(plan.earned, stake.asset)}</small></span></button>`;
 }
 
-/** Renders a figure with its label, as an entry of a definition list. */
+/** Renders a figure and its label. The caller must place them in a `<dl>` element. */
 export function renderStakingFigure(label: string, value: string, className = '', note = ''): Markup {
   return html`<div><dt>${label}</dt><dd class="num ${className}" data-fit="11">${value}</dd>${note && html`<dd class="num hint">${note}</dd>`}</div>`;
 }

@@ -24,8 +24,8 @@ export function getTourCardWidth(windowWidth: number): number {
 }
 
 /**
- * Returns the position of the tour's card: below the highlighted element if there is room, otherwise above it. If that
- * would cover the element's title, the card covers the element's lower part instead.
+ * Returns the position of the tour's card: below the highlighted element if there is room, otherwise above it. If a
+ * card above would cover the element's title, the card covers the element's lower part instead.
  */
 export function getTourCardPosition(
   target: Bounds,

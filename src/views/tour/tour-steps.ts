@@ -24,7 +24,7 @@ function getTabSelector(view: string): string {
 
 /**
  * The steps of the tour in their order. A step is skipped if its element isn't visible, for example the portfolio tab
- * if categories are turned off. Steps in the side menu are kept, because the tour opens the menu for them.
+ * if categories are turned off. For steps in the side menu, this is checked after the tour has opened the menu.
  */
 export const TOUR_STEPS: readonly TourStep[] = [
   {

@@ -81,8 +81,8 @@ function positionCard(): void {
 }
 
 /**
- * Opens or closes the side menu if the step needs it. Returns whether the menu is now moving, so that the step has to
- * wait.
+ * Opens or closes the side menu if the step needs it. Returns true if the menu is now moving. The step must then be
+ * shown later.
  */
 function toggleMenu(activeTour: RunningTour, { isInMenu }: TourStep): boolean {
   if (isInMenu ? app.drawer.isOpen() : !activeTour.hasOpenedMenu) return false;
@@ -137,7 +137,7 @@ function handleKey(event: KeyboardEvent): void {
   close();
 }
 
-/** Starts the tour. Without `isForced`, it starts only if the user has never finished or skipped it. */
+/** Starts the tour. Unless `isForced` is true, it starts only if the user has never finished or skipped it. */
 function start(isForced = false): void {
   if (runningTour || (!isForced && engine.get()?.settings.tourDone)) return;
   if (app.view !== 'overview') app.go('overview');

@@ -59,8 +59,8 @@ export class ListColumns {
   }
 
   /**
-   * Sets a column's width in pixels; `null` restores the default. The caller must store it with `saveColumnSettings`,
-   * which is done only once at the end of a drag.
+   * Sets a column's width in pixels; `null` restores the default. The width is stored only when the caller then calls
+   * `saveColumnSettings`, so that a drag stores it once at its end.
    */
   setWidth(id: string, width: number | null): void {
     const column = this.column(id);

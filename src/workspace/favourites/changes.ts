@@ -20,7 +20,10 @@ function insertAt<Item>(list: Item[], item: Item, index: number): void {
   list.splice(clamp(Math.floor(index) || 0, 0, list.length), 0, item);
 }
 
-/** Changes an object and saves the favourites. Returns false if the object doesn't exist. */
+/**
+ * Applies `edit` to a group or a favourite, and saves the favourites. Returns false if the group or favourite doesn't
+ * exist.
+ */
 function changeAndSave<Found>(found: Found | null | undefined, edit: (found: Found) => unknown): boolean {
   if (!found) return false;
   edit(found);

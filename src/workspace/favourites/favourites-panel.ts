@@ -31,7 +31,7 @@ export interface FavouritesPanelHooks {
    */
   pick?(done: (request: { a?: string; q?: QuoteItem }) => void): void;
   price?(q: QuoteItem): FavouritePrice;
-  /** Returns the key of the active chart's instrument. */
+  /** Returns the key of the active chart's instrument, so that the panel can highlight the row of this instrument. */
   active?(): string;
   /** Called after each change of the favourites, when the panel already shows it. */
   changed?(): void;

@@ -85,7 +85,7 @@ export function findFavourite(instrument: unknown): Favourite | undefined {
   return getCached().byKey.get(key(instrument));
 }
 
-/** Whether an instrument is a favourite. A coin counts as the same favourite on every exchange. */
+/** Whether an instrument is a favourite. A coin's pair against USDT counts as the same favourite on every exchange. */
 export function has(instrument: unknown): boolean {
   return findFavourite(instrument) !== undefined;
 }

@@ -1,8 +1,8 @@
 import type { DisposableStore } from './disposable-store';
 
 /**
- * With Ctrl or Command, a click opens an instrument in its own tab. Otherwise the instrument replaces the one in the
- * active chart.
+ * Returns where a click opens an instrument: in its own tab if Ctrl or Command is pressed, otherwise in the active
+ * chart.
  */
 export function getTabOptionsFromClick({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): {
   here?: true;

@@ -1,6 +1,6 @@
 /**
- * Updates the text and classes of an element that changes often. The last values are stored here, so that unchanged
- * ones aren't written to the page.
+ * Updates the text and CSS classes of an element that changes often. Values that are the same as before aren't written
+ * to the page again.
  */
 export class ElementTextUpdater {
   private readonly node = document.createTextNode('');

@@ -40,7 +40,10 @@ async function loadPairList(source: string): Promise<MarketPair[]> {
   return list;
 }
 
-/** Returns one pair for each coin: that of the default exchange, or else the average of all exchanges. */
+/**
+ * Returns one pair for each coin: the pair on the default exchange or, if there is none, the pair with the average
+ * price of all exchanges.
+ */
 export function pickOnePairPerCoin(
   exchangePairs: readonly MarketPair[],
   averagePairs: readonly MarketPair[],

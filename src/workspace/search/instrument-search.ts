@@ -40,7 +40,7 @@ function parseCategory(id: unknown): SearchCategory {
 interface InstrumentSearchOptions {
   /** The text that is in the search field at first. */
   text?: string;
-  /** Whether the sheet is opened to add a favourite. */
+  /** Whether the user searches for a favourite to add. Only then does the search also find coins on TradingView. */
   favorites?: boolean;
 }
 
@@ -51,7 +51,7 @@ class InstrumentSearchSheet {
   private readonly field: HTMLInputElement;
   private readonly resultsElement: HTMLElement;
   private rows: SearchResult[] = [];
-  /** Disposed when the query changes, so that results of an older request are ignored. */
+  /** Disposed when the text or the category changes, so that results of an older request are ignored. */
   private tradingViewRequest: DisposableStore | null = null;
 
   constructor(

@@ -27,7 +27,7 @@ export function commodityOf(token: string): Commodity | null {
   return COMMODITY_TOKENS.get(base) ?? COMMODITY_FUNDS.get(fund?.[1] ?? fund?.[2] ?? '') ?? null;
 }
 
-/** The instrument type of a token on a crypto exchange. */
+/** The instrument type of a token on a crypto exchange. Tokens of index funds count as stocks. */
 export function baseKind(token: string): InstrumentType {
   const base = token.toUpperCase();
   if (commodityOf(base)) return 'commodity';

@@ -1,7 +1,7 @@
-/** The instruments that the search suggests before anything is typed. */
+/** The instruments that the search suggests when the user has chosen a category but typed nothing. */
 import { findEnglishCoinName } from '../../market/exchanges/coin-names';
 
-/** An instrument of TradingView. `name` is a Russian phrase. */
+/** An instrument of TradingView that the search suggests. `name` is translated when it is shown. */
 export type SuggestedInstrument = readonly [ticker: string, short: string, name: string, logo: string];
 
 const COINS = `BTC ETH SOL BNB XRP TON DOGE ADA TRX AVAX LINK DOT LTC BCH XLM SUI HBAR

@@ -19,7 +19,8 @@ import type { InstrumentInfo } from '../tabs/instrument-info';
 import type { PostPicture, CreateSidePanelContent } from './types';
 
 /**
- * Loads prices and daily changes of new favourites immediately, instead of with the next run of the slow price loop.
+ * Loads the prices and 24-hour changes of coins that were just added to the favourites, instead of waiting for the next
+ * regular update.
  */
 function loadNewFavouritePrices(): void {
   const keys = instruments().flatMap(({ src, sym }) => (src === 'tv' ? [] : ex.marketKey(src, sym)));

@@ -76,8 +76,8 @@ function drawQuoteDetails({ host, disposables, close }: InstrumentPanelHost, met
 }
 
 /**
- * Returns the information of the portfolio's asset for the chart's coin, whichever exchange the chart shows. If the
- * portfolio has no such asset, `meta` is returned.
+ * If the portfolio has an asset for the chart's instrument, returns the information about this asset, even if the chart
+ * shows another exchange. Otherwise returns `meta`.
  */
 function preferHeldAsset(meta: InstrumentInfo): InstrumentInfo {
   const held = meta.asset ?? assetForInst(meta.inst);

@@ -1,4 +1,4 @@
-/** The panel beside the charts: its content, side and width. */
+/** The panel beside the charts: its content, its width, and whether it is on the left or the right. */
 import { requireElement, renderChartToolButton } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

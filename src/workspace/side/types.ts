@@ -19,8 +19,8 @@ export interface SidePanelHost {
 
 export interface SidePanelContent {
   /**
-   * Called when another chart becomes active, or the active one shows another instrument. If the content has no
-   * `refresh`, this is also called in its place.
+   * Called when another chart becomes active, or the active one shows another instrument. If the content has no method
+   * `refresh`, this method is also called whenever `refresh` would be.
    */
   onActiveChartChange(): void;
   /**

@@ -24,8 +24,8 @@ export function findTabLayout(id: unknown): TabLayout | null {
 }
 
 /**
- * Returns the key of a cell's content. Two cells have the same key only if they show the same asset or the same symbol
- * of the same source.
+ * Returns a key for what a chart shows. Two charts have the same key only if they show the same asset, or the same
+ * symbol from the same data source.
  */
 export function getAssetOrQuoteKey({ a, q }: OpenInstrumentRequest): string {
   return a ? `a:${a}` : `q:${q?.src || DEFAULT_EXCHANGE}:${q?.sym}`;
@@ -66,7 +66,7 @@ export function fitCellsToLayout(tab: WorkspaceTab): void {
   tab.act = tab.cells.indexOf(active);
 }
 
-/** Chooses a smaller layout after cells were removed. */
+/** Chooses a smaller layout if the tab has fewer charts than its layout has places. */
 export function shrinkLayoutToCellCount(tab: WorkspaceTab): void {
   const { length } = tab.cells;
   if (length < (findTabLayout(tab.lay)?.cells ?? 1)) tab.lay = length >= 3 ? '3' : length === 2 ? '2h' : '1';

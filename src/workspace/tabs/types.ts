@@ -17,7 +17,10 @@ export interface OpenInstrumentOptions {
    * instrument already has a tab of its own, that tab is shown instead.
    */
   here?: boolean;
-  /** Whether the instrument opens in its own tab, which is the default. */
+  /**
+   * Has no effect, because an instrument opens in its own tab unless `here` is set. Callers use it to make this
+   * explicit.
+   */
   newTab?: boolean;
   /** Whether a tab that already shows the instrument switches to the requested timeframe. */
   tf?: boolean;

@@ -46,7 +46,10 @@ export function clearWorkspaceCache(): void {
   workspaceState = null;
 }
 
-/** Saves the state without the current tab, because the app always starts with the diary, and without hidden charts. */
+/**
+ * Saves the workspace's state. The current tab isn't saved, because the app always starts with the diary. Charts that a
+ * smaller layout hides aren't saved either.
+ */
 export function saveWorkspace(changes?: Partial<WorkspaceState>): void {
   const state = Object.assign(getWorkspaceState(), changes);
   const tabs = state.tabs.map((tab) => ({ ...tab, aside: undefined }));

@@ -87,7 +87,7 @@ export class ChartCellView {
     });
   }
 
-  /** Removes the element from the page. A replay or bot on the chart continues. */
+  /** Removes the element from the page. The chart itself is kept, so that its replay or bot isn't lost. */
   detach(): void {
     this.options = DETACHED_OPTIONS;
     closePopoverAnchoredIn(this.element);

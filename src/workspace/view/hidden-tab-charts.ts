@@ -1,7 +1,4 @@
-/**
- * Charts of tabs that aren't visible. A chart with a replay or a running bot is stored here until its tab is shown
- * again.
- */
+/** Stores the charts of tabs that aren't visible, so that their replays and bots aren't lost. */
 import { runOrLogError } from '../../app/run-or-log-error';
 import type { ChartCell, WorkspaceTab } from '../tabs/types';
 import type { ChartCellView } from './chart-cell-view';
@@ -25,8 +22,8 @@ export class HiddenTabChartCache {
   }
 
   /**
-   * Destroys the charts that have no replay or bot, and those that are no longer in any tab. The charts of `nextTab`
-   * stay, because that tab is about to be shown.
+   * Destroys the charts that have neither a replay nor a bot's panel, and those that are no longer in any tab. The
+   * charts of `nextTab` stay, because that tab is about to be shown.
    */
   destroyUnused(tabs: readonly WorkspaceTab[], nextTab: WorkspaceTab | null): void {
     for (const [cell, cellView] of this.charts) {

@@ -31,8 +31,8 @@ export interface TabHost {
   readonly hiddenTabCharts: HiddenTabChartCache;
   open(request: OpenInstrumentRequest, options: OpenInstrumentOptions): boolean;
   /**
-   * Changes the cells or the layout of a tab. If this would end a replay or a running bot, the user is asked first.
-   * `change` is also tried on a copy of the tab, so it may change nothing but its argument.
+   * Changes the cells or the layout of a tab. If this would stop a running bot or lose the trades of a replay, the user
+   * is asked first. `change` is also tried on a copy of the tab, so it may change nothing but its argument.
    */
   changeTab(tab: WorkspaceTab, change: (tab: WorkspaceTab) => void): void;
   drawTabStrip(): void;

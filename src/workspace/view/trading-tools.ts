@@ -1,4 +1,4 @@
-/** The trading tools of the toolbar. The server's owner can hide each of them. */
+/** Returns which trading tools the toolbar offers. The server's owner can hide each of them from users. */
 import { toolSeen, toolTry } from '../../app/pages/feature-access';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { botModule } from '../../trading/bot';

@@ -95,7 +95,7 @@ export class WorkspaceScreen implements TabHost {
     }
   }
 
-  /** Changes the tabs. If a replay or a running bot would be lost, the user is asked first. */
+  /** Changes the tabs. If this would stop a running bot or lose the trades of a replay, the user is asked first. */
   private changeTabsIfConfirmed<T>(change: (tabRow: TabRow) => T, onChanged: (changed: T) => void): void {
     const removedCells = previewRemovedCells(getWorkspaceState(), change);
     const charts = removedCells.flatMap((cell) => this.findCellView(cell)?.widget ?? []);
@@ -209,8 +209,8 @@ export class WorkspaceScreen implements TabHost {
   }
 
   /**
-   * If a chart with a replay or bot shows an asset that no longer exists, for example after a change of the portfolio,
-   * the chart continues with the same market but without the asset.
+   * Replaces assets that no longer exist, for example because another portfolio was opened, in charts with a running
+   * bot or with trades of a replay. Such a chart continues with the same market but without the asset.
    */
   private replaceMissingAssets(): void {
     for (const cell of getWorkspaceState().tabs.flatMap(({ cells }) => cells)) {

@@ -46,7 +46,7 @@ const FALLBACK_COLORS: readonly Color[] = [
   '#3DDC97',
 ];
 const MAX_ASSETS = 6;
-/** Amounts below half a cent aren't shown. */
+/** The smallest value that is shown, in dollars. Anything below it rounds to zero cents. */
 const MIN_VALUE = 0.004;
 
 const isShown = ({ value }: { value: number }): boolean => Math.abs(value) > MIN_VALUE;

@@ -32,7 +32,7 @@ export interface AllocationDonut {
   fit(width: number, height: number): void;
   /** Returns the category whose assets are shown; null if the chart shows the whole portfolio. */
   drill(): string | null;
-  /** Shows the assets of the category `cat`, or all categories if it is missing. */
+  /** Shows the assets of the category `cat`, or all categories if `cat` is null or omitted. */
   open(cat?: string | null): void;
   destroy(): void;
 }

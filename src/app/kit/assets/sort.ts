@@ -79,7 +79,10 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
   });
 }
 
-/** Returns the held assets and those that were sold since the last close, so that the rows add up to today's change. */
+/**
+ * Returns the held assets, and those sold since the last close that contribute to today's change. So the rows add up to
+ * the change of the whole portfolio.
+ */
 export function getAssetRowsIncludingSoldToday(live: LiveView): AssetRow[] {
   const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => toWholeCents(dayAbs));
   return [...getHeldAssetRows(live), ...sold];

@@ -25,9 +25,9 @@ function isCash(id: string | undefined): boolean {
 }
 
 /**
- * The current dollar price of an operation's asset, or undefined if it is unknown. For a currency other than the
- * dollar, and for a coin in which amounts are shown, the price at the time of the operation is returned instead. The
- * amount shown in that currency then equals the operation's units.
+ * The current dollar price of an operation's asset, or undefined if it is unknown. If the asset is a currency other
+ * than the dollar, or the coin chosen as display currency, the price at the time of the operation is returned instead.
+ * The amount shown in that currency then equals the operation's units.
  */
 function getCurrentPrice(op: Operation): number | undefined {
   const { asset = '' } = op;

@@ -16,7 +16,7 @@ export function compareNewestFirst(a: JournalRecord, b: JournalRecord): number {
 
 let cachedRecords: { rev: number; records: JournalRecord[] } | null = null;
 
-/** The latest records, without those that were imported from a report. */
+/** The latest records of the journal, the newest first. Notes that were imported from a report are left out. */
 export function recentOps(count: number): JournalRecord[] {
   const rev = engine.rev();
   if (cachedRecords?.rev !== rev) {

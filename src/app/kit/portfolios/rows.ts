@@ -1,5 +1,6 @@
 /**
- * The list of portfolios, and a folded version that shows only the open one. The screen around it handles the clicks.
+ * The list of portfolios, and a folded version that shows only the open one. The screen that contains the list has to
+ * handle its clicks.
  */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -72,7 +73,10 @@ export function toggleDrop(button: HTMLElement): void {
   if (label) label.textContent = open ? T('Свернуть список') : getOtherPortfoliosLabel();
 }
 
-/** Whether a portfolio with this name exists. Names are compared as they are displayed. */
+/**
+ * Whether a portfolio with this name exists. Names are compared as they are displayed, and upper and lower case count
+ * as the same.
+ */
 export function nameTaken(name: string): boolean {
   const wanted = name.trim().toLowerCase();
   return list().some((one) => T(one.name).toLowerCase() === wanted);

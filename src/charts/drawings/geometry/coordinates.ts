@@ -66,8 +66,9 @@ export class DrawingCoordinates extends CandleIndexConverter {
   }
 
   /**
-   * Returns the time and price at a position. If a price of the candle there is near enough, returns that price and the
-   * candle's time. On a candlestick chart this can be the open, high, low or close, on other charts only the close.
+   * Returns the time and price at a position. If a price of the candle there is less than `SNAP_DISTANCE` pixels away,
+   * returns that price and the candle's time. On a candlestick chart this can be the open, high, low or close, on other
+   * charts only the close.
    */
   snapToCandle(position: Point): TimePricePoint {
     let snapped = this.toData(position);

@@ -20,7 +20,10 @@ const MIN_STROKE_STEP = 3;
 /** The length in pixels of the shortest brush stroke that is stored. */
 const MIN_STROKE_LENGTH = 10;
 
-/** Returns the time and price at the pointer. If the magnet option is on, the point snaps to a price of the candle. */
+/**
+ * Returns the time and price at the pointer. If the magnet option is on, the point snaps to a nearby price of the
+ * candle.
+ */
 export function getPointAtPointer(coordinates: DrawingCoordinates, pointer: Point): TimePricePoint {
   return flag('magnet') ? coordinates.snapToCandle(pointer) : coordinates.toData(pointer);
 }
@@ -30,7 +33,10 @@ async function placeText(editor: DrawingEditor, a: TimePricePoint): Promise<void
   if (text) addDrawing(editor, { type: 'text', a, text });
 }
 
-/** Moves the point that is being placed to the pointer. A brush stroke gets another point instead. */
+/**
+ * Moves the point that is being placed to the pointer. For a channel whose first line is finished, sets the channel's
+ * width instead. A brush stroke gets another point.
+ */
 export function moveDraftPoint(draft: DrawingDraft, coordinates: DrawingCoordinates, pointer: Point): void {
   if (draft.pts) {
     if (getDistance(draft.from, pointer) < MIN_STROKE_STEP) return;

@@ -36,8 +36,8 @@ export function updateDrawingDrag(
 }
 
 /**
- * Ends the drag and stores the drawing's new points. Returns false if the pointer hasn't moved, which means that the
- * press was a tap.
+ * Ends the drag and stores the drawing's new points, unless the drawing is locked. Returns false if the pointer hasn't
+ * moved, which means that the press was a tap.
  */
 export function finishDrawingDrag(editor: DrawingEditor, { id, kind, movedPoints }: DrawingDrag): boolean {
   editor.drag = null;

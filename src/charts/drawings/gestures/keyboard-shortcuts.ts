@@ -47,7 +47,10 @@ function pasteFromClipboard(editor: DrawingEditor): void {
   if (pasted) drawingClipboard.drawing = deepCopy(pasted);
 }
 
-/** Returns the action of a key, or null if the key does nothing now, such as "Delete" while no drawing is selected. */
+/**
+ * Returns the action of a key other than Escape. Returns null if the key does nothing now, such as "Delete" while no
+ * drawing is selected.
+ */
 function getKeyAction(editor: DrawingEditor, event: Key): (() => void) | null {
   const selected = editor.selected();
   const ctrl = event.ctrlKey || event.metaKey;

@@ -1,4 +1,7 @@
-/** The toolbar of the selected drawing, which is shown over the chart. */
+/**
+ * The toolbar over the chart that changes the selected drawing: its style, settings, alert and lock. It also copies and
+ * removes the drawing.
+ */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';

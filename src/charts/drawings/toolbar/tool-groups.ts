@@ -1,4 +1,7 @@
-/** The groups of drawing tools in the toolbar on a computer. A group shows the tool that was used last. */
+/**
+ * The groups of drawing tools in the vertical toolbar, which the chart tabs on a computer have. The button of each
+ * group shows the tool of this group that was used last.
+ */
 import { ensureNestedSettings, readNestedSettings } from '../../model/chart-settings';
 import type { ToolId } from '../tools/drawing';
 

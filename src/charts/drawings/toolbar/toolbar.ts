@@ -1,4 +1,7 @@
-/** The toolbar of the drawing tools: a row of all tools on a phone, a column of groups on a computer. */
+/**
+ * The toolbar of the drawing tools: a column of tool groups in the chart tabs on a computer, and a row of all tools on
+ * full-screen charts.
+ */
 import { save } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
@@ -18,9 +21,11 @@ import { renderDrawingToolbar } from './toolbar-markup';
 import './toolbar.css';
 
 export interface DrawingToolbarOptions {
-  /** Whether the toolbar is a column of tool groups for a computer, instead of a row of all tools. */
+  /**
+   * Whether the toolbar is a column of tool groups, as in the chart tabs on a computer, instead of a row of all tools.
+   */
   vertical?: boolean;
-  /** False leaves out the button for the indicators. */
+  /** False leaves out the button that opens the catalogue of indicators. */
   studies?: boolean;
   onTool?(tool: string | null): void;
   onFlag?(name: string): void;

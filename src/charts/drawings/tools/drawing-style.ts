@@ -6,13 +6,13 @@ import { type StoredStyle } from './drawing';
 const DEFAULT_COLOR = '#FFB020';
 export const LINE_WIDTHS: readonly number[] = [1, 2, 3, 4];
 /**
- * The lengths of dashes and gaps in pixels for solid, dashed and dotted lines. A drawing's `dash` is an index of this
- * list.
+ * The lengths of dashes and gaps for solid, dashed and dotted lines, in pixels for a thin line. A drawing's `dash` is
+ * an index in this list.
  */
 export const DASH_PATTERNS: readonly (readonly number[])[] = [[], [7, 5], [1.5, 4.5]];
 export const TEXT_SIZE_RANGE = { least: 8, most: 72 };
 
-/** The colour palette: eight rows of ten colours. */
+/** The colours that users can choose for drawings: eight rows of ten. */
 export const COLORS: readonly string[] = [
   '#FFFFFF #E0E0E0 #BDBDBD #9E9E9E #757575 #616161 #424242 #212121 #111111 #000000',
   '#FF4D5E #FF9800 #FFEB3B #4CAF50 #009688 #00BCD4 #2F80FF #673AB7 #9C27B0 #E91E63',

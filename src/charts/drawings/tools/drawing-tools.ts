@@ -83,8 +83,8 @@ export function getShiftedDrawingPoints(
 }
 
 /**
- * Returns the prices at which an alert fires at a moment: none if the drawing doesn't extend to that moment, and two
- * for a channel.
+ * Returns the price of a drawing at a moment, at which the drawing's alert fires. The list has two prices for a
+ * channel, and is empty if the drawing doesn't extend to that moment.
  */
 export function lineAt(drawing: DrawingSketch, moment: number): number[] {
   const tool = DEF[drawing.type];

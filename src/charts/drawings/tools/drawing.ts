@@ -42,7 +42,7 @@ export interface DrawingPoints {
 }
 
 export interface DrawingPatch extends StoredStyle, DrawingPoints {
-  /** The text of a text drawing, or the label along a line. */
+  /** The text of a text drawing, or the label that the user has added to another drawing. */
   text?: string;
   showText?: boolean;
   lock?: boolean;
@@ -52,7 +52,7 @@ export interface DrawingPatch extends StoredStyle, DrawingPoints {
   maxTf?: number;
 }
 
-/** A drawing without an id. It can be unfinished. */
+/** A drawing that has no id yet and can be unfinished. Functions that don't need the id take this type, too. */
 export interface DrawingSketch extends DrawingPatch {
   type: ToolId;
 }
@@ -98,7 +98,7 @@ export function getDrawingEnds({
   return type === 'brush' ? [pts[0] ?? UNKNOWN_POINT, pts.at(-1) ?? UNKNOWN_POINT] : [a, b];
 }
 
-/** Copies the point fields that are set, without the other fields. */
+/** Copies only the fields that place a drawing on the chart. Fields that aren't set are left out. */
 export function pickDrawingPoints({ a, b, pts, off }: DrawingPoints): DrawingPoints {
   return { ...(a && { a }), ...(b && { b }), ...(pts && { pts }), ...(off !== undefined && { off }) };
 }

@@ -14,13 +14,19 @@ export interface ShapeStyle {
 }
 
 export type Shape =
-  /** A line through the points. If `guide` is true, pressing the line doesn't select the drawing. */
+  /**
+   * A line through the points. If `guide` is true, the line is ignored when the app looks for the drawing under the
+   * pointer.
+   */
   | { kind: 'line'; points: readonly Point[]; pen?: ShapeStyle; guide?: boolean }
   /** A horizontal line from `x` to the plot's right edge. */
   | { kind: 'level'; x: number; y: number; pen?: ShapeStyle }
   /** A vertical line over the plot's whole height. */
   | { kind: 'upright'; x: number; pen?: ShapeStyle }
-  /** A filled area. Pressing inside it grabs the drawing only if the drawing is already selected. */
+  /**
+   * A filled area. Hit tests ignore the area unless the drawing is selected, so that the user can otherwise pan the
+   * chart there.
+   */
   | { kind: 'area'; points: readonly Point[]; pen?: ShapeStyle }
   | { kind: 'plate'; box: Box; pen: ShapeStyle }
   | {
@@ -39,7 +45,10 @@ export interface DrawingGeometry {
   shapes: readonly Shape[];
   /** The line along which the label is written, and at whose end the alert's bell is painted. */
   labelLine?: Segment;
-  /** Returns the distance of a press from the drawing, for drawings that can't be hit-tested by their shapes. */
+  /**
+   * Returns the distance of a press from the drawing, for drawings whose shapes alone aren't enough to find out whether
+   * the press hits them.
+   */
   near?(press: Point): number;
   /**
    * The positions of the dots that mark a drawing while it is selected or under the mouse, if they aren't at its
@@ -84,7 +93,7 @@ export interface DrawingTool {
    * drawing with one point can only be moved as a whole.
    */
   pts: 1 | 2 | 3 | 'path';
-  /** Whether the drawing is always in the middle of a candle. */
+  /** Whether the drawing is always placed in the middle of a candle. */
   centred?: boolean;
   /** The coordinate that this drawing doesn't use, such as the time of a horizontal line. */
   ignoredCoordinate?: keyof TimePricePoint;

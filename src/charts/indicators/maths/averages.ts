@@ -56,8 +56,8 @@ export function addGapAwareSma(table: ComputedColumnTable, values: InputValues, 
 }
 
 /**
- * Adds an exponentially smoothed column. It starts with the mean of the first known values; gaps don't change the
- * average.
+ * Adds an exponentially smoothed column, which starts with the mean of the first `period` known values. Where a value
+ * is missing, the column has none either, and the average continues unchanged after the gap.
  */
 function addSmoothedColumn(
   table: ComputedColumnTable,

@@ -37,8 +37,8 @@ export interface HeatGrid extends ValueRange {
 }
 
 /**
- * Sums the amounts in each cell, row by row. Each level is added at its first cell and subtracted after its last one; a
- * running sum along the row then gives the amounts.
+ * Returns the amount that would be liquidated in each cell of the heat map, row by row. Each level is only added at its
+ * first cell and subtracted after its last one; a running sum along the row fills the cells between.
  */
 function sumAmountsPerCell({ levels, n }: LiquidationLevels, { first, cols, rows, lo, hi }: HeatGrid): Float64Array {
   const cells = new Float64Array(rows * cols);

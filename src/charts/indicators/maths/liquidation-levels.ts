@@ -12,8 +12,8 @@ export interface LiquidationLevel {
   end: number;
   price: number;
   /**
-   * The estimated value of the positions, calculated from the candle's volume. If the volume isn't known, it is
-   * calculated from the difference between the candle's high and low.
+   * The estimated value of the positions, calculated from the candle's volume. If the volume is unknown or 0, the
+   * estimate uses the difference between the candle's high and low instead.
    */
   amt: number;
   side: 'long' | 'short';
@@ -21,7 +21,7 @@ export interface LiquidationLevel {
 
 export interface LiquidationLevels {
   levels: LiquidationLevel[];
-  /** The number of candles. */
+  /** The number of candles in the chart. A level whose `end` equals this number hasn't been reached by any candle. */
   n: number;
 }
 
@@ -51,7 +51,10 @@ class LaterLows {
   }
 }
 
-/** Returns the liquidation levels of the last `lookback` candles. */
+/**
+ * Estimates at which prices the leveraged positions that were opened during the last `lookback` candles would be
+ * liquidated.
+ */
 export function liqHeat(candles: readonly Candle[], params: Partial<ParamValues> = {}): LiquidationLevels {
   const n = candles.length;
   const used = LEVERAGE.filter(({ key }) => params[key] !== false);

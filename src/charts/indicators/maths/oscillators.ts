@@ -2,7 +2,9 @@ import type { Candle } from '../../model/types';
 import { ema, addGapAwareSma, addWilderAverage } from './averages';
 import type { ValueColumn, InputValues, ComputedColumnTable } from './formula-table';
 
-/** The relative strength index from 0 to 100. It is 50 while the price doesn't move. */
+/**
+ * The relative strength index from 0 to 100. It is 50 as long as the price hasn't moved at all since the first candle.
+ */
 export function rsi(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
   const moves = (direction: 1 | -1): ValueColumn =>
     table.addColumn((row) => {

@@ -9,10 +9,10 @@ export interface VisibleCandles {
 }
 
 /**
- * Returns the indexes of the values to paint, grouped into runs without gaps. If several candles share a column of
- * pixels, only the value farthest from `referenceValue` is painted, so that peaks stay visible. By default the
- * reference is the value painted before. Columns are counted from the first candle and not from the edge of the view,
- * because the line would otherwise flicker during panning.
+ * Returns the indexes of the values to paint, grouped into runs that contain no gaps. If several candles share a column
+ * of pixels, only the value farthest from `referenceValue` is painted, so that peaks stay visible. By default the
+ * reference is the previously painted value. Columns are counted from the first candle and not from the edge of the
+ * view, because the line would otherwise flicker during panning.
  */
 export function getDownsampledIndexRuns(
   values: InputValues,

@@ -81,8 +81,8 @@ export function paintStudiesInFrontOfCandles(studyState: ChartStudyState, frame:
 }
 
 /**
- * Returns the labels for the price scale with the last values of the indicator lines. They are moved away from the
- * label of the current price.
+ * Returns the labels that show the newest value of each indicator line on the price scale. Indicators whose label the
+ * user has turned off have none. The labels are moved away from that of the current price.
  */
 export function getStudyPriceScaleLabels(
   studyState: ChartStudyState,

@@ -66,8 +66,8 @@ function renderFilterButtons({ filter }: StudyFilter): Markup {
 }
 
 /**
- * Opens the catalogue. `onChange` is called when an indicator is enabled or disabled; by default all charts are
- * updated.
+ * Opens the catalogue of indicators. `onChange` is called when an indicator is enabled or disabled; by default all
+ * charts are updated.
  */
 export function studiesSheet(onChange: () => void = refreshStudies): Sheet {
   const studyFilter: StudyFilter = { filter: 'all', search: '' };

@@ -25,7 +25,7 @@ export const LINE_COLOURS = {
   long: '#FF4D5E',
   short: '#22C97A',
 };
-/** How long the line of an opened alert or liquidation stays on charts. */
+/** How long charts highlight the price of an alert or a liquidation after the user has opened it. */
 const FOCUS_DURATION = 30 * MINUTE;
 
 interface AlertLevel {
@@ -35,7 +35,10 @@ interface AlertLevel {
   fired?: boolean;
 }
 
-/** The chart that an alert opens: that of an asset, with the alert's price, or that of a quote. */
+/**
+ * What the user sees after opening an alert: the chart of the asset `a` with the alert's price `level`, or the chart of
+ * the quote `q`.
+ */
 export interface AlertTarget {
   a?: string;
   level?: AlertLevel | null;

@@ -53,8 +53,8 @@ function formatUnits(qty: number | undefined, id: string | undefined): string {
 }
 
 /**
- * Formats an operation as text, such as "Покупка 0,5 BTC". `dollars` is a price or an amount that is added to the text,
- * unless it is 0.
+ * Formats an operation as text, such as "Покупка 0,5 BTC". `dollars` is a price or an amount in dollars that is written
+ * after it, unless it is 0.
  */
 function formatOperation(op: Operation, dollars = 0): string {
   return `${T(engine.OP_TYPES[op.type])} ${formatUnits(op.qty, op.asset)}${dollars > 0 ? ` · ${formatUsd(dollars)}` : ''}`;

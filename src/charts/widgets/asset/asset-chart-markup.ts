@@ -52,8 +52,8 @@ export function updateAveragePurchasePriceButton({
 }
 
 /**
- * Returns the text below the chart. `tradesExchange` is the exchange whose trades make the one-second candles; it is
- * empty before the first trade.
+ * Returns the text below the chart. `tradesExchange` is the exchange whose trades make the one-second candles. It is
+ * empty before the first trade and for all other timeframes.
  */
 export function getDataSourceAndTimeframeText({ source, state }: AssetChart, tradesExchange: string): string {
   const label = tfLabel(state.tf);

@@ -71,7 +71,7 @@ export class AssetChart implements AssetChartContext {
   readonly fmt: ValueFormatter;
   readonly state: { tf: ChartTimeframe; type: PriceChartType; avg: boolean };
   readonly avgFn: GetAveragePrice | null;
-  /** The ids of the diary's assets with this instrument. Their trades are marked on the chart. */
+  /** The ids of the diary's assets that correspond to the chart's instrument. Their trades are marked on the chart. */
   markIds: string[];
   readonly chart: Chart;
   readonly kit: StudyAndDrawingPlugin | null = null;
@@ -86,7 +86,10 @@ export class AssetChart implements AssetChartContext {
   loaded = Promise.resolve();
   /** Demo trading on the chart. Null if the chart doesn't fill the screen. */
   ct: TradeLayer | null = null;
-  /** Set while a picture of the chart is being saved. A public picture shows nothing from the diary. */
+  /**
+   * Set while a picture of the chart is being saved. A public picture doesn't show the diary's trades, alerts and
+   * average purchase price.
+   */
   snapshot: 'public' | 'private' | null = null;
 
   private readonly guests: AssetChartExtension[];
@@ -155,8 +158,8 @@ export class AssetChart implements AssetChartContext {
   }
 
   /**
-   * Loads the candles. With `keepView`, the candles of the same instrument and timeframe are refreshed and the view
-   * stays.
+   * Loads the candles. If `keepView` is true, the candles of the same instrument and timeframe are refreshed and the
+   * visible range stays.
    */
   load(keepView = false): void {
     if (this.chart.dead) return;
@@ -214,8 +217,8 @@ export class AssetChart implements AssetChartContext {
   }
 
   /**
-   * Returns the price for demo trading, or null if it is unknown. The price doesn't depend on the exchange that the
-   * user has chosen for the chart, because an account has one price per instrument.
+   * Returns the price for demo trading, or null if it is unknown. Except during a replay, the price doesn't depend on
+   * the exchange that the user has chosen for the chart, because the demo account has one price per instrument.
    */
   tradePrice(): number | null {
     if (this.replay) return this.replay.price();
@@ -235,8 +238,8 @@ export class AssetChart implements AssetChartContext {
   }
 
   /**
-   * Returns the name of the exchange whose price is used for trading. The text is empty if the chart shows that price
-   * anyway, and during a replay.
+   * Returns the name of the price that is used for trading, usually the average of all exchanges. The text is empty if
+   * the chart shows that price anyway, and during a replay.
    */
   priceName(): string {
     const { price, ownPrice, own } = this.source;

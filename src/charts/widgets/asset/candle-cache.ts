@@ -1,4 +1,4 @@
-/** A cache of the candles that charts have shown last, so that a chart opens at once the next time. */
+/** A cache of the candles that charts have shown recently, so that a chart opens at once the next time. */
 import { store } from '../../../foundation/store';
 import { isOlderThan } from '../../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';

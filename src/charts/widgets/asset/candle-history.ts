@@ -54,8 +54,8 @@ export class AssetChartCandles {
   private requestedHistory: RequiredHistory = { warmUpCandles: 0, needsWholeDays: false };
   private ended = false;
   /**
-   * The open time of the first complete candle that was made of live prices and not yet replaced by the data source's
-   * own.
+   * The open time of the first candle that was made of live prices and not yet replaced by the data source's own. Null
+   * if there is no such candle.
    */
   private firstUnconfirmedAt: number | null = null;
   private confirmTimer: ReturnType<typeof setTimeout> | undefined;

@@ -102,7 +102,10 @@ export class ChartExchangeSelection {
     this.pollTimer = undefined;
   }
 
-  /** The live price of the shown instrument. */
+  /**
+   * The live price that the chart shows: that of the exchange that the user has chosen, if it is available, and
+   * otherwise `ownPrice`.
+   */
   get price(): RealTimePriceFeed {
     // If the exchange refuses requests from the user's region, the average is shown instead, with its price.
     return this.venue && !this.shown.fallback ? getRealTimePriceFeed(this.shown) : this.ownPrice;

@@ -23,8 +23,8 @@ export interface RequiredHistory {
 }
 
 /**
- * Returns the time from which candles are loaded: a little more than is shown before `endTime`, and what the indicators
- * need.
+ * Returns the time from which candles are loaded. Besides the candles that are in view when the chart opens, some older
+ * ones are loaded, and those that the indicators need. Monthly and yearly charts load the whole history.
  */
 export function getHistoryStartTime(
   timeframe: ChartTimeframe,

@@ -42,7 +42,10 @@ export class LiveCandleUpdater {
     for (const end of this.unsubscribers.splice(0)) end();
   }
 
-  /** Returns the exchange whose trades make the one-second candles; empty before the first trade. */
+  /**
+   * Returns the exchange whose trades make the one-second candles. The text is empty before the first trade and for all
+   * other timeframes.
+   */
   exchange(): string {
     return this.secondTrades?.exchange() ?? '';
   }

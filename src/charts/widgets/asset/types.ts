@@ -30,8 +30,8 @@ export interface TradeContext {
   /** Whether the price is current. If not, it is shown, but trading is disabled. */
   current?(): boolean;
   /**
-   * Returns the name of the exchange whose price is used for trading. The text is empty if the chart shows that price
-   * anyway, and during a replay.
+   * Returns the name of the price that is used for trading, usually the average of all exchanges. The text is empty if
+   * the chart shows that price anyway, and during a replay.
    */
   priceName?(): string;
   t?(): number;
@@ -83,8 +83,8 @@ export interface AssetChartOptions {
   /** Whether to hide the button that opens TradingView's own chart when no data source is available. */
   noWidget?: boolean;
   /**
-   * Called after each trade on the chart. Also called regularly while a replay plays and when it pauses, because the
-   * value of the position changes.
+   * Called after the user has changed an order or a position on the chart. Also called regularly while a replay plays
+   * and when it pauses, because the value of the position changes.
    */
   onTrade?(widget: AssetChart): void;
   /** Called when the user opens the account from the trading window. By default a sheet opens. */
@@ -104,7 +104,10 @@ export interface AssetChartOptions {
 
 /** A replay of past prices. While a chart has one, it ignores live prices. */
 export interface Replay {
-  /** The open time of the last visible candle. Orders that the user places during the replay get this time. */
+  /**
+   * The open time of the newest candle that the replay has reached. Orders that the user places during the replay get
+   * this time.
+   */
   readonly t: number;
   /**
    * The exact time that the replay has reached. When the user changes the timeframe, the candles around this time are

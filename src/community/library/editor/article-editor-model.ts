@@ -81,8 +81,8 @@ export class ArticleEditorModel {
   }
 
   /**
-   * If the server didn't respond when the article was created, the same fields are sent again first. The server then
-   * returns the article that it has created, and the later changes are saved to it.
+   * If an earlier request to create the article got no response, its fields are sent again first. The server recognizes
+   * them and returns the article that it has already created. The later changes are then saved to that article.
    */
   private async saveFields(fields: Partial<ArticleFields>): Promise<LibraryArticle> {
     const { article } = this;
@@ -144,7 +144,10 @@ export class ArticleEditorModel {
     return true;
   }
 
-  /** Whether to save again after a conflict with another change, or after the article was deleted. */
+  /**
+   * Returns whether the article should be saved again after an error. The user is asked if the article was changed or
+   * deleted on the server in the meantime.
+   */
   private async confirmRetry(error: unknown): Promise<boolean> {
     if (getRequestErrorCode(error) === 'conflict') return this.confirmOverwrite();
     if (getRequestErrorCode(error) !== 'not_found' || !this.article.id) return false;

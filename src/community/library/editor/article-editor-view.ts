@@ -22,7 +22,10 @@ export class ArticleEditorView {
     readonly isOnScreen: () => boolean,
   ) {}
 
-  /** Copies the selection of the text area into the model, even if the text area was removed from the page. */
+  /**
+   * Copies the selection of the text area into the model. This also works after the text area was removed from the
+   * page, so that the selection survives when the page is drawn again.
+   */
   readCaret(): void {
     if (this.textarea) this.model.selection = [this.textarea.selectionStart, this.textarea.selectionEnd];
   }

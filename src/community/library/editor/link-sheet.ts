@@ -12,7 +12,10 @@ import { toast } from '../../../foundation/ui/toasts';
  */
 const FOCUS_DELAY = 250;
 
-/** Asks for the address and the text of a link. `onInsert` isn't called if the user closes the sheet without a link. */
+/**
+ * Asks for the address and the text of a link. `onInsert` isn't called if the user closes the sheet instead of
+ * inserting the link.
+ */
 export function openLinkSheet(selectedText: string, onInsert: (link: MarkdownSnippet) => void): void {
   const addressBox = html`<span class="in"><input inputmode="url" autocapitalize="off" autocomplete="off" spellcheck="false" placeholder="https://"></span>`;
   const wordsBox = html`<span class="in"><input autocomplete="off" value="${selectedText.replaceAll('\n', ' ')}" placeholder="${T('Без текста — карточка ссылки')}"></span>`;

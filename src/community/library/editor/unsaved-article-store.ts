@@ -16,13 +16,13 @@ interface UnsavedArticle {
   key: string;
   writer: string | undefined;
   article: ArticleDraft;
-  /** The article on the server when the changes began, as JSON. */
+  /** The article's editable fields before the unsaved changes, as JSON. */
   saved: string;
 }
 
 /**
- * Returns the fields that an editor can change. Each line break becomes a single character, as in a text area, so that
- * positions in the text match.
+ * Returns the fields that can be changed in the article editor. Each line break becomes a single character, as in a
+ * text area, so that the text area's selection has the same positions in `body`.
  */
 export function pickEditableFields({ title, summary, body, tags, pinned, cover }: ArticleDraft) {
   return { title, summary, body: body.replace(/\r\n?/g, '\n'), tags, pinned, cover };
@@ -38,7 +38,7 @@ function isUnsavedArticle(one: unknown): one is UnsavedArticle {
   return [title, summary, body].every((text) => typeof text === 'string') && Array.isArray(tags);
 }
 
-/** Returns the unsaved articles of all users, the latest last. */
+/** Returns the unsaved articles of all users. The one that was stored most recently is at the end. */
 function readStoredArticles(): UnsavedArticle[] {
   return arrayOrEmpty(loadAux(RECORD_NAME)).filter(isUnsavedArticle);
 }
@@ -49,16 +49,16 @@ function getOwnStoredArticles(): UnsavedArticle[] {
 }
 
 /**
- * The key of the stored entry with this browser tab's unsaved changes. It is kept in the tab's history and survives a
- * reload.
+ * The key of the stored entry that holds this browser tab's unsaved changes. The key is kept in the tab's history and
+ * survives a reload.
  */
 function getTabKey(): unknown {
   return recordOrEmpty(history.state)[RECORD_NAME];
 }
 
 /**
- * Returns the article that this tab edited before it was reloaded, without its unsaved changes. They are applied when
- * the editor opens. Null if this tab has no unsaved changes.
+ * Returns the article that this tab edited before it was reloaded, or null if the tab has no unsaved changes. The
+ * result doesn't contain these changes, because the editor restores them when it opens.
  */
 export function findSavedArticleEditedBeforeReload(): ArticleDraft | null {
   const found = getOwnStoredArticles().find(({ key }) => key === getTabKey());
@@ -73,7 +73,10 @@ let saveAgainIfMissing = (): void => {};
 QZ.on('aux:changed', (name) => name === RECORD_NAME && saveAgainIfMissing());
 
 export class UnsavedArticleStore {
-  /** A new key for each editor. Another tab that edits the same article has a key of its own. */
+  /**
+   * The key of the stored entry with this editor's changes. Each editor has a key of its own, even if two tabs edit the
+   * same article.
+   */
   private readonly key = uid();
   private readonly writer = user()?.id;
   private saved: string;
@@ -100,8 +103,8 @@ export class UnsavedArticleStore {
   }
 
   /**
-   * Stores the unsaved changes at once, or deletes their entry if there are none. The entry `replacedKey`, from which
-   * they may have been restored, is deleted.
+   * Stores the unsaved changes at once, or deletes their entry if there are none. Also deletes the entry with the key
+   * `replacedKey`, from which the changes may have been restored.
    */
   save(replacedKey = this.key): void {
     const { key, writer, article, saved } = this;

@@ -21,7 +21,7 @@ import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
-/** Opens the profile of a user. Without an id, does nothing and returns undefined. */
+/** Opens the profile of a user. If `id` is missing, does nothing and returns undefined. */
 export function viewSheet(id: string | null | undefined, { mine = false } = {}): Sheet | undefined {
   return id ? openProfileCard(id, mine || server.user()?.id === id) : undefined;
 }

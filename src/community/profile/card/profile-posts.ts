@@ -42,7 +42,7 @@ export class ProfileIdeaAndArticleTabs {
     return this.lists.get(this.tab)?.pager.get(id);
   }
 
-  /** Shows a tab. Loads its list if that wasn't loaded yet or has failed. */
+  /** Shows a tab, by default the current one. Loads the tab's list if this hasn't been tried yet or has failed. */
   async showTab(tab = this.tab): Promise<void> {
     this.tab = tab;
     if (this.lists.get(tab)?.error === '') return this.onChange();

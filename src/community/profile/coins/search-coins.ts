@@ -3,8 +3,8 @@ import { CoinSearchQuery } from '../../../market/exchanges/find-coins';
 const MAX_TRADED = 40;
 
 /**
- * Returns the offered coins whose ticker contains the query or whose name matches it, in their order. They are followed
- * by the best matches among the coins traded on exchanges.
+ * Returns the offered coins whose ticker contains the query or whose name matches it, in the given order. Unless the
+ * query is empty, they are followed by the best matches among the coins traded on exchanges.
  */
 export function searchCoins(
   query: string,

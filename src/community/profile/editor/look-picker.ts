@@ -23,7 +23,7 @@ export function getStickerLockReason(badge: string, rating: number): string {
   return T('Откроется на звании «{l}» — ещё {n} рейтинга', { l: T(name), n: num(from - rating, 0) });
 }
 
-/** One button of the picker. An empty key stands for no sticker or no highlight. */
+/** Renders one button for choosing a sticker or a highlight. An empty `key` stands for no sticker or no highlight. */
 function renderChoice(
   property: 'badge' | 'glow',
   key: string,

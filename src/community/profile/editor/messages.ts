@@ -1,4 +1,3 @@
-/** Messages that the profile editor shows before and after saving. */
 import { getRequestErrorCode } from '../../../account/server-error';
 import { server } from '../../../account/server';
 import { T } from '../../../foundation/i18n';

@@ -42,7 +42,10 @@ export function isNameLocked({ nick, nickChangeAfter }: ProfileRecord): boolean 
   return Boolean(nick && nickChangeAfter);
 }
 
-/** The error message for an invalid name, or an empty text. Spaces around the name must have been removed. */
+/**
+ * The error message for an invalid name, or an empty text if the name is valid. The caller must have removed spaces
+ * around the name.
+ */
 export function nameProblem(name: string): string {
   const code = validateUserName(name);
   return code ? server.errorText({ code }) : '';

@@ -4,7 +4,10 @@ import { store } from '../../store';
 
 /** Maps the URL of an image to the moment at which it failed to load. */
 type FailedImages = Record<string, number>;
-/** Results of TradingView's symbol search: `l` is the id of the logo, or empty when none was found. */
+/**
+ * Results of searches for a logo on TradingView, by search key: `l` is the logo's id, or empty when none was found, and
+ * `t` is the time of the search.
+ */
 type LogoSearches = Record<string, { l: string; t: number }>;
 
 let failures: FailedImages | null = null;

@@ -91,8 +91,8 @@ export function urls(asset: LogoAsset | null | undefined): string[] {
 }
 
 /**
- * Whether the asset may be a coin whose logo a search can find. False for shares, currencies, manual assets and assets
- * quoted on TradingView, and if the asset already has a logo.
+ * Whether the asset may be a coin whose logo a search can find. False if the asset already has a logo, and for
+ * tokenized shares, common national currencies, manual assets and assets quoted on TradingView.
  */
 export function canSearchCoinLogo(asset: LogoAsset): boolean {
   return (

@@ -2,9 +2,9 @@
  * Stores the diary's files in a browser, such as the main file, the closed portfolios and the change notes.
  * The files are in an IndexedDB database, which has enough space but is asynchronous. Therefore each tab also has all
  * files in memory, where they are read and changed synchronously. Changes that are made in one go, without waiting in
- * between, are written in one transaction. If the page is killed during a switch of portfolios or a restore, the disk
- * has either all of its changes or none. After each write, the tab sends the changes to the other tabs. If the disk
- * refuses changes, for example because it is full, they stay in memory and are written with the next ones.
+ * between, are written in one transaction. So if the page is killed during a switch of portfolios or a restore, the
+ * disk has either all changes of this action or none. After each write, the tab sends the changes to the other tabs. If
+ * the disk refuses changes, for example because it is full, they stay in memory and are written with the next ones.
  */
 import type { RecordChange } from '../database';
 import type { DiskContents } from '../disk';

@@ -114,7 +114,7 @@ export class SavedDiarySnapshot {
     return entries.length > 0 ? { entries } : null;
   }
 
-  /** Called after the changes in `patch` were written. The snapshot then equals `doc` again. */
+  /** Must be called after the changes in `patch` were written, so that the snapshot equals `doc` again. */
   updateSnapshot(doc: DiaryDocument, patch: DocumentPatch | null): void {
     if (patch) applyPatch(this.otherFields, cloneJson(removeDaysPatch(patch)));
     this.days = arrayOrEmpty(getDays(doc)).slice();

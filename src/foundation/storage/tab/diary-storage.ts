@@ -137,8 +137,8 @@ export class DiaryStorage {
   }
 
   /**
-   * Saves a copy of a closed portfolio's file before it is opened without its damaged records. Returns false if there
-   * is no space for it or the file can't be read.
+   * Saves a copy of a closed portfolio's file before the portfolio is opened without its damaged records. Returns false
+   * if there is no space for the copy or the file can't be read.
    */
   backUpDamagedPortfolio(name: string): boolean {
     const text = this.portfolios.readText(name);

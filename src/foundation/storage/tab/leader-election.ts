@@ -40,7 +40,7 @@ const MIN_REQUEST_INTERVAL_MS = 300;
 export class LeaderElection {
   private hasLeadership = true;
   private isSuspended = false;
-  /** Releases the lock; null while this tab doesn't hold it. */
+  /** Releases the browser's lock that makes this tab the leader; null while this tab doesn't hold the lock. */
   private releaseLock: (() => void) | null = null;
   private readonly requests: LeadershipRequests;
   private requestedAt = -Infinity;

@@ -12,7 +12,10 @@ const GRANT_TIMEOUT_MS = 200;
 
 export class LeadershipRequests {
   private ownRequest = '';
-  /** The id of the request that is granted next, as far as this tab knows. */
+  /**
+   * The id of the latest request for the leadership that this tab knows of, its own or another tab's. The latest
+   * request wins.
+   */
   private latestRequest = '';
   private grantedRequest = '';
   private onGranted: () => void = () => {};

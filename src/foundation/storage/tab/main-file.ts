@@ -52,8 +52,8 @@ export class MainFile {
    */
   private writtenDiary: DiaryDocument | null = null;
   /**
-   * Whether the file with the market data (`MARKET_FILE`) was written, too. Only used in a native host: if the diary's
-   * file can't be read at the next start, this second file shows that there is a diary.
+   * Whether the separate file with the market data (`MARKET_FILE`) was written since the start. Only used in a native
+   * host: if the diary's file can't be read at the next start, this second file shows that there is a diary.
    */
   private hasMarketRecord = false;
 
@@ -84,7 +84,10 @@ export class MainFile {
     );
   }
 
-  /** Records that the open diary equals `text`, the content of the main file, with the change notes applied. */
+  /**
+   * Records that the main file contains `text`, and that the open diary equals this text after the change notes are
+   * applied to it.
+   */
   setOpenDiary(open: DiaryDocument, text: string): void {
     this.setKnownContent(getPortfolioId(open), text);
     this.writtenDiary = open;

@@ -5,7 +5,7 @@ import type { DiaryFilesPort } from './ports';
 
 export const isAddedNote = ([name, text]: RecordChange): boolean => isDiaryChangeNote(name) && text !== null;
 
-/** The new notes among these changes, without those that a later change deletes again. */
+/** Returns the new change notes among these changes. A note that a later change deletes again is left out. */
 export function listUndeletedNewChangeNotes(changes: readonly RecordChange[]): RecordChange[] {
   const last = new Map(changes);
   return changes.filter((change) => isAddedNote(change) && last.get(change[0]) !== null);
@@ -57,9 +57,9 @@ export class PendingFileChanges {
 
   /**
    * Returns the changes for the next transaction. Changes that another transaction is writing at the moment are left
-   * out. With `withFiles`, changed files and deletions are included even then, because the other transaction may still
-   * fail. New change notes are never repeated: the file that is being written may already contain such a note, and the
-   * note would reappear after its deletion.
+   * out. If `withFiles` is true, changed files and deletions are included even then, because the other transaction may
+   * still fail. New change notes are never repeated: the file that is being written may already contain such a note,
+   * and the note would reappear after its deletion.
    */
   listNextChanges(withFiles: boolean): RecordChange[] {
     return this.changes.filter((change) => !this.beingWritten.has(change) || (withFiles && !isAddedNote(change)));

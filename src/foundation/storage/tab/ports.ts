@@ -14,7 +14,7 @@ export interface DiaryFilesPort {
    */
   write(name: string, text: string): boolean;
   delete(name: string): void;
-  /** The names of all files in a browser; a native host can't list them. */
+  /** The names of all files in a browser. The list is empty in a native host, which can't list its files. */
   names(): string[];
 }
 
@@ -23,7 +23,9 @@ export interface DiaryFilesPort {
  * both for a missing file and after a read error.
  */
 export interface NativeHostPort extends Omit<DiaryFilesPort, 'names'> {
-  /** Writes a file whose name is also stored in a list, so that it is found when all data is deleted. */
+  /**
+   * Writes a file and stores its name in a list, so that the file can be found later, for example to delete all data.
+   */
   writeListed(name: string, text: string): boolean;
 }
 

@@ -14,7 +14,10 @@ export interface MainFileContent {
   doc: DiaryDocument | null;
 }
 
-/** The first attempts follow each other quickly, because a new device has no file and shouldn't wait long. */
+/**
+ * The first attempts to read the main file follow each other quickly, because a new device has no such file and its
+ * user shouldn't wait long.
+ */
 const FIRST_ATTEMPTS = { tries: 4, everyMs: 100 } as const;
 const RETRY_MS = 1000;
 /** After this many attempts, a text that isn't a diary counts as damaged. */

@@ -148,8 +148,8 @@ export class SaveScheduler {
   }
 
   /**
-   * Merges the change notes into the main file when the user has been idle for a while, if there are many notes. With
-   * `evenFew`, also if there are few.
+   * Merges the change notes into the main file when the user has been idle for a while. If there are only a few notes,
+   * this is done only if `evenFew` is true.
    */
   mergeNotesWhenIdle(evenFew = this.idleTimer !== undefined): void {
     clearTimeout(this.idleTimer);

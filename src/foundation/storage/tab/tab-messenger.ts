@@ -14,7 +14,7 @@ export interface FileChanges {
   upon?: number;
   /** The number of the write; null if only notes or market data were written. */
   number: number | null;
-  /** The sender's page is closing, and its changes may not reach the disk. */
+  /** True if the sender's page is closing, so that its changes may not reach the disk. */
   lastWords?: boolean;
 }
 
@@ -108,8 +108,8 @@ export class TabFileChangeMessenger {
   }
 
   /**
-   * Whether earlier changes are missing here, so that the disk must be read first. A tab that was suspended or killed
-   * may not have sent its notes; they may even have been merged into a file already.
+   * Whether this tab lacks earlier changes, so that the disk must be read first. A tab that was suspended or killed may
+   * not have sent its notes; they may even have been merged into a file already.
    */
   private isMissingEarlierChanges({ changes, notes = [], upon = 0, lastWords }: FileChanges): boolean {
     if (lastWords) return false;

@@ -112,7 +112,10 @@ export class WriteAheadLog {
     return `${CHANGE_NOTE_PREFIX}${Math.max(Date.now(), getNoteTime(this.listKeys().at(-1) ?? '') + 1).toString(36)}-${uid()}`;
   }
 
-  /** The state of the diary from which the next changes are computed. */
+  /**
+   * Returns the snapshot of the diary as it was saved. New changes are found by comparing the open diary with this
+   * snapshot.
+   */
   private getSnapshot(doc: DiaryDocument): SavedDiarySnapshot {
     return (this.snapshot ??= new SavedDiarySnapshot(createEmptyCopy(doc), this.ports.diary()));
   }
@@ -186,8 +189,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * Applies the portfolio's notes to the content of its file, and from the notes of other portfolios the data that all
-   * portfolios share. Changes `file` and returns it.
+   * Applies the portfolio's notes to the content of its file. From the notes of other portfolios, only changes of data
+   * that all portfolios share are applied. Changes `file` and returns it.
    */
   applyNotesToFile(file: DiaryDocument): DiaryDocument {
     for (const key of this.listKeys()) {

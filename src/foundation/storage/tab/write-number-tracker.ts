@@ -21,7 +21,7 @@ export class WriteNumberTracker {
     this.latest = Math.max(this.latest, number);
   }
 
-  /** Called when this tab has read the disk. `number` is that of the latest write on the disk. */
+  /** Called when this tab has read the disk. `number` is the number of the latest write on the disk. */
   recordDiskRead(number: number): void {
     this.latestWhenRead = number;
     this.recordWritten(number);

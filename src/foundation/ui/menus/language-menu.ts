@@ -13,7 +13,10 @@ export interface LanguageOption {
   name: string;
   /** The language's name in the app's language; null if it equals `name` or the browser doesn't know it. */
   here: string | null;
-  /** All names of the language and its code in one text, which the search compares with the user's input. */
+  /**
+   * The language's code, and its names in the language itself, in the app's language and in English, as one text. The
+   * search looks for the user's input in this text.
+   */
   key: string;
 }
 

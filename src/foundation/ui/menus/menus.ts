@@ -4,13 +4,19 @@ import { T } from '../../i18n';
 import { html, type Markup } from '../../text/markup';
 import './menus.css';
 
-/** A value and its label. `menu` translates the label. `openSelectMenu` expects a translated one. */
+/**
+ * An item of a drop-down list: a value and its label. The function `menu` translates the label, whereas
+ * `openSelectMenu` expects a translated one.
+ */
 export type MenuItem = readonly [value: string, label: string];
 
 const WINDOW_MARGIN = 8;
 const ANCHOR_GAP = 4;
 
-/** Places the menu below the anchor, or above it if there is space only there. */
+/**
+ * Places the menu below the anchor, or above it if there is space only there. If neither place is high enough, the menu
+ * may cover the anchor.
+ */
 export function positionBelowAnchor(menu: HTMLElement, anchor: Pick<Element, 'getBoundingClientRect'>): void {
   const from = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = menu;
@@ -33,10 +39,7 @@ export interface MenuHandle {
 interface MenuOptions {
   content: Markup;
   cls?: string;
-  /**
-   * The element below which the menu opens. The menu is at least as wide as this element. By default this is the
-   * anchor.
-   */
+  /** The menu is at least as wide as this element. By default this is the anchor. */
   box?: HTMLElement;
   /** A selector of elements on which a click doesn't close the menu, because they handle the click themselves. */
   ignoredSelector?: string;
@@ -48,7 +51,9 @@ function getMenuLabel(anchor: HTMLElement): string {
   return anchor.getAttribute('aria-label') ?? (anchor instanceof HTMLSelectElement ? '' : anchor.textContent.trim());
 }
 
-/** Opens a menu. Returns null if the click only closed the menu of the same anchor. */
+/**
+ * Opens a menu, which the caller must then position. Returns null if the click only closed the menu of the same anchor.
+ */
 export function openMenu(anchor: HTMLElement, options: MenuOptions): MenuHandle | null {
   if (!popGate(anchor)) return null;
   const element = el(
@@ -96,7 +101,7 @@ export function closeMenuAndRestoreFocus(anchor: HTMLElement, menu: Element, clo
 
 /**
  * The item that is `step` places after the focused one, or before it if `step` is negative; null beyond the ends of the
- * list. If no item has the focus, the first or the last one.
+ * list. If no item has the focus, this is the first item, or the last one if `step` is negative.
  */
 export function findItemNextToFocused(items: readonly HTMLElement[], step: number): HTMLElement | null {
   const at = items.findIndex((item) => item === document.activeElement);
@@ -125,6 +130,10 @@ export interface SelectMenuOptions {
   value: string;
   onPick: (value: string) => void;
   cls?: string;
+  /**
+   * The element below which the menu opens, for example the one that draws the border of a field. By default this is
+   * the anchor.
+   */
   box?: HTMLElement;
   /** Whether the focus stays on the anchor. This is needed for a select element, which handles the keys itself. */
   keepFocus?: boolean;

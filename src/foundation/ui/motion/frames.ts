@@ -12,7 +12,10 @@ interface FrameRateLimits {
 /** The milliseconds of each second that an animated theme may use for drawing. */
 const DRAWING_BUDGET_MS = 180;
 const LOW_GPU_FPS = 10;
-/** The maximum frame rate in the Windows program while another window has the focus; 0 means no limit. */
+/**
+ * The maximum frame rate of animated themes in the Windows program while another window has the focus; 0 means no
+ * limit.
+ */
 const UNFOCUSED_FPS = (globalThis as FrameRateLimits).QZ_BLUR_FPS ?? 10;
 const PAUSE_MS = 300;
 

@@ -29,6 +29,7 @@ function detectLowGpu(): boolean {
 }
 
 /**
- * Whether there is no working graphics card. Then blur effects are switched off and animated themes draw fewer frames.
+ * Whether there is no working graphics card. Then blur effects are switched off, and animated themes draw fewer frames
+ * or none.
  */
 export const lowGpu = detectLowGpu();

@@ -20,7 +20,10 @@ export function primaryOf(sheet: Sheet): HTMLButtonElement | null {
   return buttons.length === 1 ? (buttons[0] ?? null) : null;
 }
 
-/** Whether a control was focused with the keyboard. Then Enter activates that control. */
+/**
+ * Whether a control was focused with the keyboard. Enter then activates this control instead of the sheet's primary
+ * button.
+ */
 function hasVisibleFocus(control: Element): boolean {
   try {
     return control.matches(':focus-visible');
@@ -58,8 +61,9 @@ function clickPrimaryButton(event: KeyboardEvent, sheet: Sheet): void {
 }
 
 /**
- * Goes one step back, which usually closes the topmost sheet. Does nothing in the Windows program, whose native host
- * handles Escape for the whole page.
+ * Goes one step back, which usually closes the topmost sheet. Does nothing while a menu is open, because the menu
+ * handles Escape itself. Does nothing in the Windows program either, whose native host handles Escape for the whole
+ * page.
  */
 function handleEscape(event: KeyboardEvent): void {
   if (native.desktop || isPopoverOpen()) return;

@@ -38,13 +38,15 @@ export interface SheetOptions {
   cls?: string;
   headActions?: readonly SheetHeaderAction[];
   buttons?: readonly SheetButton[];
-  /** The buttons of the footer are stacked, the first one at the bottom, where the thumb reaches it. */
+  /**
+   * Whether the buttons of the footer are stacked. The first button is then at the bottom, where the thumb reaches it.
+   */
   stack?: boolean;
-  /** The sheet lies above the lock screen; only for sheets of the lock screen itself. */
+  /** Whether the sheet lies above the lock screen; only for sheets of the lock screen itself. */
   overLock?: boolean;
-  /** The page below the sheet stays visible and usable. */
+  /** Whether the page below the sheet stays visible and usable. */
   modeless?: boolean;
-  /** The page below is neither dimmed nor blurred, and animated themes continue. */
+  /** Whether the page below the sheet is neither dimmed nor blurred, and animated themes continue. */
   live?: boolean;
   onClose?: () => void;
   onOpen?: (sheet: Sheet) => void;

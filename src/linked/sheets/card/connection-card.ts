@@ -19,7 +19,9 @@ import './connection-card.css';
 import { renderAfterPointerUp } from '../../../foundation/ui/after-pointer-up';
 import { setText, $$, $, el } from '../../../foundation/ui/elements';
 
-/** Includes the year if it isn't the current one, because the history of an address may be many years old. */
+/**
+ * Formats a date. The year is added if it isn't the current one, because the history of a wallet may be many years old.
+ */
 export function formatShortDate(moment: EpochMilliseconds): string {
   const day = isoAt(moment);
   return fmtDate(day, day.slice(0, 4) === isoAt(Date.now()).slice(0, 4) ? 'short' : 'numfull');
@@ -87,8 +89,8 @@ function renderButtons(connection: AccountConnection): MarkupPart {
 }
 
 /**
- * Renders the card of the open portfolio's account connection. A combined portfolio has another card, which is returned
- * instead. Empty for any other portfolio.
+ * Renders the card of the open portfolio's account connection. For a combined portfolio, the card with its members is
+ * returned instead. Empty for a portfolio that has no account connection.
  */
 export function cardHtml(): Markup {
   if (sumpf.isSum()) return sumpf.cardHtml();
@@ -125,7 +127,7 @@ export function refresh(): void {
 
 /**
  * Updates the text of the connection's state. Called regularly, because the text contains a relative time, and because
- * a reading may have ended without an event.
+ * a sync may have ended without an event.
  */
 export function refreshConnectionCardStatus(): void {
   const connection = api.link();

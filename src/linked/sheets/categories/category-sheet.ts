@@ -16,11 +16,14 @@ import { toast } from '../../../foundation/ui/toasts';
 
 interface CategoryDraft {
   color: string;
-  /** Whether each asset is selected, by its id. Coins that are added by a sync in the meantime aren't changed. */
+  /**
+   * For the id of each coin, whether the coin is selected for the category. Coins that a sync adds while the sheet is
+   * open are missing here and keep their category.
+   */
   ticks: Map<string, boolean>;
 }
 
-/** Lists the account's coins without dollars and stablecoins, which always belong to the cash fund. */
+/** Lists the account's coins except dollars and stablecoins, which always belong to the cash fund. */
 function listCategorizedCoins(): Asset[] {
   return engine.activeAssets().filter((asset) => asset.api && !engine.isStable(asset));
 }

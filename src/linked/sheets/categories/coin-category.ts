@@ -26,7 +26,7 @@ export function findClickedChoiceRow(event: Event): HTMLElement | null {
   return findClosestTarget(event, '[data-tick]');
 }
 
-/** Moves the operations of the coins to their new categories and saves the diary. */
+/** Moves the operations of all coins to the current categories of these coins, and saves the diary. */
 export function recategorizeOperationsAndSave(successText: string): void {
   api.recat();
   engine.rebuild();

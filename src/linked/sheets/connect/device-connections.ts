@@ -22,9 +22,9 @@ export function forgetUnused(): void {
 }
 
 /**
- * Returns a function that finds the account connection again after an `await`. It returns null if another portfolio has
- * been opened since. A connection that was stored in a variable may be outdated, because a sync with the user's cloud
- * copy replaces the object.
+ * Returns a function that returns the current account connection of the open portfolio, or null if another portfolio
+ * has been opened since. Use this function after an `await`: a connection that was stored in a variable may be
+ * outdated, because a sync with the user's cloud copy replaces the object.
  */
 export function createOpenPortfolioConnectionGetter(): () => AccountConnection | null {
   const id = pf.current();

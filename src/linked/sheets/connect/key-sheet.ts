@@ -28,12 +28,15 @@ import { chips } from '../../../foundation/ui/choices';
 import { toast } from '../../../foundation/ui/toasts';
 
 /**
- * When a warning about a new key is shown: after `after` milliseconds, when the success message has disappeared, and
- * for `stays` milliseconds.
+ * A warning about a new key is shown after `after` milliseconds, when the success message has disappeared, and for
+ * `stays` milliseconds.
  */
 const WARNING = { after: 2800, stays: 5200 };
 
-/** Returns the key to check, or an error message. If the user has chosen the exchange, the vault checks the fields. */
+/**
+ * Returns the key to check, or an error message. If the user has chosen the exchange, only the vault checks whether the
+ * fields are valid.
+ */
 function createKeyCandidate(exchange: string, { key, secret, pass, host }: KeyFields): KeyCandidate | string {
   const ex = exchange === AUTO_DETECT ? api.detect({ key, secret, pass }).ex : exchange;
   if (!ex) return key ? T('Не удалось определить биржу по ключу. Выберите её вверху вручную.') : T('Введите API Key');
@@ -81,8 +84,8 @@ function renderIntro(connection: AccountConnection | null, exchange: string): Ma
 }
 
 /**
- * `onAccepted` returns whether a portfolio uses the key. If none does, the key is removed again, unless the vault had
- * it before.
+ * Opens the sheet in which the user enters an exchange key. `onAccepted` is called with a valid key and returns whether
+ * a portfolio uses the key. If none does, the key is removed again, unless the vault had it before.
  */
 function openKeySheet(
   connection: AccountConnection | null,
@@ -147,8 +150,8 @@ function showRefusal(reason: string): null {
 }
 
 /**
- * Opens the sheet for a new portfolio, or with `relink` for another key of the open one. Returns null if this device
- * can't store keys, or if the open portfolio has no connection or one to an exchange that is no longer supported.
+ * Opens the sheet in which the user enters an exchange key: for a new portfolio, or with `relink` for the open one.
+ * Returns null if no key can be entered, for example because this device can't store keys.
  */
 export function connect(target: NewLinkedPortfolio | { relink: true }): Sheet | null {
   if (!api.supported())

@@ -7,7 +7,10 @@ const SECRET_FORMATS = [
   /^[a-z]{3,8}(?:\s+[a-z]{3,8}){11,}$/,
 ];
 
-/** Whether the text looks like a private key or a seed phrase, which must never be sent to a node as an address. */
+/**
+ * Whether the text looks like a private key or a seed phrase. Such a text must never be sent to a blockchain node as if
+ * it were an address.
+ */
 export function looksSecret(text: string): boolean {
   return SECRET_FORMATS.some((form) => form.test(text.trim()));
 }

@@ -13,7 +13,7 @@ export interface KeyCandidate {
   fields: KeyFields;
   /** The addresses of OKX's regional sites. The next one is tried if a site doesn't know the key. */
   sites?: readonly string[];
-  /** The id of the account to which the key must belong. */
+  /** The id of the exchange account to which the key must belong. If it is empty, any account is accepted. */
   acct?: string | undefined;
 }
 

@@ -9,7 +9,10 @@ const DECIMALS = 8;
 /** A sum of many numbers is exact to about this many digits. */
 const RELIABLE_DIGITS = 13;
 
-/** Returns an empty text if the input isn't a positive amount, or if it can be read in two ways. */
+/**
+ * Returns the typed amount as a decimal text. The text is empty if the input isn't a positive amount, or if it can be
+ * read in two ways, as "1.234" in some languages.
+ */
 export function parseAmountTextOrEmpty(typed: string): string {
   const text = getAmbiguousReadings(typed) ? '' : normalizeNumberText(typed);
   return /^\d{1,15}(?:\.\d{1,18})?$/.test(text) && /[1-9]/.test(text) ? text : '';
@@ -19,7 +22,10 @@ function removeTrailingZeros(decimal: string): string {
   return decimal.includes('.') ? decimal.replace(/\.?0*$/, '') : decimal;
 }
 
-/** Formats an amount from an exchange. Without this, users in some countries would read "1.234" as a thousand. */
+/**
+ * Formats an amount from an exchange with the decimal mark of the user's language. Otherwise users in some countries
+ * would read "1.234" as more than a thousand.
+ */
 export function localizeDecimalText(decimal: string): string {
   return localizeDecimalMark(removeTrailingZeros(decimal));
 }

@@ -1,6 +1,6 @@
 /**
- * The markup of the sheet for orders. The value of a button names the field of the draft and its new value, as in
- * "side:buy".
+ * Renders the fields of the sheet for spot orders. Each choice has a value such as "side:buy", which names a property
+ * of the order and its new value.
  */
 import { engine } from '../../../diary/engine';
 import type { AccountConnection } from '../../../diary/types';

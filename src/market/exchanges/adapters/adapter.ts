@@ -96,8 +96,8 @@ export function parseText(value: unknown): string {
 }
 
 /**
- * Reads the last price. Exchanges keep listing pairs that they have closed, with their last price. So a pair without
- * any volume in 24 hours has no current price.
+ * Returns the price, or null if the pair had no volume in the last 24 hours. Exchanges keep listing pairs that they
+ * have closed, and still report the last price of these pairs.
  */
 export function parsePriceIfTraded(price: unknown, volume24Hours?: unknown): number | null {
   return parseNumber(volume24Hours) === 0 ? null : parseNumber(price);

@@ -62,8 +62,8 @@ export function findFreeLabelPosition(
 }
 
 /**
- * The smallest space in pixels beside a covering element to which labels are shortened. If less remains, labels keep
- * their full width, and those that don't fit are placed above or below the element.
+ * Labels are shortened to fit beside an element that covers the chart only if at least this many pixels are free there.
+ * Otherwise they keep their full width, and those that don't fit are placed above or below the element.
  */
 const MIN_LABEL_SPACE = 160;
 
@@ -80,7 +80,7 @@ export function getMaxLabelWidth(
   return Math.floor(Math.min(right - left, ...freeWidths.filter((freeWidth) => freeWidth >= MIN_LABEL_SPACE)));
 }
 
-/** Returns the label's own rectangle, which the next labels have to avoid. */
+/** Returns the rectangle that a placed label covers, which the next labels have to avoid. */
 export function getLabelBox({ x, y }: LabelPosition, getWidth: () => number): ChartRectangle {
   return {
     right: x,

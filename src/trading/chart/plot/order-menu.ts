@@ -31,8 +31,8 @@ const CHOICES_ABOVE_PRICE: readonly OrderChoice[] = [
 ];
 
 /**
- * Returns the orders that the menu offers at `price`. They depend on whether this price is below or above the current
- * one, so that an order waits instead of being filled immediately. The list is empty if either price is unknown.
+ * Returns the orders that the menu offers at `price`: those that would wait there instead of being filled immediately,
+ * and for an open position also a take profit or stop loss. The list is empty if `price` or `currentPrice` is unknown.
  */
 export function choices(
   price: MaybePrice,

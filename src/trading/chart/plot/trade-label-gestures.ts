@@ -13,7 +13,7 @@ import type { TradeLabels } from './trade-labels';
 import type { TradeLine } from './trade-lines';
 import { haptic } from '../../../foundation/ui/elements';
 
-/** The shortest movement in pixels that counts as a drag. A shorter one is a click. */
+/** The shortest vertical movement in pixels that counts as a drag. After a shorter one, the gesture is a click. */
 const MIN_DRAG_DISTANCE = 4;
 
 interface TradeLabelGesture {

@@ -38,7 +38,7 @@ export class TradeMarks {
     return this.popup !== null;
   }
 
-  /** Returns this instrument's trades, newest first. */
+  /** Returns the account's trades in the chart's instrument, newest first. */
   private getFills(): Fill[] {
     const { account, key } = this.tradingService;
     return account.d.fills.filter((fill) => fill.key === key);

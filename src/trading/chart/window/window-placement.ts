@@ -19,7 +19,10 @@ export function moveTradeWindow(windowElement: HTMLElement, x: number, y: number
   windowElement.style.top = `${Math.round(clamp(y, 0, h))}px`;
 }
 
-/** What the window should cover as little as possible: candles, and price levels with labels at the right. */
+/**
+ * What the trading window should cover as little as possible: the candles, and the price labels at the right of the
+ * chart.
+ */
 export interface ChartContentToKeepVisible {
   layout: ChartLayout;
   candles: readonly Candle[];
@@ -84,7 +87,7 @@ export function placeTradeWindow(
   moveTradeWindow(windowElement, left, isNumberInSupportedRange(y) ? y * h : defaultTop);
 }
 
-/** Moves the window with the pointer until the button is released, and stores the new position. */
+/** Moves the trading window with the pointer until the user lets go, and then stores the window's position. */
 export function dragTradeWindow(windowElement: HTMLElement, head: HTMLElement, down: PointerEvent): void {
   const [dx, dy] = [windowElement.offsetLeft - down.clientX, windowElement.offsetTop - down.clientY];
   const drag = new AbortController();

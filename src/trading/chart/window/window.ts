@@ -210,8 +210,8 @@ export class TradeWindow {
   }
 
   /**
-   * Switches the unit of the amount between units of the asset, dollars and per cent of the deposit, and converts the
-   * amount. Per cent are skipped if there is no deposit.
+   * Converts the amount that the user entered to the next unit: units of the asset, dollars of margin, or percent of
+   * the deposit. Percent is skipped if there is no deposit.
    */
   private switchUnit(): void {
     const { tradingService } = this;

@@ -18,11 +18,13 @@ import type { CandleLiquidations, LiquidationStrategy, BacktestStats, BacktestRe
 const MAX_BLOCKING_MS = 30;
 
 export interface OptimizedStrategy {
-  /** The settings with the best strategy, or null if no strategy made enough trades. */
+  /** The settings with the chosen strategy, or null if no strategy made at least `minTrades` trades. */
   cfg: (FixedSettings & LiquidationStrategy) | null;
   res: BacktestResult | null;
   tried: number;
-  /** The number of strategies that made enough trades and stayed within the risk level's maximum drawdown. */
+  /**
+   * The number of strategies that made at least `minTrades` trades and stayed within the risk level's maximum drawdown.
+   */
   fits: number;
   minTrades: number;
 }
@@ -63,9 +65,9 @@ const hasSmallerDrawdown = (a: TestedStrategy, b: TestedStrategy): boolean =>
   a.maxDd < b.maxDd || (a.maxDd === b.maxDd && a.ret > b.ret);
 
 /**
- * Tests all strategies and yields the progress after each test. Of those with enough trades, returns the one with the
- * highest return within the risk level's maximum drawdown. If there is none, returns the one with the smallest
- * drawdown.
+ * Runs a backtest of each strategy and yields the progress after each. Returns the strategy with the highest return
+ * within the risk level's maximum drawdown, or else the one with the smallest drawdown. Strategies that made too few
+ * trades are ignored.
  */
 function* testStrategies(
   candles: readonly Candle[],
@@ -129,8 +131,8 @@ async function runInSlices(
 
 /**
  * Finds the strategy with the highest return within the risk level's maximum drawdown, or else the one with the
- * smallest drawdown. With `onProgress` the search works in short slices, so that the page stays responsive. An error
- * thrown by `onProgress` cancels the search.
+ * smallest drawdown. If `onProgress` is given, the search runs in short slices, so that the page stays responsive. An
+ * error thrown by `onProgress` cancels the search.
  */
 export function optimize(
   candles: readonly Candle[],

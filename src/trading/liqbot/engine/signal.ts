@@ -2,8 +2,9 @@
 import type { CandleLiquidations, Side, SignalRule } from './types';
 
 /**
- * Returns the side on which to trade, or null for no trade. Only the side with more liquidations is considered. If
- * `dir` doesn't allow its trade, the other side isn't traded instead.
+ * Returns whether the bot should buy or sell after a candle, or null if there is no signal. The signal depends on
+ * whether more long or more short positions were liquidated. If `dir` doesn't allow the resulting trade, the bot
+ * doesn't make the opposite one instead.
  */
 export function signal(
   candleLiquidations: CandleLiquidations | undefined,
@@ -18,8 +19,9 @@ export function signal(
 }
 
 /**
- * Returns the given quantiles of the amounts liquidated per candle. Each candle counts with its larger side, and
- * candles without liquidations are left out. All quantiles are 0 if there are no liquidations.
+ * Returns the given quantiles of the amounts liquidated per candle. For each candle, only the larger of the amounts of
+ * long and short positions counts. Candles without liquidations are left out. All quantiles are 0 if there are no
+ * liquidations.
  */
 export function getLiquidationQuantiles(
   liquidations: readonly CandleLiquidations[],

@@ -47,7 +47,10 @@ export function parseRiskLevel(name: unknown): RiskLevel {
   return name === 'defensive' || name === 'aggressive' ? name : 'neutral';
 }
 
-/** The settings that the optimisation doesn't change. With `dirFixed` it keeps the direction, too. */
+/**
+ * The settings that the optimisation doesn't change. If `dirFixed` is true, it doesn't change the direction (`dir`)
+ * either.
+ */
 export type FixedSettings = Partial<LiquidationBotSettings> & { dirFixed?: boolean };
 
 /**

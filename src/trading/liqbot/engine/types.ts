@@ -25,7 +25,7 @@ export interface LiquidationStrategy extends SignalRule {
   /** The stop loss in percent; 0 means none. */
   sl: number;
   tp: number;
-  /** After how many candles a position is closed. */
+  /** The number of candles after which a position is closed at the latest. */
   bars: number;
 }
 
@@ -34,7 +34,9 @@ export interface LiquidationBotSettings extends LiquidationStrategy {
   fee: number;
   risk: RiskLevel;
   mode: LiquidationBotMode;
-  /** A backtest covers the last `days` days. If this is 0, it covers the days between `from` and `to`. */
+  /**
+   * The number of past days for which the bot loads the history. If this is 0, it loads the days from `from` to `to`.
+   */
   days: number;
   /** The timeframe; if empty, that of the chart. */
   tf: ChartTimeframe | '';

@@ -1,4 +1,4 @@
-/** The result of a test: its figures, the balance as a curve, and the latest trades. */
+/** The result of a backtest: its figures, the balance as a curve, and the latest trades. */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { renderMarketFigures, renderBoldNumberColoredBySign } from '../../../views/markets/kit/page-markup';

@@ -1,4 +1,4 @@
-/** Draws the trades of a test over the chart: a line from each entry to its exit. */
+/** Draws the trades of a backtest over the chart: a line from each entry to its exit. */
 import { findLastPointIndexUpTo } from '../../../charts/model/points';
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
 import { html, type Markup } from '../../../foundation/text/markup';

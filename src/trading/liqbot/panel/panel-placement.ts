@@ -1,9 +1,15 @@
-/** Positions the bot's panel over its chart, and again whenever the chart or the trading window changes its size. */
+/**
+ * Positions the liquidation bot's panel over its chart, and again whenever the chart changes its size or the trading
+ * window opens or closes.
+ */
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
 import { clamp } from '../../../foundation/helpers';
 import type { ChartRectangle } from '../../chart/plot/label-placement';
 
-/** The minimum height. If the panel were lower, the log and the stop button wouldn't be visible. */
+/**
+ * The minimum height of the bot's panel in pixels, unless the panel is minimised. If it were lower, the log and the
+ * stop button wouldn't be visible.
+ */
 const MIN_PANEL_HEIGHT = 240;
 const HEADER_HEIGHT = 44;
 const GAP = 8;

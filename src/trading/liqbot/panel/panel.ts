@@ -151,7 +151,8 @@ export class LiquidationBotPanel {
   }
 
   /**
-   * Starts a test, an optimisation or a bot. Scrolls to its status and then to its result, which are below the form.
+   * Starts a backtest, an optimisation or a bot, and scrolls to the status below the form. After a backtest or an
+   * optimisation, scrolls to the result.
    */
   private async startWork(startAction: () => Promise<void>, resultSelector = '.lb-state'): Promise<void> {
     this.read();

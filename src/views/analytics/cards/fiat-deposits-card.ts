@@ -46,7 +46,10 @@ function formatWholeAmount(amount: number | null, currency: string, sign = false
   return formatMoney(amount, currency, { dec: 0, sign });
 }
 
-/** Formats a gain. Without today's exchange rate it returns a dash, because every deposit would look like a loss. */
+/**
+ * Formats a gain. Returns a dash if today's exchange rate is unknown, because every deposit would otherwise look like a
+ * loss.
+ */
 function formatGain(amount: number, { fx, cur: currency }: FiatDeposits): string {
   return formatWholeAmount(fx > 0 ? amount : null, currency, true);
 }

@@ -56,8 +56,9 @@ function renderStats(periodStats: PeriodStats, formatAmount: FigureFormatter): M
 }
 
 /**
- * Renders the card for a period without figures. If only the exchange rates of the currency are missing, the button
- * that switches the currency stays, because the user couldn't leave this currency otherwise.
+ * Renders the card if the period has no figures in the selected currency. If it has figures in dollars, only the
+ * exchange rates are missing. The button that switches the currency then stays, so that the user can leave this
+ * currency.
  */
 function renderNoData(currency: string, dollarStats: PeriodStats | null): Markup {
   return html`${renderNoDataMessage('Нет данных')}${dollarStats && html`<p class="an-nothing">${renderNextCurrencyButton(currency)}</p>`}`;

@@ -44,7 +44,7 @@ export function formatBucket(bucketStart: Day, timeframe: AnalyticsTimeframe): s
   return timeframe === 'Y' ? year : fmtDate(bucketStart, timeframe === 'M' ? 'month' : 'long');
 }
 
-/** Groups items, which must be sorted by day, into buckets. */
+/** Groups items into days, weeks, months, quarters or years. The items must be sorted by day. */
 export function groupByTimeframe<Item extends { d: Day }>(
   sortedItems: readonly Item[],
   timeframe: AnalyticsTimeframe,
@@ -72,8 +72,8 @@ export function createDayPoint(day: Day, value: number | null): DayPoint {
 }
 
 /**
- * Reduces a line to one point for each week, month, quarter or year. The point lies on the first day of that time and
- * has its last known value, or null if there is none.
+ * Reduces a line to one point for each week, month, quarter or year. The point lies on the first day of this time span
+ * and has the last known value in it, or null if there is none. For the timeframe "D", the line stays unchanged.
  */
 export function reduceToLastValuePerBucket(points: DayPoint[], timeframe: AnalyticsTimeframe): DayPoint[] {
   if (timeframe === 'D') return points;
@@ -94,7 +94,10 @@ export interface ValueChange {
   pct: number | null;
 }
 
-/** Returns the change between the first and the last known value from `from` to `to`, or null if there is no value. */
+/**
+ * Returns the change between the first and the last known value in the days from `from` to `to`, or null if no value is
+ * known. If `from` or `to` is null, the period has no limit on that side.
+ */
 export function getChangeInPeriod(points: readonly DayPoint[], from: Day | null, to: Day | null): ValueChange | null {
   const period = { from, to };
   const isInPeriod = ({ d, v }: DayPoint): boolean => v !== null && isDayInPeriod(period, d);

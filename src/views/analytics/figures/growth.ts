@@ -46,9 +46,9 @@ export function listDailyGrowthAndBitcoinPrices(
 }
 
 /**
- * Returns the growth of the portfolio ("index") or of bitcoin's price ("btc") as fractions. The growth is 0 at the end
- * of the day before `growthStartDay`, so that the return of `growthStartDay` itself is included. If bitcoin has no
- * price on the day before, its growth is measured from its first price after that. The line also covers earlier days.
+ * Returns the growth of the portfolio ("index") or of bitcoin's price ("btc") as fractions. Growth is measured from the
+ * end of the day before `growthStartDay`, so that the return of `growthStartDay` itself is included. If bitcoin's price
+ * on the day before is unknown, the next known price is used instead. The line also covers earlier days.
  */
 export function createRebasedGrowthLine(
   rows: readonly GrowthRow[],

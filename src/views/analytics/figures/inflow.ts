@@ -1,8 +1,8 @@
 /**
  * Money that was brought into or taken out of the portfolio, including the user's corrections.
- * A day that was neither closed nor imported has no figures. Money that moved on such a day is counted on the next day
- * with figures, or on the last one if there is no later one. Money from before the first day with figures is counted on
- * its own day.
+ * A day without stored closing prices and without an imported report has no figures. Money that moved on such a day is
+ * counted on the next day with figures, or on the last one if there is no later one. Money from before the first day
+ * with figures is counted on its own day.
  */
 import type { DatePeriod } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
@@ -39,8 +39,8 @@ function findCountingView(dayViews: readonly DayView[], day: Day): DayView | und
 }
 
 /**
- * Whether the day's inflow is calculated from its operations. Imported reports state their own inflow. On the first day
- * after a gap it can't be calculated, because the earlier holdings are unknown.
+ * Whether the day's inflow is calculated from its operations. Imported reports state their own inflow. If the holdings
+ * on the previous day with figures are unknown, the inflow can't be calculated.
  */
 const isComputedFromLedger = ({ src, gap }: DayView): boolean => src !== 'excel' && !gap;
 
@@ -65,7 +65,10 @@ export function listInflowItems(dayViews: readonly DayView[], items: readonly Fl
 export interface InflowConversion {
   all: readonly DayView[];
   cur: string;
-  /** Converts an amount with the exchange rates of `view`. Returns null if there is no rate. */
+  /**
+   * Converts an amount in dollars with the exchange rates of `view`, or with the current ones if `view` is undefined.
+   * Returns null if there is no rate.
+   */
   convert(dollars: number, view: DayRates | undefined, currency: string): number | null;
   /** Returns the exchange rates of a day that is earlier than all days with figures. */
   ratesThen?(day: Day): DayRates | null;

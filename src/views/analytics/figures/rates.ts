@@ -3,7 +3,10 @@ import { getDayExchangeRate } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 
-/** Returns the rate at which dollars are sold for a national currency. Null if the day has no rate of its own. */
+/**
+ * Returns the rate at which dollars are sold for a national currency. If no rate is stored for the day, this is the
+ * latest earlier one, or null if there is none.
+ */
 export function getDollarSellingRate(view: DayView, currency: string): number | null {
   if (currency === 'RUB') return view.fx || null;
   return view.fxGuessed?.includes(currency) ? null : view.fxs?.[currency] || null;

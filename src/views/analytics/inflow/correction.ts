@@ -67,8 +67,8 @@ function renderManualFields(day: Day, note: string, amount: NumberField): Markup
 }
 
 /**
- * Opens the form for an item. Without an item, the form adds a new correction, and its date is `defaultDay` until the
- * user changes it.
+ * Opens the form that corrects an inflow item. If `item` is undefined, the form adds a new correction, whose date is
+ * `defaultDay` until the user changes it.
  */
 export function openInflowCorrectionSheet(item: FlowItem | undefined, defaultDay: Day, onSaved: () => void): void {
   // A combined portfolio takes its corrections from its members whenever it is rebuilt, so a correction made here would

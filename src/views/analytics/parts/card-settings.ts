@@ -38,8 +38,8 @@ export function findValidChoice<Code>(options: readonly Code[], storedValue: unk
 }
 
 /**
- * Returns a stored list, or null if the user has never chosen anything. An empty list means that the user has
- * deselected everything.
+ * Returns a stored list, or null if none is stored. An empty list is a choice of the user, while null means that the
+ * default applies.
  */
 export function getListSetting(key: keyof Settings): string[] | null {
   const list = getAnalyticsSetting(key);

@@ -7,7 +7,7 @@ export interface AnalyticsData {
   /** The code of the app's display currency. A card can have its own currency instead (see `getCardCurrency`). */
   currency: string;
   live: LiveView | null;
-  /** The figures of all closed and imported days and, if there are live prices, of today. */
+  /** The figures of all past days that have any and, if there are live prices, of today. */
   dayViews: readonly DayView[];
 }
 

@@ -32,9 +32,9 @@ function renderSources({ data, okAt }: StoredMarketDataset): Markup {
 }
 
 /**
- * Describes the failure of the data's source, or returns null if the source has answered since. With `isTolerant`, a
- * failure is reported only if there was no successful update in the last hour, because the server tries again within
- * minutes.
+ * Describes the latest failure of the data's source. Returns null if there was none, or if the source has answered
+ * since. If `isTolerant` is true, a failure is reported only after an hour without a successful update, because the
+ * server tries again within minutes.
  */
 function describeSourceFailure({ okAt, failAt, error }: StoredMarketDataset, isTolerant: boolean): string | null {
   if (!failAt || (okAt && okAt >= failAt)) return null;

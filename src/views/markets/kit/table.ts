@@ -36,7 +36,10 @@ export function toggleTableSort<Row>(
     : getInitialTableSort(columns, columnKey);
 }
 
-/** Sorts the rows. Rows without a value always come last, and rows with equal values keep their order. */
+/**
+ * Sorts the rows by one column. Rows that have no value in this column always come last, and rows with equal values
+ * keep their order.
+ */
 export function sortTableRows<Row>(
   rows: readonly Row[],
   columns: readonly TableColumn<Row>[],
@@ -53,9 +56,12 @@ export function sortTableRows<Row>(
 interface TableOptions<Row> {
   className: string;
   sort?: TableSort;
-  /** Replaces the arrow in the header of the sorted column. */
+  /**
+   * The text that replaces the arrow in the header of the sorted column, for example when the rows are sorted by
+   * absolute value.
+   */
   sortMark?: string | false;
-  /** Returns the attributes of a row. With this function, the rows can be focused and clicked. */
+  /** Returns the HTML attributes of a row. If this function is given, the user can focus the rows with the Tab key. */
   getRowAttributes?(row: Row): Markup;
 }
 
@@ -94,7 +100,10 @@ export function updateScrollShadows(root: HTMLElement): void {
   }
 }
 
-/** Makes the Enter key work like a click on the focused row, and updates the shaded edges while the user scrolls. */
+/**
+ * Makes the Enter key work like a click on the focused row of a table, and updates the shaded edges of tables while the
+ * user scrolls them.
+ */
 export function bindEnterKeyAndScrollShadows(root: HTMLElement): void {
   root.addEventListener('scroll', ({ target }) => target === root || updateScrollShadows(root), {
     capture: true,

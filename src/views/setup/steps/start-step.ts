@@ -29,7 +29,10 @@ async function loadSignInProviders(wizard: SetupWizard): Promise<void> {
   if (wizard.step === 'start') wizard.frame.draw();
 }
 
-/** Checks whether the server is reachable and loads its sign-in providers. A failed request changes nothing. */
+/**
+ * Checks whether the server is reachable, so that the step can show a warning if it isn't. Also loads the services with
+ * which the user can sign in.
+ */
 export function checkServer(wizard: SetupWizard): void {
   void Promise.allSettled([checkServerHealth(wizard), loadSignInProviders(wizard)]);
 }
