@@ -1,4 +1,3 @@
-/** Loads the modules and starts the app. */
 import './foundation/qz';
 import './lang';
 import './foundation/util';

@@ -11,7 +11,6 @@ interface RefusalOptions {
   /** How long to wait, if known. Otherwise the time begins with `firstMs` and doubles with each refusal. */
   forMs?: number | undefined;
   firstMs?: number;
-  /** Whether the refusal applies to all clients at once. */
   isForAll?: boolean | undefined;
 }
 

@@ -510,7 +510,7 @@ export interface OfficialRate {
 export interface BankOffer {
   /** Units of the currency for one dollar. */
   rate: number;
-  /** The exchanger's name. */
+  /** The name of the exchange service that makes this offer. */
   exch?: string;
   /** The exchanger's number of reviews. */
   reviews?: number;
@@ -554,7 +554,7 @@ export interface FiatConfig {
 export interface InflowEdits {
   /** The corrected amounts, by the key of the entry in `flowItems` that each of them replaces. */
   items: Amounts;
-  /** Amounts (`v`) that were added to the money brought in and belong to no operation. */
+  /** Entries of the user that belong to no operation. `v` is the amount that each of them adds to the inflow. */
   extra: { id: string; d: Day; v: number; note: string; t: EpochMilliseconds }[];
 }
 
@@ -662,7 +662,10 @@ export interface CombinedPortfolioInfo {
   created: EpochMilliseconds;
   /** When the portfolio was last rebuilt from its members. */
   built?: EpochMilliseconds;
-  /** The ids of members that couldn't be used. */
+  /**
+   * The ids of the member portfolios that couldn't be loaded at the last rebuild, for example because they were
+   * deleted.
+   */
   missing?: string[];
   info?: MemberInfo[];
 }

@@ -27,8 +27,9 @@ const USUAL_RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
 const OVERNIGHT_MOVE = 1.05;
 const UPDATE_INTERVAL = 5 * MINUTE;
 /**
- * How long a price is held back if it is far from the last close, but the change doesn't look like a split. An
- * exchange's candles may arrive up to twenty minutes late.
+ * How long a price is held back if it is far from the last stored close, but the change doesn't look like a split. The
+ * close may only be out of date, because exchanges' candles can arrive up to twenty minutes late. An hour leaves enough
+ * time for them.
  */
 const MAX_CANDLE_DELAY = HOUR;
 

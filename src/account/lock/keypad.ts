@@ -13,8 +13,8 @@ import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion'
 export interface KeypadOptions {
   length: number;
   /**
-   * Called with the complete PIN. The keypad ignores input until the returned promise completes, and shows the digits
-   * until they are cleared.
+   * Called with the complete PIN. The keypad ignores input until the returned promise completes. The dots stay filled
+   * until `clear` or `rejectPin` is called.
    */
   onPin(pin: string): unknown;
   /** Called when the fingerprint key is pressed. If this function is missing or false, the keypad has no such key. */

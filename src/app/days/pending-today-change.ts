@@ -87,9 +87,9 @@ function areQuotesPending(): boolean {
 const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
 
 /**
- * Whether the change of a diary's first day would wrongly be zero: a coin has a quote but no price at midnight, or
- * nothing that is held has a quote. A single coin without a quote doesn't hold up the others, since it may no longer be
- * traded.
+ * Whether the change of a diary's first day isn't known yet and would wrongly be shown as zero. This is so while a coin
+ * with a quote has no price at midnight, or while no held asset has a quote. A single coin without a quote is ignored,
+ * because it may no longer be traded.
  */
 function isFirstDayChangeUnknown(): boolean {
   const assetsWithoutMidnightPrice = listAssetsMissingDiaryStartPrice();

@@ -40,8 +40,8 @@ export const isTodayChangeKnown = (live: LiveView): boolean => calculateTodayCha
 const withoutChanges = (row: AssetRow): AssetRow => ({ ...row, dayPct: null, dayAbs: null, pricePct: null });
 
 /**
- * The held assets for animations and summaries of the day, with changes calculated in dollars. The changes are null
- * until the change of the whole portfolio is known.
+ * The held assets for the football theme's score and the newspaper theme's ticker, with changes calculated in dollars.
+ * The changes are null until the change of the whole portfolio is known.
  */
 export function getAssetRowsInDollars(live: LiveView): AssetRow[] {
   const rows = engine.assetRows(live);

@@ -182,9 +182,9 @@ function getRatioToSource({ d, rate, market }: QuoteDay, fetchRates: RateFetcher
 }
 
 /**
- * Estimates the exchangers' current rate, assuming that they differ from the market as much as at their last quote. In
- * the result, `beside` is the estimate and `value` the rate on which it is based. Null if there is no quote yet.
- * `knownSource` is the source of the stored rate.
+ * Estimates the exchangers' current rate: the current market or bank rate, times the ratio between the two at the
+ * exchangers' last quote. In the result, `value` is the market or bank rate and `beside` the estimate. Null if there is
+ * no quote yet. `knownSource` is the source of the stored rate.
  */
 export async function estimateCurrentExchangerRate(
   currency: string,

@@ -18,8 +18,8 @@ interface StoredDeposit {
   usd?: number | null;
   at?: number;
   /**
-   * When the portfolio's value was last sent, in milliseconds, if the published value is still outdated after that. The
-   * next request then waits for `RETRY_INTERVAL`.
+   * When the portfolio's value was last sent, in milliseconds. Missing if the server's value is up to date since then.
+   * Otherwise the value is sent again only after `RETRY_INTERVAL`.
    */
   tried?: number;
 }

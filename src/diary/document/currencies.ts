@@ -152,8 +152,7 @@ export const getRateTimestamp = (rate: BankRate | OfficialRate | null): number =
 export const QUOTE_MAX_AGE = 30 * MINUTE;
 
 /**
- * The latest exchange rate of a currency. `rate` is how many units one dollar is worth, and `buy` how many exchangers
- * charge for it.
+ * The latest exchange rate of a currency, in units for one dollar. `buy` is what a user pays an exchanger for a dollar.
  */
 export interface LatestRate {
   source: RateSource;

@@ -184,7 +184,10 @@ export class DiaryIndex implements CategoryRoles {
     return live && p ? this.splits.adjustPrice(id, { d: live.d, p }, day) : 0;
   }
 
-  /** Adds a closed day that is later than all others, so that the cached price lists needn't be built again. */
+  /**
+   * Adds a closed day, which must be later than all others. The cached price lists are extended instead of being built
+   * again.
+   */
   addDay(day: DayRecord): void {
     this.days.push(day);
     for (const [id, prices] of this.closesByAsset) {

@@ -18,11 +18,11 @@ export function calculateDayReturn(
 }
 
 /**
- * The highest capital that was invested at once, if most of it left again on the same day. Example: a coin is bought
- * with 1000 from outside and sold again for 998. Measured by the remaining 2, this would be a loss of 100 %, which no
- * later day could make up for.
- * Returns undefined unless this capital is more than three times the capital that stayed. Twice as much is still
- * ordinary: the user may have entered the same coins as a deposit and as a withdrawal.
+ * The highest capital that was invested during a day, if most of it was withdrawn on the same day. Example: 1000 is
+ * deposited, a coin is bought and sold at a loss of 2, and 998 is withdrawn. The net deposit is 2, so the day's return
+ * would be −100 %. Measured by the 1000, it is −0.2 %. Returns undefined unless the highest capital is more than three
+ * times the capital that stayed. A factor of two also occurs when a user enters the same coins as a deposit and as a
+ * withdrawal.
  */
 export function getRoundTripPeakCapital(valueBefore: number, flow: number, peakFlow: number): number | undefined {
   const stayed = valueBefore + Math.max(0, flow);

@@ -25,8 +25,9 @@ import {
 type Line = [label: string, fmt: string, of: (row: AllocationRow, rate: number) => number, added: boolean];
 
 /**
- * Not translated: the texts of workbooks are Russian in every language. Deviations have no total, because their sum is
- * zero if the planned weights add up to 100%.
+ * Not translated: the texts of workbooks are Russian in every language.
+ * The rows of the table. Those with deviations have no total, because their sum is zero if the planned weights add up
+ * to 100 %.
  */
 const LINES: readonly Line[] = [
   [SHEET_LABELS.plan, '0%', ({ plan }) => plan, true],

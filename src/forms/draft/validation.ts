@@ -132,7 +132,6 @@ const checkTime: DraftCheck = (draft, { now }) => {
   return text !== null && { text, field: 'time' };
 };
 
-/** Whether the fee takes all purchased units. */
 export function isPurchaseConsumedByFee({ type, feeIn, fee, qty }: OperationDraft): boolean {
   return type === 'buy' && feeIn === 'asset' && isPositiveAmount(fee) && fee >= (qty ?? 0);
 }

@@ -30,7 +30,10 @@ export function readExactNumberOrNaN(input: HTMLInputElement): number | null {
   return parseNumberOrNullIfEmpty(readFieldWithoutCurrencySign(input));
 }
 
-/** Reads a field in which the user has just typed. The field's previous exact number is discarded. */
+/**
+ * Reads a field after the user has typed into it. The exact number that was stored for the field's earlier, rounded
+ * text is discarded.
+ */
 export function readTypedNumberOrNaN(input: HTMLInputElement): number | null {
   exactNumbers.delete(input);
   return readExactNumberOrNaN(input);

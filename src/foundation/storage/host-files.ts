@@ -38,8 +38,8 @@ function writeListed(name: string, text: string): boolean {
 }
 
 /**
- * Deletes these files and removes their names from the list. Returns false if some of the files still exist; their
- * names then stay in the list.
+ * Deletes these files and removes their names from the list file. Returns false if some of the files still exist; their
+ * names then stay in the list file.
  */
 function deleteListed(names: readonly string[]): boolean {
   names.forEach(remove);

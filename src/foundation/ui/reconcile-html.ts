@@ -9,8 +9,8 @@ interface RenderedMarkup {
    */
   copy: Node;
   /**
-   * The markup split at its tags, and the node of `copy` for each part. Null if this hasn't been computed since the
-   * last parsing, or if the parser has changed the markup's structure.
+   * The markup split into tags and texts, and for each part its node in `copy`. Null until this is first needed after a
+   * parsing, and if the parts don't match the nodes.
    */
   parts: { parts: string[]; nodes: (Node | null)[] } | null;
 }

@@ -15,9 +15,9 @@ import { getTrustedReadingsStart } from './earlier-readings';
 import { calculateLedgerStateFromOperations } from './whole-history';
 
 /**
- * How far a balance may differ from the one to which the delayed trades lead, as a fraction of the change that these
- * trades make. A small difference is allowed, because other events may also have changed the balance since the last
- * reading.
+ * The maximum difference between a coin's actual balance and its balance calculated with the delayed trades, as a
+ * fraction of the change that these trades make. A small difference is allowed, because other events may also have
+ * changed the balance since the last reading.
  */
 const MAX_OTHER_CHANGE = 0.1;
 

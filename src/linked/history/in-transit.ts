@@ -132,8 +132,9 @@ class TransitMatcher {
   }
 
   /**
-   * Finds the corrections that were caused by money in transit, and reduces their differences. The most likely ones
-   * come first, because amounts can be similar. Returns the operations of refused withdrawals, which must be removed.
+   * Finds the balance corrections that were made only because money was in transit, and takes that money out of their
+   * amounts. Several transfers can have similar amounts, so the most likely match is handled first. Returns the
+   * operations of refused withdrawals, which the caller must remove.
    */
   matchAll(transits: readonly Transit[]): Operation[] {
     const removedOps: Operation[] = [];

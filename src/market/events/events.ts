@@ -44,7 +44,10 @@ export interface EventSeries {
   sources?: string[];
   failedSources?: string[];
   message?: string;
-  /** Since when the server has recorded such events; null if there are none or this is unknown. */
+  /**
+   * When the server's recordings of this market's trades or liquidations begin. Null if the server has no recordings,
+   * or if the time isn't known.
+   */
   since?: number | null;
   /** For how many days the server stores such events. */
   keepDays?: number | null;

@@ -37,7 +37,7 @@ interface SingleExchangeHours {
   from: number;
   /** When the app first received hours that only a single exchange had reported. */
   at: number;
-  /** When the hours that only a single exchange has reported were last requested. */
+  /** When the app last requested the hourly prices that only a single exchange has reported. */
   asked: number;
 }
 
@@ -264,8 +264,8 @@ export class HourlyPrices {
   }
 
   /**
-   * Whether the hour that contains a midnight is stored as one row, although it should be two. This happens, for
-   * example, if the hour was downloaded in another time zone.
+   * Whether the hour around a local midnight is stored as one row, although it should be split there. In India, for
+   * example, midnight is at 18:30 UTC. The row is undivided if, for example, it was downloaded in another time zone.
    */
   isMidnightHourUndivided(key: MarketKey, midnight: number): boolean {
     if (!shouldSplitHourAtMidnight(midnight)) return false;

@@ -75,8 +75,8 @@ interface Holdings {
   /** The dollar value of cash and of all assets that aren't traded at a crypto exchange. */
   cash: number;
   /**
-   * How much the dollar value of held foreign cash has fallen since the day began. The candles spread this fall over
-   * the day.
+   * How much the dollar value of the held currencies other than the dollar has fallen since the day began. The
+   * portfolio's candles treat this fall as steady over the day.
    */
   currencyLoss: number;
   coins: { id: string; key: MarketKey; units: number }[];

@@ -33,8 +33,9 @@ const LEVERAGE = [
 ] as const;
 
 /**
- * Finds the first later candle whose low reaches a price, while the candles are processed from the last to the first. A
- * candle needs to be stored only if its low is below the lows of all nearer candles.
+ * Finds the first candle after the current one whose low reaches a price. Candles are added from the last to the first.
+ * This is a monotonic stack: a candle stays only while its low is below the lows of all candles between it and the
+ * current one.
  */
 class LaterLows {
   /** The stored lows, from the farthest and lowest to the nearest. */

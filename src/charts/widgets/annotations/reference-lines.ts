@@ -72,8 +72,8 @@ export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
 }
 
 /**
- * Opens the details of the asset, or the chart of the quote, that an alert watches. An asset's chart also highlights
- * the alert's price.
+ * Opens what an alert watches: the details of an asset, or the chart of a quote. For an asset, the chart in its details
+ * highlights the alert's price.
  */
 export function openAlert(
   target: AlertTarget | null | undefined,

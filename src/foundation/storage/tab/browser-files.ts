@@ -20,8 +20,8 @@ import { WriteNumberTracker } from './write-number-tracker';
 
 export interface BrowserFilesListener {
   /**
-   * Called for each file that another tab has changed or deleted, and for each file whose text on the disk turned out
-   * to be new when the disk was read. `text` is null for a deleted file. The change is already in memory.
+   * Called for each file that was changed or deleted outside this tab, whether another tab reports the change or this
+   * tab finds it when it reads the disk. `text` is null for a deleted file. The change is already in memory.
    */
   onFileChanged(name: string, text: string | null): void;
   /**
@@ -149,7 +149,10 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
     if (this.files.has(name)) this.changeFile(name, null);
   }
 
-  /** Marks a deletion as important: it is written to make space even when the disk refuses the other changes. */
+  /**
+   * Marks a deletion that frees disk space. If the disk refuses a write, these deletions are written alone, and then
+   * the other changes are tried again.
+   */
   prioritizeDeletion(name: string): void {
     this.prioritizedDeletions.add(name);
   }

@@ -108,8 +108,9 @@ export class TabFileChangeMessenger {
   }
 
   /**
-   * Whether this tab lacks earlier changes, so that the disk must be read first. A tab that was suspended or killed may
-   * not have sent its notes; they may even have been merged into a file already.
+   * Whether this tab lacks changes that were made before the received message, so that it must read the disk first.
+   * Another tab may have been suspended or killed before it sent its change notes, and these may already have been
+   * merged into a file.
    */
   private isMissingEarlierChanges({ changes, notes = [], upon = 0, lastWords }: FileChanges): boolean {
     if (lastWords) return false;
