@@ -73,11 +73,14 @@ import { compressJsonResponses } from './requests/responses/compress';
 import { StartupError } from './startup-errors';
 
 /**
- * Longer than reverse proxies keep an idle connection open (Caddy: 2 minutes). Otherwise a proxy could send a request
- * on a connection that the server is closing.
+ * How long the server keeps an idle connection open. This must be longer than reverse proxies do (Caddy: 2 minutes).
+ * Otherwise a proxy could send a request on a connection that the server is closing.
  */
 const KEEP_ALIVE_TIMEOUT_MS = 125 * SECOND;
-/** The timeout of a connection on which no data is sent. Event streams send something more often than that. */
+/**
+ * How long a connection may neither send nor receive data while a request is being processed. Event streams send
+ * something more often than that.
+ */
 const IDLE_TIMEOUT_MS = 2 * MINUTE;
 
 const API_PREFIX = '/v1';

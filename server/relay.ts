@@ -32,7 +32,7 @@ const CANDLE_CACHE_BYTES = RESPONSE_CACHE_BYTES / 4;
  * requests.
  */
 const CONCURRENCY_PER_HOST = { maxRunning: 12, maxRunningPerClient: 4, maxWaitingPerClient: 100 };
-/** The hosts from which the server itself requests coin prices, to average them, and share prices. */
+/** The hosts from which the server itself requests the prices of coins and shares. */
 const HOSTS_THE_SERVER_NEEDS = new Set<string>([...LIST.map(([ex]) => HOSTS[ex]), HOSTS.tvScan]);
 /** The part of the rate limits of `HOSTS_THE_SERVER_NEEDS` that all clients together may use. */
 const CLIENTS_SHARE = 0.3;
@@ -60,8 +60,8 @@ function isCandleRequest(url: string): boolean {
 const FORWARDED_HEADERS = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);
 
 /**
- * The app treats these statuses as a failure of the relay itself. If a data source returns one, the relay returns 502
- * and puts the original status into the body.
+ * Statuses that the app takes for a failure of the relay itself. If a data source returns one of them, the relay
+ * responds with 502 and an error that names the data source's status.
  */
 const RELAY_FAILURE_STATUSES = new Set([404, 405, 429, 502, 503, 504]);
 

@@ -23,7 +23,7 @@ export interface Events {
   'win:resume': void;
   /** Another browser tab has written or deleted the record of this name. */
   'aux:changed': string;
-  /** The open diary was changed by something else than the current screen, such as another tab. */
+  /** The open diary was changed outside the current screen, for example by another browser tab. */
   'diary:followed': void;
   /** The logo of an asset or of a coin has been found. */
   logos: void;
@@ -63,8 +63,8 @@ export interface Events {
   fx: { cur: string; best: BankRate };
   'fx:changed': void;
   /**
-   * Prices at midnight or the official exchange rate have arrived, but the figures don't use them yet. The event
-   * "quotes" follows.
+   * New midnight prices or a new official exchange rate have arrived. The app then updates today's figures and sends
+   * the event "quotes".
    */
   'quotes:heard': void;
   /** The user has edited the list of quotes. */

@@ -17,9 +17,9 @@ const MEGABYTE = 1024 * 1024;
  */
 const MAX_BYTES_PER_DAY = { all: 600 * MEGABYTE, ofNew: 400 * MEGABYTE };
 
-/** With its search index, a text takes about six times its length in the database. */
+/** In the database, a text takes up about six times its length, including the search index. */
 const TEXT_STORAGE_FACTOR = 6;
-/** A smaller write is counted with this size. */
+/** A write that stores fewer bytes than this is counted as this many. */
 const MIN_STORED_BYTES = 1000;
 
 /**
@@ -30,7 +30,7 @@ const UNLIMITED_PATHS = /^\/v1\/(?:auth|account)\//;
 
 declare module 'fastify' {
   interface FastifyContextConfig {
-    /** Returns how many bytes of the account are deleted when the new data is stored. */
+    /** Returns how many stored bytes of the account the new data replaces. */
     replaces?: (account: string) => number;
   }
 }
@@ -78,8 +78,8 @@ export function limitDailyStoragePerClient(
   const allAccounts = new DailyTotals();
   const newAccounts = new DailyTotals();
   /**
-   * Throws if the request would exceed the limit. Otherwise returns a function that counts the request. That function
-   * returns others that undo the counting.
+   * Throws if the request would exceed the limit. Otherwise returns a function that counts the request and returns
+   * functions that undo the counting.
    */
   const checkLimit = (request: FastifyRequest): (() => (() => void)[]) => {
     const { method, headers, routeOptions } = request;

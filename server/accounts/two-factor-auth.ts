@@ -19,7 +19,7 @@ const SETUP_MS = 30 * MINUTE;
 const RECOVERY_CODES = 10;
 /** The characters of recovery codes. Those that look alike are left out. */
 const ALPHABET = 'abcdefghjkmnpqrstuvwxyz23456789';
-/** How many bytes the app's QR code can hold. */
+/** How many bytes the app's QR code can hold. The e-mail address in the set-up link is shortened to fit. */
 const MAX_URI_BYTES = 213;
 
 interface StoredAuthenticator {

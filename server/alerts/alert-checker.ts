@@ -21,7 +21,10 @@ const EVENTS_PER_PAGE = 200;
  * requests between the steps.
  */
 const RULES_PER_STEP = 200;
-/** How many fired alerts are stored per account. Rules that fire constantly could otherwise fill the disk. */
+/**
+ * How many fired alerts are stored per account. Older ones are deleted, so that rules that fire constantly can't fill
+ * the disk.
+ */
 const MAX_EVENTS_PER_ACCOUNT = 500;
 
 /** Loads an exchange's trading pairs with their current prices. Rejects if the exchange doesn't respond. */

@@ -31,7 +31,9 @@ const QUERY_FIELDS = {
   min: Type.Optional(NonNegativeNumber),
 };
 
-/** How many trades a response contains at most, which is more than a chart can show. */
+/**
+ * The most trades in a response, which is more than a chart can show. If there are more, only the largest are returned.
+ */
 const MAX_TRADES = 5000;
 
 /**

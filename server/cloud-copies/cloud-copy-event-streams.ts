@@ -5,7 +5,10 @@ import { createEventLoopYielder } from '../database/event-loop-yielder';
 import type { Session } from '../sessions/session-store';
 import type { CloudCopyRevision } from './cloud-copy-store';
 
-/** A device needs one stream. Further ones are usually connections that have broken without the server noticing. */
+/**
+ * The maximum number of open streams per session; beyond it, the oldest stream is closed. A device needs only one, and
+ * further ones are usually broken connections that the server hasn't noticed.
+ */
 const MAX_STREAMS_PER_SESSION = 3;
 const PING = ': ping\n\n';
 

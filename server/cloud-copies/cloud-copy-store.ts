@@ -164,8 +164,8 @@ export class CloudCopyStore {
 
   /**
    * Returns the highest revision number that the account has ever had. It is stored separately from the copies, because
-   * all copies may be deleted, and a device could then mistake a new copy for an old one with the same number.
-   * The numbers are based on the time. So none is used twice, even after the server was restored from a backup.
+   * all copies may be deleted, and a device could then mistake a new copy for an old one with the same number. The
+   * numbers are based on the time, so none is used twice even after the server was restored from a backup.
    */
   private getLastRevision(account: string): number {
     return this.sql<{ rev: number }>('SELECT last_rev AS rev FROM accounts WHERE id = ?').get(account)?.rev ?? 0;

@@ -16,10 +16,16 @@ import { CloudCopyEventStreams } from './cloud-copy-event-streams';
 import { type UploadChunks, parseCloudCopyUpload } from './parse-cloud-copy-upload';
 
 const MAX_UPLOAD_BYTES = 32 * 1024 * 1024;
-/** A device closes a connection on which it has received nothing for 65 seconds. */
+/**
+ * How often the server sends a ping on each event stream. A device closes a connection on which it has received nothing
+ * for 65 seconds.
+ */
 const PING_INTERVAL_MS = 25 * SECOND;
 
-/** The device also sends a time, which is ignored: the server sets the time of a revision. */
+/**
+ * The fields of an upload: the copy, and the revision on which the device has based its changes. The device also sends
+ * a time, which the server ignores.
+ */
 const UPLOAD_FIELDS = {
   data: Type.Unsafe<UploadChunks>(Type.Array(Type.Any(), { minItems: 1 })),
   baseRev: Type.Integer({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER }),

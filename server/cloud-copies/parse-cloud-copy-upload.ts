@@ -4,7 +4,9 @@ import { HttpError } from '../requests/kit/http-error';
 
 /** The size of the parts in which a cloud copy is stored in the database. */
 const PART_BYTES = 256 * 1024;
-/** The maximum length of the request without the copy. */
+/**
+ * The maximum length of an upload's other fields, not counting the copy itself. Uploads with longer fields are refused.
+ */
 const MAX_FIELDS_LENGTH = 16 * 1024;
 const DATA_START = /"data"\s*:\s*"/;
 const QUOTE = 0x22;

@@ -19,7 +19,10 @@ const OPEN_PATHS = [
   ['auth/prelogin', 'auth/login', 'auth/signout', 'auth/oauth/begin', 'auth/oauth/return', 'auth/oauth/finish'],
 ].flatMap((paths) => paths.map((path) => `/v1/${path}`));
 
-/** Clients hide the library and the bot unless the server lists them here, and show all other features. */
+/**
+ * The default settings that make the library and the bot visible. Clients hide these two features unless the server
+ * lists them, and show all other features.
+ */
 const DEFAULT_ITEMS = { 'feature:library': { show: { free: true } }, 'feature:bot': { show: { free: true } } };
 
 function getSeason(date: Date): string {

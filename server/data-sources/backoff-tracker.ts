@@ -8,7 +8,7 @@ import { getBackoffDelay } from '../../src/foundation/time/waiting';
  */
 export const UNREACHABLE_PAUSE_MS = MINUTE;
 const MAX_BACKOFF_MS = 30 * MINUTE;
-/** The longest time for which a data source can ask the server to wait. */
+/** The longest back-off. If a data source asks the server to wait longer, the server waits only this long. */
 const MAX_RETRY_AFTER_MS = DAY;
 
 /**

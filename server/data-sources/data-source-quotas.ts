@@ -59,7 +59,10 @@ export class DataSourceQuotas {
     );
   }
 
-  /** Counts a request towards the quotas of the clients that wait for its response. They share its weight. */
+  /**
+   * Counts a request towards the quotas of the clients that wait for its response. The request's weight is divided
+   * among these clients.
+   */
   addUsage(url: URL): void {
     const clients = getClientNetworksOfCurrentTask();
     if (clients.length === 0) return;

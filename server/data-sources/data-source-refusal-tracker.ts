@@ -15,9 +15,9 @@ interface RefusalOptions {
 }
 
 /**
- * Remembers which data sources have refused a request, and their responses. An unusual request may have caused the
- * refusal, so at first it only applies to the client that sent the request. It applies to all clients as soon as
- * several clients, or the server itself, were refused. With `isForAll` it applies to all clients at once.
+ * Remembers which data sources have refused a request, and their responses. At first a refusal applies only to the
+ * client that sent the request, because an unusual request may have caused it. It applies to all clients once several
+ * clients or the server itself were refused, or at once if `isForAll` is set.
  */
 export class RefusingDataSourceTracker {
   private readonly backoffs = new BackoffTracker();

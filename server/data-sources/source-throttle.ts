@@ -23,9 +23,12 @@ import { getClientNetworksOfCurrentTask } from './data-source-quotas';
 const [SERVER_SHARE, CLIENTS_SHARE, HEAVY_CLIENTS_SHARE] = [1, 0.8, 0.6];
 /** Added to a data source's time window, because requests may arrive closer together than they were sent. */
 const ARRIVAL_MARGIN_MS = SECOND / 2;
-/** How long a client's request may wait. Clients give up soon after, and would take the data source for unreachable. */
+/**
+ * How long a client's request waits by default. The request then fails with the status 429, because the client would
+ * soon give up and take the data source for unreachable.
+ */
 const MAX_WAIT_MS = 5 * SECOND;
-/** A client's total weight below this value is a rounding error. */
+/** A client's total weight below this value counts as 0, because it is only a rounding error. */
 const MIN_WEIGHT = 1e-6;
 const ONE_BY_ONE = { maxRunning: 1, maxRunningPerClient: 1, maxWaitingPerClient: Infinity };
 

@@ -11,7 +11,7 @@ const MAX_FRAME_BYTES = 1024 * 1024;
  */
 export interface SocketHandlers {
   opened(): void;
-  /** Called with each message, and without one for a ping or pong. */
+  /** Called with each received message. Also called without an argument when a ping or pong arrives. */
   received(frame?: Buffer): void;
   closed(reason: string): void;
 }

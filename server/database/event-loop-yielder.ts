@@ -3,13 +3,19 @@ import { FairQueue } from '../requests/load-control/fair-queue';
 import { ClientsDisconnectedError, getCurrentTask } from '../requests/load-control/server-task';
 
 const MAX_STEP_MS = 3;
-/** The longest pause between two steps of long work, if other requests need that much time. */
+/**
+ * The longest pause between two steps of long work. Other requests are served during the pause. After this time the
+ * work continues, even if more requests are waiting.
+ */
 const MAX_PAUSE_MS = 15;
 /**
  * A turn of the event loop that takes less time than this counts as idle, unless a new connection was accepted in it.
  */
 const IDLE_TURN_MS = 0.1;
-/** How many long jobs of one client may wait for their next step at the same time. */
+/**
+ * How many long jobs of one client may wait for their next step at the same time. Further jobs fail with the status
+ * 429, unless they may already have written something.
+ */
 const MAX_WAITING_PER_CLIENT = 40;
 
 /**
@@ -39,8 +45,8 @@ function endTurn(): void {
 
 /**
  * Waits until other requests were served, but not much longer than `MAX_PAUSE_MS`, and then lets one long job continue.
- * A hundred long jobs therefore delay a short request no more than one does. The wait ends after a turn of the event
- * loop that had nothing to do, because Node accepts only one new connection per turn and many may be waiting.
+ * A hundred long jobs therefore delay a short request no more than one does. The wait ends early only after an idle
+ * turn of the event loop: Node accepts one new connection per turn, and many may be waiting.
  */
 function pauseForOthers(pausedAt: number, lastTurnAt = pausedAt): void {
   const connectionCount = getConnectionCount();

@@ -1,4 +1,7 @@
-/** Prevents two servers from using the same database, which would store every liquidation twice. */
+/**
+ * Prevents two servers from using the same database. Otherwise both would record the same liquidations from the
+ * exchanges, and each would be stored twice.
+ */
 import { closeSync, mkdirSync, openSync } from 'node:fs';
 import { dirname } from 'node:path';
 import Sqlite from 'better-sqlite3';

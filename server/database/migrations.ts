@@ -1,6 +1,6 @@
 /**
- * The database stores how many of these migrations it has had. Add new ones at the end, and never change one that was
- * released.
+ * The SQL scripts that bring the database to the newest format. The database stores how many of them have been applied,
+ * so add new ones at the end, and never change one that was released.
  */
 export const MIGRATIONS: readonly string[] = [
   // 1: the latest data of each outside source.

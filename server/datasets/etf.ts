@@ -21,7 +21,10 @@ const FULL_TABLE_URL = 'https://farside.co.uk/bitcoin-etf-flow-all-data/';
  */
 const BACKUP_URL = 'https://api.coinmarketcap.com/data-api/v3/etf/overview/netflow/chart?category=all&range=';
 const BACKUP_SITE: SourceSite = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/etf/bitcoin/' };
-/** How long after the end of a day in UTC all funds have reported. A UTC day ends in New York's early evening. */
+/**
+ * How long after the end of a UTC day its total from the backup source is left out, because some funds may not have
+ * reported yet.
+ */
 const REPORTED_AFTER_MS = 12 * HOUR;
 
 /**
@@ -37,9 +40,7 @@ interface EtfData {
   launch?: string;
   cum?: DayValue[];
   fundCum?: Record<string, number>;
-  /**
-   * Whether the last day with a total lacks a fund that reported on the day before, so that the total is incomplete.
-   */
+  /** Whether the latest daily total is incomplete, because a fund that reported on the day before is still missing. */
   partial: boolean;
   /** Always empty, because no public source tells how much money and how many bitcoins each fund holds. */
   fundInfo: Record<string, never>;
@@ -70,8 +71,8 @@ function toFlowDays({ funds, rows }: EtfData): EtfFlowDay[] {
 }
 
 /**
- * Whether a fund that reported on the day before is missing on the last of the given days. False if only the total of
- * the last day is known.
+ * Whether the last of the given days lacks a fund that reported on the day before. False if only the total of the last
+ * day is known.
  */
 function isFundMissing(days: readonly EtfFlowDay[]): boolean {
   const [previous, last] = [days.at(-2)?.[1].funds, days.at(-1)?.[1].funds];

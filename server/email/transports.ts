@@ -29,7 +29,7 @@ export function createSmtpTransport(url: string, from: string, name = 'Jovimar')
   };
 }
 
-/** Only the user that runs the server can read the files. */
+/** The permissions of stored e-mails: only the system user that runs the server can read them. */
 const OWNER_ONLY = { mode: 0o600 };
 /** How many characters of an e-mail are printed on the console. */
 const MAX_PRINTED_CHARACTERS = 1500;
@@ -38,7 +38,10 @@ const MAX_PRINTED_CHARACTERS = 1500;
  * because anybody can cause e-mails.
  */
 const MAX_FOLDER_BYTES = 500 * 1024 * 1024;
-/** A smaller file is counted with this size, because small files also take a block of the disk and time to list. */
+/**
+ * Each file in the folder of stored e-mails counts as at least this large, because even a small file takes a block of
+ * the disk and time to list.
+ */
 const MIN_FILE_BYTES = 16 * 1024;
 
 function getCountedBytes(bytes = 0): number {

@@ -6,13 +6,16 @@ import { createEventLoopYielder } from '../database/event-loop-yielder';
 import { requireValue, requireNonEmptyRows } from '../dataset-cache/data-source-reader';
 import type { DatasetSpec } from '../dataset-cache/dataset-cache';
 
-/** An HTTP address, because the aggregator doesn't offer the file over HTTPS. */
+/**
+ * The address of the aggregator's file with the offers of all exchangers. The aggregator doesn't offer the file over
+ * HTTPS.
+ */
 const ARCHIVE_URL = 'http://api.bestchange.ru/info.zip';
 const MAX_UNPACKED_BYTES = 400 * 1024 * 1024;
 const BYTES_PER_STEP = 128 * 1024;
 /**
- * How many positive reviews an exchanger needs for its offers to be used. If no exchanger of a bank has that many, the
- * next number applies.
+ * How many positive reviews an exchanger needs for its offers to be used. If none of the exchangers that buy USDT at a
+ * bank has that many, the next number applies to this bank.
  */
 const MIN_REVIEWS = [5000, 500, 0];
 /**
@@ -74,9 +77,9 @@ async function findRowsWith(id: string, file: Uint8Array): Promise<string[][]> {
 }
 
 /**
- * Returns the type of a payment method as in `Bank.type`; undefined for cash, and for coins if the file lists them
- * separately. A file with only four kinds lists coins together with electronic money, so coins get type 1. It also
- * lists cards together with banks, so cards are recognised by their names.
+ * Converts the file's `kind` of a payment method to a `Bank.type`, or to undefined for kinds that aren't used, such as
+ * cash. A file with only four kinds doesn't separate cards from banks, so cards are recognised by their names. It lists
+ * coins as electronic money.
  */
 function getBankType(kind: number, name: string, hasFourKinds: boolean): number | undefined {
   if (hasFourKinds) return [1, CARD_NAME.test(name) ? 2 : 3, 4][kind];

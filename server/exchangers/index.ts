@@ -19,7 +19,7 @@ import { exchangerOffersDataset } from './exchanger-offers';
  * up.
  */
 const MAX_WAIT_MS = 7000;
-/** Older rates aren't returned. The device then keeps its last rate or estimates one. */
+/** Rates older than this aren't returned. The device then keeps its last rate or estimates one. */
 const MAX_RATE_AGE_MS = HOUR;
 
 const createUnreachableError = () => new HttpError(502, 'source', 'The exchangers did not answer');

@@ -31,7 +31,10 @@ function detectVideoType(head: Buffer): string | null {
   return head.length > 4 && head.readUInt32BE() === 0x1a45dfa3 ? 'video/webm' : null;
 }
 
-/** The error contains the position at which the upload has to continue. */
+/**
+ * Creates the error for a video upload that doesn't continue where the stored part ends, or that is finished before the
+ * whole file has arrived. `got` is the position at which the upload has to continue.
+ */
 const createOffsetError = (got: number) => new HttpError(409, 'bad_offset', 'The upload stands elsewhere', { got });
 
 export function articleAttachmentRoutes(services: LibraryServices): FastifyPluginAsyncTypebox {

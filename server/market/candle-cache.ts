@@ -14,13 +14,16 @@ const CACHE_MS = 3000;
 const MAX_CACHE_MS = 45_000;
 const MAX_CACHED_CANDLES = 100_000;
 /**
- * How many lists of candles may be loaded at the same time, in total and per client. Further requests of a client wait,
- * because several users who have just opened the app can share an address.
+ * How many lists of candles may be loaded at the same time, in total and per client. Up to 20 further requests of a
+ * client wait instead of being refused, because several users behind one network address may have just opened the app.
  */
 const CONCURRENCY = { maxRunning: 16, maxRunningPerClient: 4 };
 const BACKGROUND_CONCURRENCY = { maxRunning: 8, maxRunningPerClient: 2, maxWaitingPerClient: 120 };
 
-/** An average needs at least this many exchanges, if that many list the pair. */
+/**
+ * Average candles need at least this many exchanges, or all that have a plausible price for the pair if there are
+ * fewer. If rate limits leave fewer than that, the request is refused.
+ */
 const MIN_EXCHANGES = 3;
 
 function createBusyError(): HttpError {

@@ -34,18 +34,18 @@ export const EXCHANGE_TIMEOUT_MS = 3000;
 const PRICE_CACHE_MS = 4000;
 const MAX_CACHED_PRICES = 2000;
 /**
- * How many single prices may be requested within two seconds, from all exchanges together. They are spread evenly over
- * eight exchanges, and the one with the strictest limit allows ten requests in this time.
+ * If this many single prices were requested within two seconds, the exchanges' complete price lists are loaded instead.
+ * The requests are spread over eight exchanges, and the one with the strictest rate limit allows ten in this time.
  */
 const MAX_SINGLE_PRICES = 80;
 /**
- * At this exchange a single price counts as much towards the rate limit as the whole list, so the list is always
- * loaded.
+ * At this exchange, a request for a single price counts as much towards the rate limit as one for all prices. Therefore
+ * all prices are always loaded.
  */
 const LIST_ONLY_EXCHANGE: ExchangeId = 'kucoin';
 /**
- * Limits the requests for candles. All clients together may use half of an exchange's rate limit. A single client may
- * use at most half of what the others have left of that.
+ * Limits the requests for candles. All clients together may use half of an exchange's rate limit. A single client's
+ * requests may make up at most half of what is still unused, which is a third of what the others leave.
  */
 const CANDLE_QUOTA = { clientsShare: 0.5, sharePerClient: 1 / 2 };
 /**

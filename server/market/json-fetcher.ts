@@ -22,15 +22,16 @@ const REFUSED_STATUSES = new Set([403, 429]);
 export class DataSourceUnavailableError extends Error {}
 
 /**
- * Longer responses take a millisecond or more to parse, so the server first processes other requests. They are parsed
- * even if the client has disconnected, because the next client will need the data, too.
+ * Before the server parses a response longer than this, it processes other requests, because parsing takes a
+ * millisecond or more. The response is parsed even if the client has disconnected, because the next client will need
+ * the data, too.
  */
 const LARGE_RESPONSE_BYTES = 32 * 1024;
 
 const headers = { accept: 'application/json' };
 /**
- * How long a request may wait for the rate limit of its data source. It is short, because an average can do without a
- * single exchange.
+ * How long a client's request may wait for the rate limit of its data source before it fails. The time is short,
+ * because an average can do without a single exchange. The server's own requests wait longer.
  */
 const MAX_THROTTLE_WAIT_MS = 300;
 

@@ -28,7 +28,10 @@ const COLLECT_MS = 20;
  */
 const REQUEST_INTERVAL_MS = SECOND;
 const TICKERS_PER_REQUEST = 300;
-/** How many uncached tickers one client may request per minute. */
+/**
+ * How many uncached tickers one client may request per minute. Further requests of the client are passed on to the data
+ * source instead of being answered from this cache.
+ */
 const MAX_NEW_TICKERS_PER_CLIENT = 3000;
 
 interface ScreenerRow {

@@ -16,8 +16,8 @@ const FILE_HEADERS = {
 };
 
 /**
- * Parses a Range header into a start and an exclusive end. Returns null for the whole file, also if the header is
- * invalid.
+ * Parses a Range header into a start and an exclusive end. Returns null if the header is missing or invalid; the whole
+ * file is then sent.
  */
 function parseRange(header: string | undefined, size: number): [number, number] | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];

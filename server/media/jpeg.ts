@@ -7,19 +7,22 @@ import { HttpError } from '../requests/kit/http-error';
 const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
 const MAX_JPEG_BYTES = 1024 * 1024;
 /**
- * A progressive JPEG has about ten scans, and a browser draws the picture again for each. Files with very many would
- * block it.
+ * A JPEG with more scans than this is refused, because a browser draws the picture again for each scan. A usual
+ * progressive JPEG has about ten.
  */
 const MAX_SCANS = 100;
 const SCAN_MARKER = Buffer.from([0xff, 0xda]);
 
 /** The JPEG markers after which the picture's size is stored: those of baseline, extended and progressive frames. */
 const FRAME_MARKERS = new Set([0xffc0, 0xffc1, 0xffc2]);
-/** The number of bytes that contain the marker, length, precision, height and width. */
+/** The number of bytes at the start of a JPEG frame that contain its marker, length, precision, height and width. */
 const FRAME_HEADER_BYTES = 9;
-/** Markers of Huffman and quantisation tables, of the restart interval, and of comments. */
+/**
+ * JPEG markers that may come before the picture's size: those of Huffman and quantisation tables, of the restart
+ * interval, and of comments.
+ */
 const TABLE_MARKERS = new Set([0xffc4, 0xffdb, 0xffdd, 0xfffe]);
-/** The first of 16 markers for data of applications. */
+/** The first of the 16 JPEG markers for application data. */
 const APPLICATION_MARKER = 0xffe0;
 
 export const PictureField = Type.Object({ data: Type.String() }, createFieldErrorCodeOption('bad_image'));

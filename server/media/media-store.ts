@@ -15,7 +15,7 @@ export interface StoredFile {
   id: string;
   article: string | null;
   at: number;
-  /** Null while the file is being uploaded. */
+  /** The file's MIME type, or null while the file is being uploaded. */
   type: string | null;
   size: number;
   w: number | null;
@@ -104,8 +104,8 @@ export class MediaStore {
   }
 
   /**
-   * Returns the bytes from `from` until the end of their part, but at most until `to`. Null if the file was deleted in
-   * the meantime.
+   * Returns the file's bytes from `from` up to, but not including, `to`. Returns fewer if the stored part in which they
+   * begin ends earlier, and null if the file was deleted in the meantime.
    */
   readPart(id: string, from: number, to: number): Buffer | null {
     const part = this.store

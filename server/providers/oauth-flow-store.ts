@@ -17,7 +17,7 @@ export type OAuthFailureCode = 'oauth_denied' | 'oauth_provider' | 'no_email';
 export type OAuthOutcome = { mail: string; digits: string } | { failure: OAuthFailureCode };
 
 export interface OAuthFlow {
-  /** The provider receives this id as `state`, and adds it to the URL to which the user returns. */
+  /** The id of this sign-in. The provider receives it as `state`, and adds it to the URL to which the user returns. */
   id: string;
   provider: OAuthProviderId;
   secretHash: string;
@@ -25,7 +25,7 @@ export interface OAuthFlow {
   clientInfo: ClientInfo;
   at: number;
   attempts: number;
-  /** Missing until the user returns from the provider. */
+  /** The result of the sign-in at the provider. Missing until the user returns from there. */
   outcome?: OAuthOutcome;
 }
 

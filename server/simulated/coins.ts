@@ -110,7 +110,7 @@ const STABLE: readonly Coin[] = [
   ['USTC', 0.0072, 0.045, 2e6, 2021],
 ];
 
-/** By exchange: the coins whose trading has ended there, but which the exchange still lists with their last price. */
+/** Coins whose trading on an exchange has ended, by exchange. The exchange still lists them with their last price. */
 const CLOSED_PAIRS: Readonly<Partial<Record<string, readonly string[]>>> = {
   binance: ['EOS', 'XEM', 'WAVES'],
   gate: ['WAVES'],
@@ -122,7 +122,10 @@ const DELISTED_COINS = ['XEM', 'WAVES'];
 
 const ON_EVERY_EXCHANGE = 22;
 const COINS_WITH_USDC_PAIR = ['BTC', 'ETH', 'SOL', 'XRP'];
-/** A different coin with the same ticker on one exchange, which the app's average price has to leave out. */
+/**
+ * On this exchange, the ticker belongs to a different coin than elsewhere. The app has to leave this exchange out of
+ * the coin's average price. `factor` is how many times higher the price is here.
+ */
 const NAMESAKE = { ex: 'bitget', base: 'LUNA', factor: 2.6 };
 
 export interface Pair {
@@ -146,7 +149,7 @@ interface TradedCoin {
   reach: number;
 }
 
-/** The price of coins that represent a euro: what a euro costs on the currency market. */
+/** The price in dollars of coins that represent one euro. It follows the exchange rate of the euro. */
 const EURO_PRICE: PriceSeries = {
   bar: (from, to) => getCrossRateCandle('EUR', 'USD', from, to) ?? { o: 1, h: 1, l: 1, c: 1, v: 0 },
   at: (time) => EURO_PRICE.bar(time, time + 1000).o,

@@ -53,7 +53,10 @@ const EXCHANGERS = [
 ] as const;
 const UPDATE_INTERVAL_MS = 5 * MINUTE;
 
-/** Encodes the table as Windows-1251. Only Russian letters are supported. */
+/**
+ * Converts table rows to semicolon-separated text (CSV) in the Windows-1251 encoding. Besides ASCII, only Russian
+ * letters without "ё" are supported.
+ */
 function encodeTable(rows: readonly (readonly unknown[])[]): Buffer {
   const text = rows.map((row) => row.join(';')).join('\n');
   return Buffer.from(

@@ -123,7 +123,7 @@ export const COMMODITIES: readonly IndexListing[] = [
   ['NYMEX:PA1!', 'PA=F', 'Palladium Futures', 1_650, 0.022, TRADING_HOURS.weekdays, 'US', 'USD', 'metal/palladium'],
 ];
 
-/** `of` is the future's underlying: a coin, or an index by its symbol on Yahoo Finance. */
+/** A future in the simulated market. `of` is its underlying: a coin, or an index by its symbol on Yahoo Finance. */
 type FuturesListing = readonly [ticker: string, yahoo: string, name: string, of: string, logo: string];
 
 export const FUTURES_LISTINGS: readonly FuturesListing[] = [

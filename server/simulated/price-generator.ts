@@ -63,8 +63,8 @@ export function moveSimulatedMarketToQuietDay(): void {
 
 const WEEK = 7 * DAY;
 /**
- * The Monday after `FROZEN_DAY`, the date at which some tests freeze the market. `skipWeekends` counts from this
- * Monday, so dates near it hardly change when the weekends are left out.
+ * The Monday from which `skipWeekends` counts. It is next to `FROZEN_DAY`, the date on which some tests set the market,
+ * so leaving out the weekends hardly changes the dates in these tests.
  */
 const REFERENCE_MONDAY = (FROZEN_DAY + 1) * DAY;
 

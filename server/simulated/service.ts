@@ -23,7 +23,10 @@ export interface ServiceResponse {
   body: string | Uint8Array;
 }
 
-/** Returns undefined if the service doesn't have the requested path. */
+/**
+ * Simulates an outside service: returns the response to a request, or undefined if the service doesn't have the
+ * requested path.
+ */
 export type SimulatedService = (request: ServiceRequest) => ServiceResponse | undefined;
 
 export function createJsonResponse(value: unknown, status = 200): ServiceResponse {

@@ -9,8 +9,8 @@ import { type HolidayCalendar, EXCHANGE_HOLIDAYS, EARLY_CLOSE_DAYS } from './hol
 type Sunday = readonly [month: number, which: number];
 
 /**
- * The times are in minutes after midnight (UTC). The market is open only from Monday to Friday, unless `always` or
- * `weekends` is set.
+ * When a market opens (`from`) and closes (`to`), in minutes after midnight (UTC). The market is open only from Monday
+ * to Friday, unless `always` or `weekends` is set.
  */
 export interface TradingHours {
   from: number;

@@ -14,7 +14,10 @@ import { RateLimiter } from '../requests/kit/rate-limiter';
 import { runDetachedFromClient } from '../requests/load-control/server-task';
 
 const KEEP_SENT_MS = 90 * DAY;
-/** Longer texts are shortened. They aren't refused, because the device would then try to send them again and again. */
+/**
+ * The most characters that are kept of a message's text, and of each additional field such as its title. Longer texts
+ * are cut instead of refused, because the device would send a refused message again and again.
+ */
 const MAX_LENGTHS = { text: 50_000, aside: 4000 };
 /**
  * The limit for all stored messages together, so that nobody can fill the server's disk. When it is exceeded, the
@@ -69,8 +72,8 @@ function createTicketText(message: Static<typeof MessageBody>, mail: string | un
 
 export class SupportTicketOutbox {
   /**
-   * Limits the messages per network and day. Further messages are refused with status 403. After a 429, a device would
-   * delete the pictures of its message.
+   * Limits the messages per network and day. Further messages are refused with status 403 instead of 429, because a
+   * device deletes the pictures of a message after a 429.
    */
   private readonly dailyLimiter: RateLimiter;
   private currentRun = Promise.resolve();

@@ -97,15 +97,16 @@ const drawingAlerts = {
    * exists.
    */
   pruneDraw,
-  /** Polls the markets on whose charts drawings have alerts. */
+  /** Starts polling the prices that alerts on drawings need, and stops polling those that are no longer needed. */
   watchDraw,
   lineAt: getLinePricesAt,
   drawForm,
 };
 /**
  * `sample` records the values that rules on sharp moves watch, and `flush` stores them. `move` calculates how far such
- * a value has moved. `check` returns the notification that a rule would send now, and `evaluate` checks all rules.
- * `liqTick` checks the alerts on liquidations.
+ * a value has moved. `check` returns the notification that a rule would send now. `evaluate` checks the rules and sends
+ * the notifications of those that fire, except for rules on liquidations and market news. `liqTick` does the same for
+ * rules on liquidations, and `startLiq` starts the timer that calls it.
  */
 const ruleChecks = { sample, flush, move, check, evaluate, liqTick, startLiq };
 /**

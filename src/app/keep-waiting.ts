@@ -14,15 +14,19 @@ import { MINUTE } from '../foundation/time/durations';
  */
 export const DEVICE_SLEEP_THRESHOLD = 5 * MINUTE;
 /**
- * How long to wait if all requests have failed. The wait doesn't end at the first failure, because a device that wakes
- * up has no connection at first.
+ * How long to wait for a missing price or exchange rate if all requests for it have failed. The wait doesn't end at the
+ * first failure, because a device that wakes up has no connection at first.
  */
 const TIMEOUT_AFTER_FAILURE = MINUTE / 6;
 
-/** The longest wait. It isn't prolonged when the connection to the app's server is lost and returns. */
+/** The longest wait for a missing price or exchange rate. Reconnecting to the app's server doesn't extend it. */
 const MAX_WAIT = MINUTE;
 
-/** The waits by name: when each began, since when there has been a connection, and when it was last checked. */
+/**
+ * The waits for missing values, by `waitId`. `began` is when the wait began, and `seen` when the value was last
+ * checked. `since` is when the app's server could be reached again, or the same as `began` if the connection hasn't
+ * changed since.
+ */
 const waits = new Map<string, { began: EpochMilliseconds; since: EpochMilliseconds; seen: EpochMilliseconds }>();
 QZ.on('net:online', () => waits.clear());
 QZ.on('server:conn', (answers) => {

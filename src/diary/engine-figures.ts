@@ -83,8 +83,8 @@ import { hasNewlyPricedAsset, getPriceInDollarsOnDay } from './days/price-on-day
 import { dayNow } from '../foundation/time/days';
 
 /**
- * The days that `doubtOldDays` has checked since the app started, by portfolio id. `doubtOldDays` marks such a day
- * again only if the day has no version of the closing rules.
+ * The days that `doubtOldDays` has checked since the app started, by portfolio id. They aren't marked again, except
+ * days that have no version of the closing rules.
  */
 const recheckedDaysByPortfolio = new Map<string, Set<Day>>();
 
@@ -160,9 +160,9 @@ const rates = {
     ratesThen: getExchangeRatesOnDay,
   }),
   /**
-   * Units of a currency for one dollar on the day of a view, or null if unknown. For the ruble and bitcoin, the rate is
-   * calculated from the portfolio's value in dollars and in that currency. If `cost` is true, the exchange rate that is
-   * stored for the day is preferred.
+   * Returns the exchange rate of a day: units of the currency for one dollar, or null if unknown. For the ruble and
+   * bitcoin, the rate is the portfolio's value in that currency divided by the value in dollars, or the day's stated
+   * rate if these values are unknown. If `cost` is true, the stated rate is used first.
    */
   unitsAt: (view: DayRates | null, currency?: string | null, cost?: boolean) =>
     getDayExchangeRate(view, currency, cost, getRateNow),
@@ -207,8 +207,8 @@ const days = {
     return closed !== null;
   },
   /**
-   * Updates closed days with stored exchanger quotes and live prices where these are more reliable, and corrects live
-   * prices near a share split. Returns whether any day changed.
+   * Updates closed days with stored live prices and exchanger quotes that are more reliable than the days' own figures.
+   * Returns whether any day changed.
    */
   offerSeen(): boolean {
     const improved = applyLivePricesToClosedDays(requireComputedDiary(), dayNow());

@@ -21,8 +21,8 @@ export interface CurrentRateSettings {
 }
 
 /**
- * Units of a currency for one dollar on a past day. If the rate was estimated from an exchanger quote of another day,
- * `away` is the number of days between the two, like `fxAway` in a closed day.
+ * Units of a currency for one dollar on a past day. `away` is set if the rate is uncertain, and has the same meaning as
+ * `fxAway` in a closed day.
  */
 export interface HistoricalRate {
   rate: number;
@@ -91,8 +91,8 @@ export interface Settings extends CurrentRateSettings {
   /** The season at the app's last check. When it has changed, users of the seasonal theme get a message. */
   seasonSeen?: string;
   /**
-   * The version of the app that selected the autumn theme in place of the standard one. Also set if the user had
-   * another theme, which then stayed. Absent if the app hasn't checked this yet.
+   * The version of the app that introduced the autumn theme to this diary. The theme replaced the standard one, but no
+   * other theme that the user had chosen. Absent if this hasn't been done yet.
    */
   autumnIntro?: string;
   /**
@@ -202,7 +202,7 @@ export interface Settings extends CurrentRateSettings {
   opOrder?: unknown;
   /** How many recent operations are shown. */
   opsRecent?: number;
-  /** How the journal is grouped. */
+  /** How the journal is grouped: "day", "type" or "asset". Absent means by day. */
   opsGroup?: string;
 
   // Markets and community
@@ -257,8 +257,8 @@ export interface Settings extends CurrentRateSettings {
   /** "api" for a portfolio that follows a linked account, "sum" for a combined portfolio, absent for any other. */
   pfKind?: 'api' | 'sum';
   /**
-   * The version of the app that last looked for older days in the portfolio history that some builds contain. Each
-   * version looks once.
+   * The version of the app that last checked the portfolio history included in the build for older days to import. Each
+   * version checks only once.
    */
   preloadSeen?: string;
 

@@ -67,7 +67,7 @@ export interface Category {
   /** Whether the user enters the category's value manually, for example that of a sub-account. */
   manual?: boolean;
   /**
-   * What usually makes up the difference when the user changes the category's composition: the cash fund, the
+   * What makes up the difference when a change of the category's assets changes its value: the cash fund, the
    * category's own result, or money from outside.
    */
   diffSource?: 'fund' | 'income' | 'ext';
@@ -82,8 +82,8 @@ export interface DeletedCategory {
   t: EpochMilliseconds;
   fund?: true;
   /**
-   * The category that received the deleted category's holdings. It also receives units that later edits of earlier
-   * operations leave in the deleted category.
+   * The category that received the deleted category's holdings. If a late reward or an edited earlier operation leaves
+   * units in the deleted category, they move here too.
    */
   heir: string;
   /** The ids of the assets that belonged to the category. */
@@ -103,11 +103,15 @@ export interface Baseline {
   /** The units of each asset in each category. */
   alloc: Allocation;
   /**
-   * By how many dollars the value of the baseline's holdings exceeds the total that the imported report states. This
-   * difference counts as money brought in on the next day.
+   * The value of the baseline's holdings less the total that the imported report states, in dollars. This difference
+   * counts as money brought in on the next day. In a combined portfolio, this also includes money brought into the
+   * members that their last known values don't contain yet.
    */
   flow: number;
-  /** Set in a combined portfolio if a member's reports have no quantities, so that its holdings are missing here. */
+  /**
+   * Set in a combined portfolio if the holdings of a member portfolio are missing here, because its imported reports
+   * contain no quantities.
+   */
   gap?: true;
 }
 
@@ -155,19 +159,18 @@ export interface Operation {
   /** In a combined portfolio: the id of the member to which the operation belongs. */
   pf?: string;
   /**
-   * Set on operations from a linked account. "trade", "move" and "fee" are records of the account, and "adjust"
-   * corrects a quantity to the account's balance. "open", "gap" and "gapout" were added by the app to explain that
-   * balance.
+   * How an operation of a linked account came about. "trade", "move" and "fee" were reported by the account. The app
+   * added the others to match the account's balances: "adjust", "open", "gap" and "gapout".
    */
   api?: string;
   /**
-   * Set on corrections of a linked account, and on operations that the app inferred from its balances: the time of the
-   * account reading that created or last confirmed them.
+   * The time of the account reading that created or last confirmed the operation. Only set on operations that the app
+   * derived from a linked account's balances.
    */
   run?: EpochMilliseconds;
   /**
-   * In a combined portfolio: what the operation did in the member to which it belongs. The ledger applies the same
-   * moves, because an operation such as "hold 3 BTC" would do something else with the holdings of all members.
+   * Only in a combined portfolio: how the operation changed the holdings of its member portfolio. The ledger repeats
+   * these changes, because an operation such as "the quantity is now 3 BTC" refers to that member's holdings only.
    */
   did?: OperationMoves;
 
@@ -237,19 +240,24 @@ export interface Operation {
   /** For a valuation: the dollar price of the stablecoin in `stable`. One dollar if this is missing. */
   stablePrice?: number;
   /**
-   * For a valuation: whether the difference is the category's own result. Otherwise the cash fund makes it up. If the
-   * category is the cash fund itself, the difference then counts as money brought in or taken out.
+   * For a valuation: whether the change in value is the category's own gain or loss. Otherwise the cash fund makes up
+   * the difference. For the cash fund itself, the difference then counts as money brought in or taken out.
    */
   income?: boolean;
   /** For a composition: the units of each asset that the category holds from then on. */
   parts?: Amounts;
-  /** For a composition: whether the category keeps its value. USDT then makes up the difference. */
+  /** For a composition: whether USDT is added or removed so that the category keeps its value. */
   keepValue?: boolean;
-  /** For a composition: what makes up the difference. If this is missing, the cash fund does. */
+  /**
+   * For a composition: what makes up the difference if the category's value changes. The cash fund if this is missing.
+   */
   source?: 'fund' | 'income' | 'ext';
   /** The value that `source` had before a migration changed it. */
   m180?: string;
-  /** For a correction: whether the difference is money brought in or taken out. Otherwise it is a gain or a loss. */
+  /**
+   * For a correction: whether the change in quantity counts as money brought in or taken out. Otherwise it counts as a
+   * gain or a loss.
+   */
   asFlow?: boolean;
   /**
    * For a correction that records a share split: the factor by which the units in every category are multiplied.
@@ -299,9 +307,10 @@ export interface DayRecord {
   /** For currencies other than the ruble, by code: units that exchangers charged for one dollar. */
   readonly fxb?: Readonly<Amounts>;
   /**
-   * For exchange rates that may still be replaced by more reliable ones, by currency: how many days lie between this
-   * day and the exchanger quote from which the rate was estimated. 100,000 means that there was no quote or that the
-   * rate has to be checked again, and 0.5 that the rate was requested before the day was over everywhere.
+   * How uncertain an exchange rate is, by currency. More reliable rates may replace such a rate. For a rate estimated
+   * from an exchanger quote of another day, the number is how many days away that quote is, plus 1000 if a bank's rates
+   * were used for the estimate. 100,000 means that there was no quote or that the rate must be checked again. 0.5 means
+   * that the day's official rate wasn't available yet, so it is requested again later.
    */
   readonly fxAway?: Readonly<Amounts>;
   /** The candle of the portfolio's value, in dollars. */
@@ -379,7 +388,10 @@ export interface LiveRecord {
   fxs: Amounts | null;
 }
 
-/** The terms of a stake from a day on. The fields are those of `Stake`, or null if the stake had none. */
+/**
+ * The terms of a stake that apply from day `d` on. The other fields have the same meaning as in `Stake`, and are null
+ * if the stake had no such value.
+ */
 export interface StakeVersion {
   d: Day;
   qty: number | null;
@@ -396,7 +408,7 @@ export interface StakeChange {
   d: Day;
   /** The changed fields, each with its old and new value. */
   ch: [key: string, from: unknown, to: unknown][];
-  /** Set if the change corrects a wrong entry and therefore applies from the start. */
+  /** Set if the change corrects a wrong entry. The new terms then apply from the start of the stake. */
   fix?: true;
   /** Set if the exchange changed the yearly rate. */
   auto?: true;
@@ -469,12 +481,15 @@ export interface Stake {
   paidInto?: Record<Day, string>;
 }
 
-/** What a stake pays up to a day. The plan is calculated from the stake's terms whenever it is needed. */
+/**
+ * The rewards and the status of a stake up to a requested day. They are calculated from the stake's terms whenever they
+ * are needed.
+ */
 export interface StakePlan {
   /**
-   * The payouts: `q` units of reward on day `d`. `n` is the number of the payout, beginning with 1. `part` is only set
-   * if the stake or its terms ended between two payout days. It is the fraction of the usual payout period that had
-   * passed.
+   * The payouts: `q` units of reward on day `d`, numbered from 1 (`n`). `part` is only set for a payout between two
+   * regular payout days, which is made when the stake or its term ends or when the user changes the terms. `part` is
+   * the fraction of the payout period that had passed.
    */
   pays: { d: Day; q: number; n: number; part?: number }[];
   /** The units of reward paid up to the requested day. */
@@ -552,9 +567,9 @@ export interface FiatConfig {
 
 /** The user's corrections of the money brought in, in dollars. */
 export interface InflowEdits {
-  /** The corrected amounts, by the key of the entry in `flowItems` that each of them replaces. */
+  /** The corrected amounts in dollars. The keys are those of the corrected entries in `flowItems`. */
   items: Amounts;
-  /** Entries of the user that belong to no operation. `v` is the amount that each of them adds to the inflow. */
+  /** Amounts that the user added to the money brought in, without an operation. `v` is in dollars. */
   extra: { id: string; d: Day; v: number; note: string; t: EpochMilliseconds }[];
 }
 
@@ -726,7 +741,10 @@ export interface LedgerDay {
   entries: LedgerEntry[];
 }
 
-/** All data from which the ledger was replayed. The next replay compares them to find out what is still valid. */
+/**
+ * All data from which the ledger was replayed. The next replay compares it with the current data to find the first day
+ * that it must replay.
+ */
 export interface ReplayInputs {
   /** The operations in their order, including generated ones. */
   ops: readonly Operation[];
@@ -738,7 +756,10 @@ export interface ReplayInputs {
   days: readonly DayRecord[];
   /** For each asset, a text with the properties that affect the ledger. */
   assetKeys: readonly string[];
-  /** The ids of assets that were looked up but don't exist. */
+  /**
+   * The ids of assets that were looked up but don't exist. If one of these assets is added later, all days must be
+   * replayed.
+   */
   missingAssetIds: Set<string>;
   /**
    * A text with all other data that affects the replay, such as the baseline, the deleted categories and share splits.
@@ -765,14 +786,20 @@ export interface LedgerReplay {
    * callers often request one day after the other.
    */
   lastRequested: { steps: number; state: LedgerState } | null;
-  /** Assets for which an operation used the latest known price. The next close changes the value of that operation. */
+  /**
+   * The ids of assets that had no closing price yet for the day of an operation, so that the latest known price was
+   * used. The next closing price changes the value of that operation.
+   */
   assetsAwaitingClose: ReadonlySet<string>;
   /**
-   * The first day with an operation on an asset that has no price on any day. Such an operation uses the live price.
-   * Later than all days if there is none.
+   * The first day with an operation that uses the live price, because its asset has no closing price on any day. The
+   * next replay starts from this day or earlier. `AFTER_ALL_DAYS` if there is no such operation.
    */
   firstUnpricedDay: Day;
-  /** The first day that differs from the earlier replay that this one continued. Empty if all days were replayed. */
+  /**
+   * The first day that was replayed. Earlier days were copied from the previous replay. Empty if all days were
+   * replayed, `AFTER_ALL_DAYS` if none were.
+   */
   firstChangedDay: Day;
 }
 
@@ -831,9 +858,9 @@ export interface DayView {
   /** Dollars brought in, less those taken out. */
   flow: number;
   /**
-   * For money that moved in its own currency: by how many units the amount differs from `flow` converted at the day's
-   * rate, by currency. Without this correction, a deposit in tenge would show a gain or loss in tenge when the exchange
-   * rate changes during the day.
+   * What must be added to `flow` after its conversion to another currency, by currency. Operations in tenge, for
+   * example, have their own exchange rate, which may differ from the day's. Without this correction, a deposit in tenge
+   * would show a gain or loss in tenge.
    */
   flowOwn?: Amounts;
   /**
@@ -844,15 +871,16 @@ export interface DayView {
   /** The income of the day in dollars. Null if the first day comes from an imported report that doesn't state it. */
   pnl: number | null;
   /**
-   * The days since the previous view, if the change between the two doesn't count as income. This is so if too many
-   * days lie between two imported reports, or if the holdings on the day of the earlier report are unknown.
+   * The number of days since the previous day with figures. Only set if the change since then doesn't count as income,
+   * because too many days lie between two imported reports or the earlier holdings are unknown.
    */
   gap?: number;
   /** The return of the day, as a fraction. */
   ret: number;
   /**
-   * The portfolio's value on the previous day that has figures, in dollars. Null if there is none to compare with. In
-   * today's figures of a portfolio without closed days, this is an estimate of the value at midnight.
+   * The portfolio's value on the previous day that has figures, in dollars. If there is no earlier day, today's figures
+   * contain an estimate of the value at midnight. Null if the value is unknown. In today's figures, this is also null
+   * if the value was 0 or if `gap` is set.
    */
   prevUsd: number | null;
   /** Income and return by currency. */
@@ -875,15 +903,16 @@ export interface LiveView extends DayView {
   live: true;
   a: Record<string, LiveHolding>;
   /**
-   * Dollar prices of assets that only categories have: one category holds as many units as another owes. The portfolio
-   * as a whole holds none, so `a` doesn't contain them.
+   * Dollar prices of assets of which the portfolio as a whole holds none, because one category has as many units as
+   * another one owes. They are needed for the values of these categories.
    */
   between?: Amounts;
   assetSum: number;
   cats: Amounts;
   /**
-   * Dollars brought in since the last closed day, less those taken out. `flow` is 0 if today can't be compared with an
-   * earlier day, but `inflow` isn't.
+   * Dollars brought in since the previous day that has figures, less those taken out. If there is no such day, all
+   * operations count. `flow` is 0 if today can't be compared with an earlier day, but `inflow` still contains this
+   * money.
    */
   inflow: number;
   ohlc: Ohlc;
@@ -903,7 +932,7 @@ export interface PriceEntry {
   native?: number;
   /** The currency of the price in `native`. */
   cur?: string;
-  /** The exchanges whose prices make up an average. */
+  /** For an average price: the exchanges from whose prices it was calculated. */
   venues?: readonly string[];
   /**
    * Set if no new price was received for hours. The asset is still valued at this price, but it doesn't count as live.

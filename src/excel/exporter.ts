@@ -17,8 +17,8 @@ interface ExportOptions {
   live?: LiveView | null;
   charts?: boolean;
   /**
-   * Whether `build` returns a promise of a file that is compressed if the browser supports this. Otherwise it returns
-   * an uncompressed file at once.
+   * If true, `build` returns a promise of the file, which is compressed if the browser supports this. Otherwise it
+   * returns an uncompressed file at once.
    */
   async?: boolean;
 }

@@ -1,5 +1,6 @@
 /**
- * Detects splits of held shares that aren't in the diary yet. Until they are, the diary counts the old number of units.
+ * Detects splits of held shares that are missing in the diary. Without the split, the diary counts the old number of
+ * units.
  */
 import { getUnconvertedStockPriceAtDayEnd } from '../app/days/midnight-prices';
 import { getStockInstrumentKey } from '../app/days/fetch-midnight-prices';
@@ -24,8 +25,9 @@ import type { ShareSplit } from '../market/types';
 import { isFilledFromLinkedAccount } from './manual-entry';
 
 /**
- * By how many units a user's correction can differ from the result of a split. Brokers pay out fractions of a share in
- * money.
+ * If the quantity that the user enters differs from the result of a split by less than this many units plus
+ * `RELATIVE_TOLERANCE` of the quantity, the split counts as the reason for the correction. Brokers pay out fractions of
+ * a share in money.
  */
 const MAX_FRACTION_PAID_OUT = 1;
 const RELATIVE_TOLERANCE = 0.01;
@@ -99,8 +101,9 @@ function getHoldingsByPortfolio({ id }: Asset, day: Day): ReadonlyMap<string, nu
 }
 
 /**
- * Returns the splits of a share that are missing in the diary, the earliest first. The units of each one (`before`,
- * `after`) include those that the earlier ones have added.
+ * Returns the splits of a share that are missing in the diary, the earliest first. The quantities `before` and `after`
+ * of each split include the effect of the earlier missing splits. The list is empty if a linked account fills the
+ * portfolio.
  */
 export function findMissedSplits(asset: Asset): MissedSplit[] {
   if (!engine.isTv(asset) || isFilledFromLinkedAccount()) return [];

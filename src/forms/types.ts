@@ -4,7 +4,9 @@ import type { AverageQuote } from '../market/ex';
 import type { UnsupportedPair } from '../market/average/average-pairs';
 import type { InstrumentMatch } from './asset/instrument-search';
 
-/** The initial values of a new operation, or changes to a stored one when its form opens. */
+/**
+ * Values with which the form of an operation opens. For a stored operation, they replace the stored values in the form.
+ */
 export type OperationPreset = Partial<Omit<Operation, 'id' | 't' | 'type'>>;
 
 export interface AssetFormOptions {

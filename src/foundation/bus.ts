@@ -2,7 +2,10 @@ import type { Events } from '../events';
 
 export type EventName = keyof Events;
 export type EventHandler<Name extends EventName = EventName> = (value: Events[Name]) => void;
-/** The arguments of `emit` after the event's name: the event's value, which can be left out if the event needs none. */
+/**
+ * The arguments that `emit` takes after the event's name: the event's value, which is optional if its type allows
+ * `undefined`.
+ */
 type EventArguments<Value> = undefined extends Value ? [value?: Value] : [value: Value];
 
 const handlers = new Map<string, ((value: never) => void)[]>();

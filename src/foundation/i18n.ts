@@ -95,10 +95,9 @@ function add(code: string, texts: Readonly<Record<string, string>>): void {
 }
 
 /**
- * Adds a dictionary whose keys are hashes of the English texts. When an English text is changed, its old translation is
- * no longer found and the English text is shown.
- * An English text may have several meanings, one for each of its Russian phrases. The translation for one of these
- * phrases is stored under the hash of the phrase and the text together.
+ * Adds translations of a language. Their keys are hashes of the English texts, so a translation is no longer used once
+ * its English text has changed. Several Russian phrases can have the same English text. A translation for only one of
+ * these phrases has the hash of the phrase and the English text as its key.
  */
 function addHashed(code: string, texts: Readonly<Record<string, string>>): void {
   const merged = Object.assign(byHash[code] ?? createDictionary(), texts);

@@ -19,8 +19,9 @@ const page = globalThis as { QZAndroid?: HostFunctions; QZNative?: { _resolve: (
 const bridge = page.QZAndroid;
 
 /**
- * Timeouts in milliseconds for calls that the host completes alone or with a short question to the user. File dialogs
- * and share sheets have no timeout, because the user can leave them open for any time.
+ * The timeouts, in milliseconds, for functions of the native host that are called with `native.call`. Functions that
+ * aren't listed have no timeout here. Most of them open a file dialog or a share sheet, which the user can leave open
+ * for any time.
  */
 const TIMEOUTS_MS: Readonly<Record<string, number | undefined>> = {
   tvHistory: 15_000,
@@ -107,7 +108,7 @@ function withHostTimeout(
 
 /**
  * Calls a function of the host. If the host doesn't respond within about `timeoutMs` milliseconds, the result has a
- * negative status; 0 means no timeout. The promise never rejects.
+ * negative status. If `timeoutMs` is 0, the call has no timeout. The promise never rejects.
  */
 export function callNativeWithTimeout(
   timeoutMs: number,

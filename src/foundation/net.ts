@@ -45,8 +45,8 @@ export interface ResponseError extends Error {
 type SendRequest = (ms: number) => Promise<HttpResponse>;
 
 /**
- * The maximum timeout in milliseconds of the first attempt through the relay, and of the first attempt in
- * `sendHedgedRequest`. It leaves time for a second attempt by the other route.
+ * The maximum timeout in milliseconds of a first attempt that goes through the relay or belongs to a hedged request. It
+ * leaves time for a second attempt by the other route.
  */
 const FIRST_RELAY_MS = 9000;
 /** The maximum timeout in milliseconds of the direct route if the caller has asked to try it before the relay. */
@@ -224,8 +224,8 @@ async function json(url: string, timeoutMs?: number, options?: NetGetOptions): P
 let networkChangeTimer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * Must be called after a change of the network. Forgets which routes have failed and which rate limits apply. Changes
- * come in bursts, so this happens shortly after the last one.
+ * Forgets which routes have failed and which rate limits apply. Must be called after each change of the network. Such
+ * changes often come in quick succession, so the function waits for the last one.
  */
 function changed(reason = ''): void {
   clearTimeout(networkChangeTimer);

@@ -1,4 +1,6 @@
-/** The module `store`: stores the diary and the records beside it on this device, and exchanges files with the user. */
+/**
+ * The module `store`: stores the diary and the app's other data on this device, and opens and saves files for the user.
+ */
 import { native } from './native';
 import { QZ } from './qz';
 import { confirmBeforeUnload } from './reload';

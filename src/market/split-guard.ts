@@ -1,7 +1,7 @@
 /**
- * Recognises prices after a share's split that the archive doesn't know yet. After a split of 1:10, a share costs a
- * tenth of yesterday's price although nothing was lost. Alerts and demo accounts therefore don't use such a price until
- * the archive has been updated.
+ * Detects a share's split before the archive of candles contains it. After a split of 1:10, a share costs a tenth of
+ * yesterday's price although nothing was lost. Demo accounts therefore don't use such a price until the archive has
+ * been updated. Alerts wait for this too, but for an hour at most.
  */
 import { isOlderThan } from '../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../foundation/time/durations';
@@ -14,8 +14,8 @@ import { candles } from './candles';
 /** How far back to look for the last daily candle. Exchanges close for holidays for less time than this. */
 export const MAX_EXCHANGE_CLOSURE = 10 * DAY;
 /**
- * An alert rule, demo order or position that is newer than this isn't checked for share splits. Shares are split
- * overnight, and most exchanges are closed for longer than this then.
+ * Alert rules, demo orders and positions that are newer than this aren't checked for share splits. Shares are split
+ * overnight, and most exchanges are closed for longer than this every night.
  */
 export const MIN_OVERNIGHT_CLOSURE = 12 * HOUR;
 /**
@@ -27,9 +27,9 @@ const USUAL_RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
 const OVERNIGHT_MOVE = 1.05;
 const UPDATE_INTERVAL = 5 * MINUTE;
 /**
- * How long a price is held back if it is far from the last stored close, but the change doesn't look like a split. The
- * close may only be out of date, because exchanges' candles can arrive up to twenty minutes late. An hour leaves enough
- * time for them.
+ * The longest time for which a price is held back if the change doesn't look like a split, but the price is far from
+ * the last stored close or no daily candles have been requested yet. The stored close may be out of date, because
+ * candles can arrive up to twenty minutes late.
  */
 const MAX_CANDLE_DELAY = HOUR;
 
@@ -85,8 +85,8 @@ export class SplitPriceHoldTracker {
 
   /**
    * Whether this price can't be used yet, because a split may have changed it. For a suspicious price, also updates the
-   * share's candles and splits, at most every five minutes. `isInOldUnits` tells that the caller's own prices seem to
-   * be from before a split that the archive lacks.
+   * share's candles and splits, at most every five minutes. Set `isInOldUnits` if the caller's stored prices seem to be
+   * from before a split that the archive doesn't contain yet.
    */
   shouldHoldPrice(key: string, price: number, isInOldUnits = false): boolean {
     const mayBeSplit = isInOldUnits || isLikelySplit(key, price);

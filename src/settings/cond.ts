@@ -48,7 +48,7 @@ export const cond = {
   seasonal: (skin: string): boolean => SEASONS.includes(skin),
   skinVisible,
   skinOpen: skinVisible,
-  /** Always true: every user can use the exchange rates of exchangers. */
+  /** Whether users can see the exchange rates of currency exchange services. Always true. */
   bestchange: (): boolean => true,
   dateOf,
   banners,

@@ -1,11 +1,8 @@
 /**
  * The module `QZ.paper`: paper accounts (`account/`), the demo account and its prices (`demo/`), and the trading panel
- * (`panel/`).
- *
- * An order goes from the panel or from a chart (`chart/`) through `demo/trading-service.ts` to the account of the
- * chart: the demo account, or that of a replay. `account/` has all rules of trading, and works on a plain record. The
- * demo account's record is the setting `paper` of the diary. Only the leader tab fills its pending orders when prices
- * change. `account/account-events.ts` announces changes to panels and charts.
+ * (`panel/`). Orders from the panel or from a chart go through `demo/trading-service.ts` to the demo account or to the
+ * account of a replay. The demo account is stored in the diary's setting `paper`, and only the leader tab fills its
+ * pending orders.
  */
 import { QZ } from '../foundation/qz';
 import { onRealTimePrice } from '../market/ticks/real-time-price';

@@ -44,8 +44,8 @@ function open(request: OpenInstrumentRequest, options?: OpenInstrumentOptions): 
 }
 
 /**
- * Opens an instrument in a tab instead of a sheet. Returns false if the caller has to open its sheet, which is always
- * so while another sheet is open.
+ * Opens an instrument in a tab. Returns false if the caller has to open a sheet instead, for example because another
+ * sheet is already open.
  */
 function openInsteadOfSheet(request: OpenInstrumentRequest): boolean {
   return enabled() && !sheetOpen() && open(request);
@@ -103,8 +103,8 @@ export const workspaceModule = {
   enabled,
   isOn,
   /**
-   * Whether a chart tab covers the diary. Back then doesn't change the diary's page: in a browser it leaves the tab,
-   * and in a native host it does nothing.
+   * Whether a chart tab covers the diary. The Back button then doesn't change the diary's page: in a browser it leaves
+   * the tab, and in a native host it does nothing.
    */
   back: isOn,
   state: getLoadedWorkspace,

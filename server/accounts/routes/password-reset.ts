@@ -16,8 +16,9 @@ import type { AccountServices } from '../services';
 const PROOF_FIELDS = { email: EmailAddressText, code: ShortText, totp: OptionalOrNull(ShortText) };
 
 /**
- * The note that is stored with a reset code: whether the server has sent the data key to the device. End-to-end
- * encryption may be switched on or off before the device sends the new password.
+ * The notes that can be stored with a reset code: whether the server has sent the data key to the device. The server
+ * can't find this out later, because end-to-end encryption may be switched on or off before the device sends the new
+ * password.
  */
 const [KEY_SENT, NO_KEY_SENT] = ['key', 'no key'];
 

@@ -12,14 +12,14 @@ import { AuthKey, EmailAddressText, ShortText } from '../fields';
 import type { AccountServices } from '../services';
 
 /**
- * How many rounds the app uses to derive the key of a new password. The server also returns this number for addresses
- * without an account, so that they look like the others.
+ * The number of rounds with which the app derives a key from a new password. The server also returns this number for
+ * addresses without an account, so that nobody learns whether an account exists.
  */
 const DEFAULT_ROUNDS = 600_000;
 
 /**
- * The e-mail address can be in either of these fields. Accounts have no user names to sign in with, so a name in
- * `login` is treated as an unknown e-mail address.
+ * The two fields of a request that can contain the e-mail address. Accounts have no user names, so a name in `login` is
+ * treated as an unknown e-mail address.
  */
 const ADDRESS_FIELDS = { email: OptionalOrNull(EmailAddressText), login: OptionalOrNull(EmailAddressText) };
 const SIGN_IN_FIELDS = {

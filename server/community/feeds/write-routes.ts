@@ -25,7 +25,10 @@ import type { NewFeedRecord, FeedRecord } from '../records/feed-record-store';
 import { toFeedItem, toFeedReply } from './feed-items';
 import { requireFeedKind, getRawFeedRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
 
-/** Enough for four pictures in base64. */
+/**
+ * The maximum size of a request with a new post, which is enough for four pictures in base64. Larger requests are
+ * rejected.
+ */
 const MAX_BODY_BYTES = 6 * 1024 * 1024;
 
 const TextField = OptionalOrNull(Type.String());

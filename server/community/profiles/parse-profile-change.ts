@@ -80,8 +80,8 @@ function parseBadgeAndGlowChange(
 }
 
 /**
- * Returns the deposit to store, which is the amount that a user can show on the profile. It is deleted when the user no
- * longer shows it.
+ * Returns the changes to the deposit, an amount that users can show on their profile. The amount is deleted when the
+ * user hides it.
  */
 function getDepositChange(
   profile: Profile,

@@ -30,7 +30,10 @@ export function buildSearchIndexText({
   return [markFeed(feed), ...tickers, title, text].join(' ').replaceAll('\0', ' ');
 }
 
-/** The maximum number of trigrams in a search. For each one, the index reads all posts that contain it. */
+/**
+ * The maximum number of trigrams for all searched words together; further ones are left out. Each trigram makes the
+ * search slower, because the index reads all posts that contain it.
+ */
 const MAX_TRIGRAMS = 60;
 
 /**

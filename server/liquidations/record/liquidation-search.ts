@@ -6,7 +6,7 @@ import type { LiquidationFilter } from '../liquidation';
 import { getPeriodStart } from './periods';
 
 export const SLICE_SIZE = 5000;
-/** The sizes in dollars for which there is an index of all larger liquidations. */
+/** For each of these amounts in dollars, the database has an index of the liquidations that are at least this large. */
 const INDEXED_SIZES = [1_000_000, 100_000, 10_000];
 
 /**
@@ -23,9 +23,9 @@ export function getLiquidationFilterSqlParameters({ exchanges = [], sym = '', ..
 }
 
 /**
- * Returns the table, index and first condition of a query. The index is the smallest one that contains all results in
- * the order of their ids. For large liquidations of a coin, the index by size is smaller, because a single coin can
- * have a fifth of all liquidations.
+ * Returns the table, index and first condition of a query. Chooses the smallest index that contains all results in the
+ * order of their ids. For large liquidations of a coin this is the index by size, because a single coin can have a
+ * fifth of all liquidations. Without a coin and with a small minimum size, no index is used.
  */
 function chooseIndex({ sym, min }: LiquidationFilter): string {
   const size = INDEXED_SIZES.find((size) => size <= min) ?? 0;

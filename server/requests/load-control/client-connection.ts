@@ -8,8 +8,8 @@ import { LARGE_BODY_BYTES } from './large-bodies';
 import type { ChunkCoalescingRequest } from './chunk-coalescing-request';
 
 /**
- * The estimated memory for the next parts of a response that is sent in parts. Compressed responses, such as an
- * account's copy of the diary, need more.
+ * The estimated memory, in bytes, for the parts of a streamed response that are sent next. Compressed responses, such
+ * as an account's copy of the diary, need more.
  */
 const [NEXT_CHUNKS_BYTES, NEXT_COMPRESSED_CHUNKS_BYTES] = [128 * 1024, 768 * 1024];
 /**
@@ -32,8 +32,8 @@ export interface BufferedResponse {
 }
 
 /**
- * `parser` is an undocumented property of Node's sockets. If it is missing, a connection can still be closed, but the
- * server may process requests that it has already received.
+ * A socket with Node's undocumented property `parser`. It is used to ignore requests that a closed connection has
+ * already received. If the property is missing, such requests may still be processed.
  */
 type SocketWithParser = Socket & { parser?: { onIncoming: () => number } | null };
 

@@ -1,8 +1,8 @@
 /**
- * Limits how much memory clients can make the server use. Everything that a client causes belongs either to one of its
- * connections or to a request that the server sends for it, so these are measured.
- * When they exceed the limit together, clients that use more than a fair share are disconnected: first their largest
- * requests to data sources are cancelled, then their oldest connections are closed.
+ * Limits the memory that the server uses for its clients: for their connections, and for the requests that it sends to
+ * data sources for them. When the limit is exceeded, clients that use more than a fair share are disconnected: first
+ * their largest requests to data sources are cancelled, then their connections are closed, beginning with the one whose
+ * latest request began longest ago.
  */
 import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
 import type { Socket } from 'node:net';
@@ -26,7 +26,11 @@ const MIN_CONNECTION_BYTES = 10 * 1024;
  * second for the next `DISCONNECTED_MS` milliseconds.
  */
 const [MAX_NEW_CONNECTIONS, DISCONNECTED_MS] = [200, 10 * SECOND];
-/** More connections than the devices of one household normally have open. */
+/**
+ * Of the clients that use too much memory, those with more connections than this are disconnected first. The requests
+ * that the server sends to data sources for a client count as connections, too. The devices of one household normally
+ * have fewer.
+ */
 const USUAL_CONNECTIONS = 20;
 
 /**
@@ -55,8 +59,8 @@ function getFairShare(maxBytes: number, heldBytes: readonly number[]): number {
 interface Client {
   network: string;
   /**
-   * First the requests that the server sends to data sources for the client, then the client's connections. If the
-   * client uses too much memory, they are closed in this order.
+   * What is closed, in this order, if the client uses too much memory: first the requests that the server sends to data
+   * sources for the client, then the client's connections.
    */
   items: (ClientConnection | DataSourceRequestForClient)[];
   totalBytes: number;

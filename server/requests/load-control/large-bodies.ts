@@ -27,8 +27,9 @@ function getLargeBodyMegabytes({ headers, routeOptions: { bodyLimit = 0 } }: Fas
 }
 
 /**
- * How many megabytes one client may send: at the same time, and within a time window. The status of the error depends
- * on the route, because devices react differently to it.
+ * How many megabytes one client may send at the same time (`maxArriving`) and within a time window (`rateLimiter`).
+ * Further requests are refused with the HTTP status `status`. It depends on the route, because devices react
+ * differently to it.
  */
 interface UploadLimits {
   maxArriving: number;

@@ -4,12 +4,15 @@ import type { FastifyInstance } from 'fastify';
 import { getClientNetwork } from '../kit/client-info';
 import { hasClientDisconnected, type ServerTask, getCurrentTask } from './server-task';
 
-/** For how many milliseconds queued requests are started within one turn of the event loop. */
+/**
+ * For how many milliseconds requests are started within one turn of the event loop. Further requests wait for a later
+ * turn.
+ */
 const MAX_START_MS = 1;
 /**
- * Node accepts one new connection per turn of the event loop, and started requests make the turns long. A new client
- * would wait for seconds behind thousands of connections. So while new connections arrive, up to this many turns only
- * accept them.
+ * The maximum number of successive turns of the event loop in which the server only accepts new connections and starts
+ * no requests. Node accepts one connection per turn, so a new client would otherwise wait for seconds behind thousands
+ * of others.
  */
 const MAX_ACCEPT_TURNS = 100;
 
@@ -99,8 +102,9 @@ const requestQueue = new RequestQueue();
 const turnByTask = new WeakMap<ServerTask, Promise<void>>();
 
 /**
- * Lets requests that have waited for the same value continue one after the other, because each still needs time to
- * process it. A request that waits for several values gets one turn for all of them.
+ * Returns the value when it is the current request's turn to process it. Otherwise all requests that have waited for
+ * the same value would continue at the same moment. A request that waits for several values gets one turn for all of
+ * them.
  */
 export async function waitForTurnToProcess<T>(value: T): Promise<T> {
   const task = getCurrentTask();

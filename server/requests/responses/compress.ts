@@ -13,8 +13,8 @@ const MIN_BYTES = 1024;
 const GZIP_LEVEL = 4;
 const CACHE_MS = 10 * SECOND;
 /**
- * The size limit of the cache, which includes the uncompressed texts. They can be a thousand times as long as the
- * compressed ones.
+ * The maximum size of the cache. When it is exceeded, the oldest entries are removed. The uncompressed texts count too,
+ * because they can be a thousand times as long as the compressed ones.
  */
 const CACHE_BYTES = 16 * 1024 * 1024;
 

@@ -2,8 +2,8 @@ import type { RequestListener } from 'node:http';
 import { CLOSE_CONNECTION, createErrorBody } from '../kit/http-error';
 
 /**
- * The maximum number of query parameters, and of headers. Real devices send far fewer. Thousands of them would take
- * milliseconds and much memory to parse.
+ * Requests with more headers than this, or with more query parameters, are refused. Real devices send far fewer, and
+ * thousands of them would take milliseconds and much memory to parse.
  */
 export const MAX_HEADERS_OR_PARAMETERS = 100;
 

@@ -30,7 +30,10 @@ export interface BalanceChange {
 
 export type TransferStatus = 'waits' | 'credited' | 'done' | 'refused';
 
-/** The timestamp also serves as an id, because no two events of an account have the same one. */
+/**
+ * An event of an account with its timestamp. The timestamp also serves as an id, because no two events of an account
+ * have the same one.
+ */
 export type Timestamped<Event> = Event & { ts: number };
 
 export interface Order {
@@ -79,7 +82,10 @@ export class SpotAccount {
   readonly trades: Timestamped<AccountTrade>[] = [];
   readonly balanceChanges: Timestamped<BalanceChange>[] = [];
   readonly spot = new Map<string, number>();
-  /** Only on OKX: the share of each coin that is in the funding account instead of the trading account. */
+  /**
+   * The share of each coin that is in the funding account instead of the trading account, from 0 to 1; 0 if it is
+   * missing. Only used for OKX, and not for USDC, which is always in the funding account.
+   */
   readonly fundingShares = new Map<string, number>();
   orders: Order[] = [];
   positions: Position[] = [];

@@ -205,7 +205,10 @@ function listRows(request: SignedRequest, path: string): readonly unknown[] | un
   }
 }
 
-/** OKX reports the reason for a refused order in the order's own row. */
+/**
+ * Creates the response to a new order or to the cancellation of one. As on OKX, the reason for a refusal is in the
+ * order's own row.
+ */
 function createOrderResponse(result: number | OrderRefusal): ServiceResponse {
   if (typeof result === 'number') return createResponse([{ ordId: String(result), clOrdId: '', sCode: '0', sMsg: '' }]);
   const [sCode, sMsg] = ORDER_ERRORS[result];

@@ -21,7 +21,7 @@ const ZONES = [
   [100, 'Extreme Greed'],
 ] as const;
 
-/** The market capitalisation of all other coins in relation to Bitcoin's. */
+/** The market capitalisation of all coins except Bitcoin, as a multiple of Bitcoin's. */
 const otherCoins = new PriceGenerator('other coins', { price: 0.72, swing: 0.009, follows: 0.3, memory: 300 });
 
 /** All midnights (UTC) from `from` to `now`, oldest first. */

@@ -7,7 +7,7 @@ import { TRADING_HOURS, listTradingSessionsStartingBetween } from '../trading-ho
 
 const LAUNCH = Date.UTC(2024, 0, 11);
 const LATE_LAUNCH = Date.UTC(2024, 6, 31);
-/** How long after the others the largest fund reports its flow. */
+/** The largest fund reports its flow this much later than the others. */
 const LATE_REPORT_MS = 6 * HOUR;
 
 /** Each fund's typical daily flow in millions of dollars, and its tendency towards inflows or outflows. */

@@ -7,7 +7,10 @@ import { createSeededRandomSource, drawNormalNumber } from '../random';
 
 const BLOCKS_PER_PERIOD = 2016;
 const BLOCK_MS = 596_000;
-/** The fourth halving, whose height and date are real. Earlier blocks came at shorter intervals. */
+/**
+ * The real block height and date of Bitcoin's fourth halving, from which all block times are calculated. Blocks before
+ * the halving came at shorter intervals.
+ */
 const FOURTH_HALVING = { height: 840_000, t: Date.UTC(2024, 3, 20) };
 const EARLY_BLOCK_MS = (FOURTH_HALVING.t - Date.UTC(2009, 0, 3)) / FOURTH_HALVING.height;
 

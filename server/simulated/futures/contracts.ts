@@ -1,5 +1,6 @@
 /**
- * The lists of futures on three exchanges. The server needs them to subscribe to liquidations and to read their sizes.
+ * The simulated lists of futures contracts on three exchanges. The server needs these lists to subscribe to
+ * liquidations and to calculate their sizes.
  */
 import { createJsonResponse, type SimulatedService } from '../service';
 import { LIQUIDATION_COINS } from './liquidations';

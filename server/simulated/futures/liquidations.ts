@@ -1,6 +1,7 @@
 /**
- * Simulates liquidations, which depend only on the time. The present has many small ones, so that the stream never
- * stops. The past has fewer and larger ones with the same total, so that three months are generated in a second.
+ * Generates simulated liquidations. The same period and level of detail always give the same ones. Current liquidations
+ * are many and small, so that the stream never stops. Past ones are fewer and larger, so that three months can be
+ * generated within a second.
  */
 import { setImmediate } from 'node:timers/promises';
 import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';

@@ -12,8 +12,8 @@ import { generateLiquidations } from './liquidations';
 interface StreamFormat {
   ex: string;
   /**
-   * Returns the text that a subscription has to contain to receive this liquidation. Missing if the exchange sends all
-   * liquidations without a subscription.
+   * Returns the text that a client's subscription must contain to receive this liquidation. Not defined for an exchange
+   * that sends all liquidations without a subscription.
    */
   getTopic?(liquidation: ReportedLiquidation): string;
   pong?: unknown;

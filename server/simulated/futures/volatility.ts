@@ -3,7 +3,7 @@ import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { PriceSeries } from '../coins';
 
 /**
- * Returns how far apart the highest and the lowest price of an hour are. 1 stands for a typical difference of 0.8
+ * Returns the volatility of an hour, measured by its highest and lowest price. 1 stands for a typical difference of 0.8
  * percent.
  */
 export function getHourlyVolatilityVersusTypical(prices: PriceSeries, hourStart: number): number {
@@ -12,7 +12,8 @@ export function getHourlyVolatilityVersusTypical(prices: PriceSeries, hourStart:
 }
 
 /**
- * Estimates the price from the open and close of a candle, which is much faster than calculating the price of a second.
+ * Estimates the price at a moment from the open and close of the candle around it. This is much faster than calculating
+ * the exact price of a second.
  */
 export function interpolatePriceWithinCandle(
   prices: PriceSeries,

@@ -11,7 +11,7 @@ const RECORD_NAME = 'qz-account';
 
 export interface User {
   id: string;
-  /** A user is signed in only if the kind is "account". */
+  /** The server always sends "account". A stored user of any other kind counts as signed out. */
   kind: string;
   mail?: string;
   /** The login name of an account that has no email address. */
@@ -121,8 +121,8 @@ export function user(): User | null {
 }
 
 /**
- * The email address of the signed-in account. If the server or another device has ended the session, the address of the
- * account that was signed in before. Undefined after a sign-out on this device.
+ * Returns the email address of the signed-in account. If the server or another device has ended the session, returns
+ * the address of the account that was signed in before. Returns undefined after a sign-out on this device.
  */
 export function getAccountEmailUnlessSignedOut(): string | undefined {
   const { former } = account();
@@ -182,9 +182,9 @@ export function recordPortfolioCreatedWhileSignedOut(portfolioId: string): void 
 }
 
 /**
- * Must be called when the whole diary is replaced, or when the portfolio `deletedPortfolioId` is deleted. If nobody is
- * signed in, this deletes most of the previous account's sync state, because its next sign-in would otherwise merge the
- * diary by an outdated state. Portfolios that the account has never had are ignored.
+ * Deletes most of the sync state of the account that was signed in before, because its next sign-in would otherwise
+ * merge the diary by an outdated state. Must be called when the whole diary is replaced or a portfolio is deleted. Does
+ * nothing while a user is signed in, or if the account has never had the deleted portfolio.
  */
 export function resetSignedOutAccountSyncState(deletedPortfolioId?: string): void {
   const { former } = account();

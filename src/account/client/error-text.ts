@@ -73,12 +73,12 @@ const ERROR_TEXTS: Readonly<Record<UserFacingErrorCode | ClientErrorCode, string
 };
 
 /**
- * This is a map and not an object, because the server may send any text as its error code, even the name of a built-in
- * property.
+ * The texts for the user by the server's error code. This is a map and not an object, because the server may send any
+ * text as its error code, even the name of a built-in property.
  */
 const TEXTS_BY_CODE: ReadonlyMap<unknown, string> = new Map(Object.entries(ERROR_TEXTS));
 
-/** For some error codes, the field of the response that explains the error, such as the reason for a ban. */
+/** The field of the server's response that explains an error, such as the reason for a ban, by error code. */
 const DETAIL_FIELDS: ReadonlyMap<unknown, string> = new Map<UserFacingErrorCode, string>([
   ['banned', 'reason'],
   ['maintenance', 'text'],

@@ -76,8 +76,8 @@ export function liveBases(): string[] {
 }
 
 /**
- * All addresses in the order in which a request tries them: first those without a cooldown, then the one whose cooldown
- * ends first.
+ * All addresses in the order in which a request tries them: first those without a cooldown, then the others, sorted by
+ * the end of their cooldown.
  */
 export function tryBases(): string[] {
   return bases().toSorted((a, b) => getCooldownEnd(a) - getCooldownEnd(b));

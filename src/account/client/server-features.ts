@@ -43,7 +43,9 @@ export interface ServerFeatures extends Partial<Record<(typeof FLAGS)[number], b
   oauth?: OAuthProviders | null;
   /** The number of days until a deleted account is finally removed. */
   accountGrace?: number;
-  /** Only with a simulated market: the path under which the server simulates the nodes of blockchains. */
+  /**
+   * The path under which the server simulates the nodes of blockchains. Missing unless the server simulates the market.
+   */
   nodes?: string;
   /** The server couldn't be reached, so the other fields mean nothing. */
   unknown?: boolean;

@@ -12,7 +12,10 @@ import type { RevisionInfo } from '../sync/sync-state';
 
 const FIRST_RECONNECT_DELAY = 3000;
 const MAX_RECONNECT_DELAY = 30_000;
-/** The server sends something at least this often. If it doesn't, the connection is considered broken. */
+/**
+ * If the server sends nothing for this long, the connection is considered broken and is opened again. The server sends
+ * pings more often than this.
+ */
 const SILENCE_TIMEOUT = 65_000;
 const MAX_EVENT_LENGTH = 65_536;
 
@@ -53,7 +56,7 @@ export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void
   let reconnectDelay = FIRST_RECONNECT_DELAY;
   let isStopped = false;
   let request: AbortController | undefined;
-  /** While connected, the timeout for a silent connection; otherwise the delay before the next attempt. */
+  /** The timer that ends a silent connection or, while there is no connection, starts the next attempt. */
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function startTimer(ms: number, run: () => void): void {

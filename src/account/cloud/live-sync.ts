@@ -71,7 +71,8 @@ export function syncBeforeAutomaticEdits(): Promise<void> {
 }
 
 /**
- * Deletes the stored merge bases of all accounts but the signed-in one or, if nobody is signed in, the previous one.
+ * Deletes the stored merge bases of other accounts. Those of the signed-in account stay or, if nobody is signed in,
+ * those of the account that was signed in last.
  */
 async function deleteMergeBasesOfOtherAccounts(): Promise<void> {
   const names = await store.bigNames('qz-cloud-');

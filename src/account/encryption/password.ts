@@ -24,11 +24,14 @@ export const KDF_ITER = 600_000;
  * iterations it could guess the password from the key that it gets.
  */
 const MIN_ITERATIONS = 100_000;
-/** More iterations than this could block the device for a long time. */
+/**
+ * The maximum number of iterations. A higher number from the server is rejected, because it could block the device for
+ * a long time.
+ */
 const MAX_ITERATIONS = 10_000_000;
 /**
- * The labels from which the two keys are derived. They must never change, because this would lock out all existing
- * accounts.
+ * The labels that make the two keys differ, although both are derived from the same password. They must never change,
+ * because this would lock out all existing accounts.
  */
 const AUTH_LABEL = 'jovimar/auth-key/v01';
 const DATA_LABEL = 'jovimar/data-key/v01';

@@ -11,7 +11,7 @@ async function pipeThrough(stream: CompressionStream | DecompressionStream, byte
   return new Uint8Array(await new Response(new Blob([bytes]).stream().pipeThrough(stream)).arrayBuffer());
 }
 
-/** Returns null if compression doesn't make the data smaller or isn't supported. */
+/** Returns the compressed data, or null if compression doesn't make the data smaller or isn't supported. */
 async function compress(plain: Bytes): Promise<Bytes | null> {
   try {
     const compressed = await pipeThrough(new CompressionStream('gzip'), plain);

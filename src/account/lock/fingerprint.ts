@@ -11,8 +11,8 @@ import { updatePinRecord, bio, on } from './pin-record';
 export type BiometricStatus = 'ok' | 'none' | 'nohw' | 'old' | 'off';
 
 /**
- * On some phones the prompt makes the app inactive, and the app is reported as active again up to this many
- * milliseconds after the prompt has ended.
+ * On some phones the fingerprint prompt makes the app inactive. After the prompt has ended, it can take up to this many
+ * milliseconds until the app is reported as active again.
  */
 const RETURN_DELAY_MS = 1500;
 const MAX_PROMPT_MS = 30_000;
@@ -27,8 +27,8 @@ export function bioStatus(): BiometricStatus {
 
 export const canUnlockByFingerprint = (): boolean => bio() && bioStatus() === 'ok';
 /**
- * Whether the app was inactive only because of the fingerprint prompt. The result is false after an absence longer than
- * the prompt can last, because the system closes a forgotten prompt just before the user returns.
+ * Whether the app was inactive only because of the fingerprint prompt. If the app was inactive for longer than a prompt
+ * can last, the user was really away, and the result is false.
  */
 export const isBackFromFingerprintPrompt = (awayMs: number): boolean =>
   awayMs < MAX_PROMPT_MS && (isPromptOpen || performance.now() - promptEndedAt < RETURN_DELAY_MS);

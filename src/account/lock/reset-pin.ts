@@ -63,7 +63,10 @@ function showField(name: 'code' | 'totp', field: Markup, { body }: Sheet): void 
   $(`[data-${name}] input`, body)?.focus();
 }
 
-/** Returns true if the PIN was removed, a text if there is a problem, and false if the user must enter more. */
+/**
+ * Returns true if the PIN was removed, or a message for the user if that failed. Returns false if the password or a
+ * code is still missing. Throws if the server refuses the sign-in, for example because the password is wrong.
+ */
 async function resetPinByPassword(sheet: Sheet, mail: string): Promise<boolean | string> {
   const readField = (field: string): string => $<HTMLInputElement>(field, sheet.body)?.value.trim() ?? '';
   const password = $<HTMLInputElement>('[data-f=pw]', sheet.body)?.value;

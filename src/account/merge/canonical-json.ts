@@ -8,14 +8,17 @@ const FNV_START = 2_166_136_261;
 const FNV_PRIME = 16_777_619;
 const [QUOTE, COMMA, COLON, BACKSLASH] = [34, 44, 58, 92];
 
-/** Whether JSON may escape a UTF-16 unit: control characters, the quote, the backslash and surrogates. */
+/**
+ * Whether a UTF-16 code unit may have to be escaped in JSON: control characters, the quote, the backslash and
+ * surrogates.
+ */
 function mayBeEscaped(unit: number): boolean {
   return unit < 32 || unit === QUOTE || unit === BACKSLASH || (unit >= 0xd800 && unit <= 0xdfff);
 }
 
 /**
- * A cache of sorted keys. It is a tree in which an object's keys, in their original order, lead to their sorted list.
- * So the keys of similar objects are sorted only once.
+ * A tree that caches the sorted keys of objects. An object's keys, followed in their original order, lead to the sorted
+ * list. So the keys are sorted only once for all objects that have the same keys in the same order.
  */
 interface KeyOrder {
   next: Map<string, KeyOrder>;
@@ -102,7 +105,10 @@ export function hashCanonicalJson(value: unknown): string {
   return `${hasher.length}:${(hasher.hash >>> 0).toString(36)}`;
 }
 
-/** Reads a property that the record itself has. A key typed by the user may be "constructor" or "__proto__". */
+/**
+ * Returns a record's own property, never an inherited one. This matters because a key typed by the user may be
+ * "constructor" or "__proto__".
+ */
 export function getOwnProperty(record: UnknownRecord, key: string): unknown {
   return Object.hasOwn(record, key) ? record[key] : undefined;
 }

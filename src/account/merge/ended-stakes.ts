@@ -1,7 +1,7 @@
 /**
- * Keeps a stake ended after a merge if one side has ended it, even if the other side has changed it. If the other side
- * has undone an earlier end, the stake continues, unless the operation that wrote off its coins is kept because it was
- * edited.
+ * Keeps a stake ended after a merge if either side has ended it since the last common copy. If the stake had already
+ * ended in that copy and one side has resumed it, the stake continues. There is one exception: if the other side has
+ * edited the withdrawal that ended the stake, and the merge keeps this withdrawal, the stake stays ended.
  */
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { isEqualCanonicalJson } from './canonical-json';
@@ -23,8 +23,9 @@ export function restoreStakeEndsLostInMerge(
   remote: UnknownRecord,
 ): UnknownRecord {
   /**
-   * Returns when and how a stake ended in one of the two merged copies. Null if it didn't end there, or if the other
-   * copy has undone the end and the operation that wrote off the coins is gone.
+   * Returns the fields that store the end of a stake on one side. Null if it didn't end there, or if the other side has
+   * resumed it since the last common copy. In the second case the end still counts if the merge has kept this side's
+   * version of the withdrawal that ended the stake.
    */
   const findEndOnSide = (side: UnknownRecord, other: UnknownRecord, id: string | undefined): UnknownRecord | null => {
     const { asset, ended, endedAt } = findStake(side, id);

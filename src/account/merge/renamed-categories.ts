@@ -69,10 +69,10 @@ function renameInDocument(doc: Diary, from: string, to: string): void {
 }
 
 /**
- * Gives each category the same name in the last common copy and in both sides' documents. If one side has renamed a
- * category and the other side has created a new one with the same name, the two become one category. A rename is left
- * out if another category had the new name in the last common copy, or if the other side has deleted the renamed
- * category and uses the new name for another one. The given documents stay unchanged.
+ * Gives each renamed category its new name in the last common copy and in both sides' documents. If one side has
+ * meanwhile created another category with this name, the two become one. The rename is skipped if the side that created
+ * the other category has deleted the renamed one, or if the last common copy already had another category with the new
+ * name. The given documents stay unchanged.
  */
 export function unifyCategoryNames(versions: DocumentVersions): DocumentVersions {
   const renames = findCategoryRenames(versions);

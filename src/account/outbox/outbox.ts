@@ -97,8 +97,8 @@ async function sendMessage(message: OutboxMessage): Promise<void> {
 }
 
 /**
- * Stores the failure with the message. If the pictures may be the cause, they are removed, so that the next attempt
- * sends only the text. This includes the status 429 (too many requests).
+ * Stores the failure with the message. If the server may have refused the message because of its pictures, they are
+ * removed, so that the next attempt sends only the text. The status 429 (too many requests) counts as such a refusal.
  */
 function saveFailure(message: OutboxMessage, error: ServerError): void {
   const arePicturesRefused = error.status === 413 || error.status === 429 || error.code?.includes('image');

@@ -1,8 +1,8 @@
 /** Encodes bytes as the codewords of a QR code: byte mode, error correction level M, versions 1 to 10. */
 
 /**
- * For each version: the number of check codewords per block, the number of shorter blocks and of data codewords in
- * each, and the same two numbers for the longer blocks.
+ * The blocks of each version. First the number of check codewords per block, then the number of shorter blocks and of
+ * data codewords in each, then the same two numbers for the longer blocks.
  */
 const BLOCKS_BY_VERSION = [
   [10, 1, 16, 0, 0],
@@ -50,12 +50,15 @@ function computeCheckCodewords(block: readonly number[], divisor: readonly numbe
   );
 }
 
-/** Takes the first codeword of every block, then the second, and so on. No block is longer than the last one. */
+/**
+ * Returns the first codeword of every block, then the second of every block, and so on. The last block must be the
+ * longest.
+ */
 function interleaveBlocks(blocks: readonly number[][]): number[] {
   return (blocks.at(-1) ?? []).flatMap((_, at) => blocks.flatMap((block) => block[at] ?? []));
 }
 
-/** Returns null if the bytes don't fit into this version. */
+/** Encodes the bytes as the data codewords of a version. Returns null if the bytes don't fit into this version. */
 function encodeDataCodewords(bytes: Uint8Array, version: number, capacity: number): number[] | null {
   const bits =
     BYTE_MODE +

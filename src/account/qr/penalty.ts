@@ -13,8 +13,8 @@ function calculateBlockPenalty(row: readonly number[], below: readonly number[] 
 }
 
 /**
- * Returns a penalty for patterns that make a QR code hard to read: long runs, blocks of one colour, patterns like a
- * finder, and too many dark or light modules.
+ * Returns a penalty for patterns that make a QR code hard to read: long runs and blocks of one colour, sequences that
+ * look like a finder pattern, and too many dark or light modules.
  */
 export function calculateMaskPenalty(rows: QrMatrix): number {
   const columns = rows.map((_, j) => rows.map((row) => row[j]));

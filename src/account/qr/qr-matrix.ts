@@ -34,7 +34,7 @@ export const QR_MASKS: readonly ((i: number, j: number) => boolean)[] = [
   (i, j) => (((i + j) % 2) + ((i * j) % 3)) % 2 === 0,
 ];
 
-/** Ignores positions outside the matrix. */
+/** Sets a module of the matrix. Positions outside the matrix are ignored. */
 function setModule(frame: PartialMatrix, [row, column]: ModulePosition, module: number): void {
   const line = frame[row];
   if (line && column in line) line[column] = module;

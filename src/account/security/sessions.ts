@@ -78,7 +78,10 @@ export const sessionsData = new SecurityCardDataLoader(
   'Список сеансов появится, когда обновится сервер приложения',
 );
 
-/** Loads the sessions if they are missing, or if the list lacks a new sign-in about which the user was informed. */
+/**
+ * Loads the account's sessions if they aren't loaded yet, or if the loaded list lacks a new sign-in that the user was
+ * notified of.
+ */
 export function loadSessionsIfNeeded(): void {
   const listed = sessionsData.data?.sessions;
   if (listed && newSignIns().some(({ id }) => !listed.some((session) => session.id === id))) void sessionsData.load();

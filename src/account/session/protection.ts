@@ -14,7 +14,7 @@ export interface SessionEntry extends SignIn {
 export interface SessionList {
   /** The number of days after which an unused session ends. */
   ttl?: number;
-  /** The times in days from which the user can choose how long an unused session lasts. */
+  /** The values that the user can choose for `ttl`, in days. */
   ttls?: number[];
   sessions?: SessionEntry[];
 }

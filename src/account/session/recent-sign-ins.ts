@@ -35,8 +35,8 @@ let listUserId: string | undefined;
 let checkedAt = -Infinity;
 let isChecking = false;
 /**
- * The ids of sign-ins about which the user needn't be asked again, if they couldn't be stored on the device. Otherwise
- * null, and the stored ids are used.
+ * The ids of sign-ins about which the user needn't be asked again. They are kept here only if the device couldn't store
+ * them. Otherwise this is null.
  */
 let unsavedSeenIds: unknown[] | null = null;
 

@@ -136,7 +136,10 @@ export class FormSheet {
     return problem !== '';
   }
 
-  /** Runs a request, disables the form meanwhile and shows its error. Closing the sheet doesn't cancel the request. */
+  /**
+   * Runs a request. The form is disabled until the request ends, and an error is shown in the sheet. Closing the sheet
+   * doesn't cancel the request.
+   */
   async run(work: () => Promise<unknown>): Promise<void> {
     this.isBusy = true;
     this.showProblem('');

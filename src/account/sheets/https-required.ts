@@ -3,8 +3,8 @@ import { openSheet, type Sheet } from '../../foundation/ui/sheets/sheets';
 import { renderIntroParagraph } from './form-parts';
 
 /**
- * Opens instead of the sign-in sheet if the page was opened without https, because the browser then offers no
- * encryption.
+ * Opens a sheet that explains that an account needs https. It is shown instead of the sign-in sheet if the page was
+ * opened without https.
  */
 export function openHttpsRequiredSheet(): Sheet {
   const text = T(

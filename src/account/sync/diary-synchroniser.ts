@@ -203,8 +203,8 @@ export class DiarySynchroniser {
   }
 
   /**
-   * Uploads all changes immediately, including unreported ones. Called when the app becomes inactive or the user signs
-   * out. Returns nothing if no upload was needed or if it failed.
+   * Uploads all changes immediately, even those that weren't reported with `handleDiaryChange`. Called when the app
+   * becomes inactive or the user signs out. Returns nothing if no upload was needed or if it failed.
    */
   async flush(): Promise<UploadResult | undefined> {
     const { session } = this;
@@ -232,8 +232,8 @@ export class DiarySynchroniser {
   }
 
   /**
-   * Replaces the diary with a revision of the account's copy, by default the latest one. If `expectedRev` is given,
-   * which is the revision that the user has seen, fails for any other revision.
+   * Replaces the diary with a revision of the account's copy, by default the latest one. `expectedRev` is the revision
+   * that the user has seen. If it is given and another revision is downloaded, the call fails.
    */
   restore(rev?: number, expectedRev?: number): Promise<CloudRevision | undefined> {
     return this.runJob((job) => restoreFromAccount(job, { rev, expectedRev }));

@@ -24,8 +24,8 @@ export class LocalDiaryForSync {
   private cachedHash: string | null = null;
   private replacements: Portfolio[] = [];
   /**
-   * The fingerprint of the account's copy from which the portfolios with unreadable files are taken. Undefined if all
-   * files can be read.
+   * The fingerprint of the synchronised copy for which portfolios with unreadable files were last replaced. Null if
+   * that fingerprint wasn't known, undefined if no portfolio had to be replaced.
    */
   replacementsHash: string | null | undefined;
 

@@ -20,16 +20,16 @@ interface StoredMergeBase {
   hash: string;
   data: string;
   /**
-   * Older versions stored the copy unencrypted here instead of in `data`. It is replaced by the next sync pass that
-   * finds no changes.
+   * The unencrypted merge base, as older versions of the app stored it. The next sync pass that finds no changes
+   * replaces it with an encrypted one in `data`.
    */
   obj?: BackupData;
 }
 
 export class MergeBaseStore {
   /**
-   * The revision and fingerprint of the stored merge base. It lets the frequent sync passes check for the base without
-   * reading several megabytes.
+   * The session, revision and fingerprint of the stored merge base, as one text. Empty if it isn't known whether there
+   * is one. It lets the frequent sync passes check for the base without reading several megabytes.
    */
   private storedStamp = '';
 

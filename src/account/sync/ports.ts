@@ -23,7 +23,10 @@ export interface ServerPort {
 }
 
 export interface DiaryPort {
-  /** Returns the live documents, which change with the diary. Don't keep them. */
+  /**
+   * Returns the data of all portfolios whose files can be read. The data of the open portfolio aren't copied. Don't
+   * keep the returned object, because it changes with the diary.
+   */
   getLiveData(): BackupData;
   /** Returns a copy of the diary that later changes don't affect. */
   createBackup(): BackupObject;
@@ -32,8 +35,9 @@ export interface DiaryPort {
   /** Whether the current diary is completely stored, so that it wouldn't be lost if the app were closed. */
   isWritten(): Promise<boolean>;
   /**
-   * Replaces the diary. The open diary is replaced before this function returns, so no change can be lost in between.
-   * The promise completes when the new diary is stored, and fails if it can't be stored.
+   * Replaces the diary, unless `guard` returns false at the start. The open diary is replaced before this function
+   * returns, so no change can be lost in between. The promise completes when the new diary is stored, and fails if it
+   * can't be stored.
    */
   replace(copy: BackupData, how: { live: boolean; guard: () => boolean }): Promise<unknown>;
 }

@@ -9,8 +9,8 @@ import type { PendingReplace } from './sync-state';
 import { downloadAccountRevisionIfAvailable } from './transfer';
 
 /**
- * Fails if the user has changed the diary since the choice, so that they must choose again. Automatic changes don't
- * matter.
+ * Fails if the user has changed the diary since choosing the copy that replaces it. The user must then choose again.
+ * Automatic changes don't matter.
  */
 function ensureNoUserChanges(job: QueuedSyncJob, before: DiaryFingerprints, remote: CloudRevision): void {
   if (job.session.local.findWriterSince(before) !== 'person') return;
@@ -61,8 +61,8 @@ async function replaceDiary(
 }
 
 /**
- * Whether the diary has developed from `candidate` and not from `other`. After a restart the app changes the diary
- * before the first sync pass, so the user's entries are compared too.
+ * Whether the diary comes from the copy `candidate` and not from `other`. The app may already have changed the diary
+ * automatically since the start. The fingerprints of the user's entries are therefore compared too.
  */
 function isDerivedFrom(now: DiaryFingerprints, candidate: DiaryFingerprints, other: DiaryFingerprints): boolean {
   return now.hash === candidate.hash || (now.hand === candidate.hand && now.hand !== other.hand);

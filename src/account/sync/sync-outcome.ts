@@ -14,7 +14,8 @@ import { type RevisionInfo, parseRevisionInfoWithDefaults, type SyncState } from
 /** A revision of the account's copy, decrypted. */
 export interface CloudRevision extends RevisionInfo {
   /**
-   * The decrypted diary. Its field `uploads` contains the mark of each device's last upload that this copy includes.
+   * The decrypted diary. Its field `uploads` lists the last upload of each device that this copy includes (see
+   * `version-vector.ts`).
    */
   obj: BackupData & { uploads?: unknown };
   hash: string;

@@ -87,7 +87,7 @@ export interface SyncState extends Partial<RevisionInfo> {
   sent?: UnansweredUpload[];
   /** This device's id in upload marks (see `version-vector.ts`). */
   tag?: string;
-  /** The mark of the last upload of each device whose data the diary includes (see `version-vector.ts`). */
+  /** The uploads that the diary includes: for each device, the mark of the last one (see `version-vector.ts`). */
   marks?: string[];
 }
 

@@ -69,9 +69,9 @@ export async function downloadAccountRevisionIfAvailable(ports: SyncPorts, rev: 
 }
 
 /**
- * Replaces portfolios whose files can't be read with their versions from the last synchronised copy, or from the
- * account's latest copy if that one isn't stored on this device. Call this before the diary is compared or uploaded,
- * because missing portfolios count as deleted.
+ * Adds the portfolios whose files can't be read to the data that are compared and uploaded. They are taken from the
+ * last synchronised copy or, if this device doesn't have that copy, from the account's latest one. Call this before the
+ * diary is compared or uploaded, because missing portfolios count as deleted.
  */
 export async function fillUnreadablePortfoliosFromAccount(job: QueuedSyncJob): Promise<void> {
   const { local, mergeBase: base, ports } = job.session;

@@ -9,8 +9,8 @@ type VersionVector = readonly string[];
 
 const MOST_DEVICES = 32;
 /**
- * The number of characters of a mark's moment. Random characters follow the moment. They distinguish two devices with
- * the same id, which exist if one was set up with a copy of the other's data.
+ * The number of characters of the time stamp in an upload mark. Random characters follow the time stamp. They
+ * distinguish two devices with the same id, which exist if one was set up with a copy of the other's data.
  */
 const MOMENT_LENGTH = Date.now().toString(36).length;
 
@@ -27,8 +27,8 @@ export function readVersionVector(backup: object): string[] | null {
 }
 
 /**
- * Creates the mark of this device's next upload. Its moment is later than those of the device's earlier marks, even if
- * the clock was set back.
+ * Creates the mark of this device's next upload. The mark's time stamp is later than those of the device's earlier
+ * marks, even if the clock was set back.
  */
 export function createUploadMark(deviceId: string, earlierMarks: VersionVector, now: number): string {
   const usedMoments = earlierMarks

@@ -1,6 +1,6 @@
 /**
- * Decides which rules fire, without changing the rules. Also returns on which side of each drawing's lines the prices
- * are, which the next check needs.
+ * Decides which alert rules fire, without changing the rules. Also returns on which side of each drawing's lines the
+ * price is, because the next check compares this with the new price.
  */
 import { runOrLogError } from '../../app/run-or-log-error';
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';

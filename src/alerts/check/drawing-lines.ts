@@ -15,8 +15,8 @@ import { memoizePerMinute } from './memoize-per-minute';
 import type { DrawingLines } from './types';
 
 /**
- * The timeframe of the chart on which a drawing was made isn't stored. The timeframe is estimated by assuming that the
- * drawing spans at least this many candles.
+ * A drawing is assumed to span at least this many candles. The timeframe of the chart on which it was made is estimated
+ * from this, because that timeframe isn't stored.
  */
 const MIN_CANDLES_PER_DRAWING = 10;
 

@@ -1,4 +1,6 @@
-/** Alerts use only recent prices. The screens go on showing a price for hours after its last update. */
+/**
+ * Finds prices that are recent enough for alerts. Screens, in contrast, show a price for hours after its last update.
+ */
 import { createLatestAssetPriceEntry } from '../../app/live/map-prices';
 import { isPriceUnadjustedForSplit, getSplitFactorSinceDay } from '../../app/days/split-adjustment';
 import { state } from '../../app/state';

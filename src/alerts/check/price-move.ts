@@ -22,7 +22,7 @@ import { type WatchedValue, getWatchedValue } from './watched-value';
 interface PriceRange {
   lo: number;
   hi: number;
-  /** The number of samples and candles from which the range was made. */
+  /** How many recorded samples and candles the lowest and highest value were taken from. */
   count: number;
 }
 

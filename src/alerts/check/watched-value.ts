@@ -32,8 +32,9 @@ export interface WatchedValue {
 }
 
 /**
- * A ruble rate that is older than this counts as outdated, unless it is the central bank's official rate. The limit is
- * long because the sources of exchange rates are polled less often than markets.
+ * An exchange rate of the ruble that is older than this isn't used for alerts on sharp moves. The limit is longer than
+ * for market prices, because exchange rates are requested less often. The central bank's official rate has a limit of
+ * its own.
  */
 const MAX_EXCHANGER_QUOTE_AGE = 30 * MINUTE;
 const MAX_OFFICIAL_RATE_AGE = 4 * HOUR;

@@ -28,8 +28,9 @@ interface PriceLevel {
 }
 
 /**
- * Returns how many units one unit has become through splits since the level was set; 1 if the level is already in the
- * new units. Null when there was no split, or when this can't be decided yet.
+ * Returns how many shares one share has become through splits since the price level was set. Returns 1 if the level is
+ * already converted. Returns null if there was no split, or if the current price is needed to decide but isn't known
+ * yet.
  */
 function findUnadjustedSplitFactor(
   { id, setAt }: PriceLevel,

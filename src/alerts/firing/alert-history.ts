@@ -29,9 +29,9 @@ const MARKET_EVENT_TYPES = new Set<AlertType>(['mkDiff', 'mkEtf']);
 type NewHistoryEntry = Omit<AlertLogEntry, 'id' | 'read'>;
 
 /**
- * Creates the id of a history entry. Several devices may fire the same rule, so the id is made from the event, the day
- * or the previous firing, and all devices create the same one. Returns null for a market event that is already in the
- * history. Must be called before the rule is marked as fired.
+ * Creates the id of a history entry. All devices that fire the same rule for the same reason create the same id.
+ * Returns null for a market event that is already in the history. Must be called before the rule is marked as fired,
+ * because the id may contain the time of the previous firing.
  */
 function createEntryId(
   { id, type, repeat, lastFired = 0 }: StoredAlertRule,

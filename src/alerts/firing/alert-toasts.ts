@@ -7,7 +7,7 @@ import { toast } from '../../foundation/ui/toasts';
 const TOAST_DURATION_MS = 5000;
 const MAX_TOASTS = 3;
 
-/** The number of alerts for which the last visible toast stands. */
+/** The number of alerts that the last visible toast reports. */
 let alertsInLastToast = 1;
 
 /**

@@ -8,9 +8,9 @@ export function isTradingPairSymbol(symbol: string): boolean {
 }
 
 /**
- * Returns the asset's symbol on the default exchange, the only one that the background job and the server poll. A USDT
- * pair whose price is the average of all exchanges has such a symbol, too. Null when the asset has no symbol or its
- * price comes from elsewhere.
+ * Returns the asset's symbol on the default exchange, or null if the asset has no symbol or its price comes from
+ * elsewhere. Of all crypto exchanges, the background job and the server poll only this one. A USDT pair whose price is
+ * the average of all exchanges has such a symbol, too.
  */
 export function getDefaultExchangeSymbol(asset: Asset | null): string | null {
   const { sym, source } = asset ?? {};

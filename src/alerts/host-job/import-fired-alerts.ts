@@ -12,7 +12,9 @@ import { MONITORING_STOPPED_FILE } from './continuous-monitoring';
 
 const REPORT_FILE = 'alerts-fired.json';
 
-/** The text of the last imported report. The host may fail to delete the file, and it must not be imported twice. */
+/**
+ * The text of the last imported report. It prevents a second import if the native host can't delete the report's file.
+ */
 let importedReport: string | null = null;
 
 export function readNativeHostFile(fileName: string): string | null {
@@ -37,7 +39,10 @@ function importFiring(firing: ReportedFiring): void {
   if (rule) markRuleFiredWithoutSaving(rule, Math.max(firing.t, rule.lastFired ?? 0));
 }
 
-/** Whether the firing was imported before, from an earlier report or from a shorter version of this one. */
+/**
+ * Whether an alert from the background job's report is already in the alert history. The job may have added newer
+ * alerts to a report that was imported before.
+ */
 function isAlreadyImported({ alert, t, title }: ReportedFiring): boolean {
   return log().some((entry) => entry.bg && entry.t === t && entry.alert === alert && entry.title === title);
 }

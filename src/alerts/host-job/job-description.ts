@@ -30,11 +30,14 @@ import { serverOn, serverRules } from './server-rules';
 import { watchOn } from './continuous-monitoring';
 
 const UNITS = { portfolio: 'usd', fx: 'rub', index: 'pts', asset: 'price' };
-/** The id of the only bank whose exchanger quotes the job can fetch. */
+/** The id of the only bank for which the background job can fetch the exchangers' ruble rate. */
 const DEFAULT_BANK = 42;
 const RUBLE_SAMPLES = 400;
 
-/** The job can't check rules on categories and drawings, and it only gets the holdings of the open portfolio. */
+/**
+ * Whether a rule is enabled and the background job can check it. The job can't check rules on categories, on drawings,
+ * or on the value of a portfolio that isn't open.
+ */
 function canJobCheckRule(rule: StoredAlertRule): boolean {
   return rule.enabled && rule.type !== 'plan' && rule.type !== 'draw' && !isRuleForOtherPortfolio(rule);
 }
@@ -87,8 +90,8 @@ function createPortfolioFields({ a, usd, assetSum = usd }: LiveView) {
 }
 
 /**
- * The price from which the change of the day counts: the last close, or the market's price at midnight for an asset
- * that wasn't held then.
+ * The price from which an asset's change of the day is calculated: the last daily close, or the market's price at
+ * midnight if the asset wasn't held then.
  */
 function getPreviousClose(id: string, lastClosedDay: DayView | null): number | null {
   const closedHolding = lastClosedDay?.a?.[id];

@@ -34,8 +34,8 @@ function isMarketClosed(isLate: boolean | undefined): boolean {
 }
 
 /**
- * Whether the default exchange was unreachable when the average price was made. It then gave no prices at all, so the
- * missing quote doesn't mean that it lacks this pair.
+ * Whether the default exchange was unreachable when the average price was calculated. A missing quote then doesn't mean
+ * that the exchange lacks this trading pair.
  */
 function isExchangeUnreachable(symbol: string, ts: EpochMilliseconds | undefined): boolean {
   const hasAnswered = Object.values(state.quotes).some(

@@ -9,7 +9,10 @@ import { listEnabledRulesOfTypes } from '../rules/rule-list';
 import { readNativeHostFile } from './import-fired-alerts';
 
 interface LastSeenStore<Value> {
-  /** Returns null when nothing is stored, or when it can't be read. */
+  /**
+   * Returns the last checked event, or null if none is stored or the stored one can't be read. For liquidations,
+   * returns 0 after `clear`.
+   */
   read(): Value | null;
   write(value: Value): void;
   /** Forgets the last event. The next check then only stores the latest event and reports nothing. */

@@ -11,11 +11,13 @@ type ServerRule = { id: string; sym: string; value: number; repeat: 'once' | 'ea
 );
 
 const MAX_SERVER_RULES = 120;
-/** Several changes within this time are sent in one request. */
+/** The delay before changed rules are uploaded, so that several changes are sent in one request. */
 const UPLOAD_DELAY = 2500;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** The account and the rules that the server accepted last, as text. */
+/**
+ * The account and the rules of the last upload that the server accepted, as text. The same rules aren't uploaded again.
+ */
 let acceptedRules = '';
 
 function isSignedIn(): boolean {

@@ -34,8 +34,8 @@ export function createRuleAssetFields(
 }
 
 /**
- * Whether the rule was made for this asset, whose id is the same as in the rule. With several portfolios an id such as
- * "T" can be a share in one and a coin in another. The instrument that is stored in the rule tells them apart.
+ * Whether the rule was made for this asset and not for another one with the same id. For example, "T" can be a share in
+ * one portfolio and a coin in another. The instrument that is stored in the rule tells them apart.
  */
 export function isRuleForSameIdAsset({ sym, tv }: StoredAlertRule, asset: Asset): boolean {
   if (pf.count() < 2 || !(tv || sym)) return true;
@@ -77,7 +77,7 @@ export function getRuleTicker(rule: StoredAlertRule): string {
   return getRuleAssetOrSubstitute(rule)?.ticker || rule.asset || '';
 }
 
-/** The prices of these assets are polled even when they aren't held. */
+/** Returns the assets of all enabled rules. Their prices are requested even if the portfolio doesn't hold them. */
 export function listAssetsOfEnabledRules(): Asset[] {
   const assets = new Map<string, Asset>();
   for (const rule of list()) {

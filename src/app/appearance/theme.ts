@@ -10,7 +10,10 @@ import { skin, type SkinId } from './skins';
 
 export type ColorScheme = 'dark' | 'light';
 
-/** The colours of the browser's, the host's and the window's bars: [light, dark]. */
+/**
+ * For each theme, the colour of the bars around the page, such as the browser's address bar and the window's title bar:
+ * [light, dark].
+ */
 const BAR_COLORS: Readonly<Record<SkinId, readonly [light: string, dark: string]>> = {
   spb: ['#EFE8D8', '#0C121D'],
   autumn: ['#F2ECE5', '#161514'],

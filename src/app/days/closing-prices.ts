@@ -30,9 +30,9 @@ export function getDayCloseFromHourlyCandles(marketKey: string | null, day: Day)
 }
 
 /**
- * Selects the closing prices of a day, or returns null if the day can't be closed yet. Usually one price from a crypto
- * exchange is enough. If the portfolio held no coin that was traded on this day, one stock with a price is enough, or
- * one for which `canValueStock` returns true. If it held no stocks either, no price is needed.
+ * Selects the closing prices of a day, or returns null if the day can't be closed yet. If traded coins were held, at
+ * least one coin must have a price. If only stocks were held, one of them must have a price, or `canValueStock` must
+ * return true for it.
  */
 export function selectAvailableClosingPrices(
   assets: readonly Asset[],

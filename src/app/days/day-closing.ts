@@ -40,8 +40,8 @@ function listLastLivePrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>
 }
 
 /**
- * Fetches what the held stocks cost at midnight, if their exchange was trading at that moment. For all other stocks,
- * the close of the session before is used.
+ * Fetches what the held stocks cost at midnight, if their exchange was trading at that moment. Other stocks need no
+ * request, because their last close before midnight is used.
  */
 async function fetchStockPricesAtMidnight(doc: Diary, days: readonly Day[]): Promise<void> {
   const stocks = doc.assets.filter((asset) => engine.isTv(asset) && !getNonDollarFiatCurrency(asset));
@@ -96,7 +96,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   if (closed.at(-1) === addDays(dayNow(), -1) && doc.live && doc.live.d === dayNow()) delete doc.live.ohlc;
 }
 
-/** When an attempt to close days last failed, which means that not one of the open days could be closed. */
+/** When the app last tried to close days and couldn't close any of them. */
 let lastFailureAt: EpochMilliseconds = 0;
 
 export const hasDayClosingFailed = (since: EpochMilliseconds): boolean => lastFailureAt >= since;

@@ -79,8 +79,8 @@ export function estimatePriceInSession(
 }
 
 /**
- * Estimates the price at a moment from a daily candle: the candle of the session's day or, after a holiday, the last
- * one before. `session` is the last trading session that had begun by then.
+ * Estimates the price at a moment from the daily candle of `session`, the last trading session that had begun by then.
+ * If that day was a holiday, the candle is from an earlier day, and its closing price is returned.
  */
 export function estimatePriceFromCandle(
   [t, openPrice, , , closePrice]: StoredCandleRow,

@@ -85,9 +85,9 @@ export const isTooOldFor15MinuteCandles = (midnight: EpochMilliseconds): boolean
   chooseCandleLength(midnight) !== CANDLE_RETENTION[0];
 
 /**
- * Whether a trading session is under way at that midnight. If the native host can fetch candles, a pause within a
- * session counts too, for example a night of Moscow's weekend trading, which belongs to Monday's session. No other
- * source has candles of these nights.
+ * Whether a trading session is under way at that midnight. If the native host can fetch candles, pauses within a
+ * session count too. An example is the night between Saturday and Sunday in Moscow, because weekend trading belongs to
+ * Monday's session. No other source has candles of this weekend trading.
  */
 function isWithinSession(ticker: string, midnight: EpochMilliseconds): boolean {
   return (

@@ -12,7 +12,8 @@ import { yahoo } from '../../market/shares/yahoo';
 import type { ShareSplit } from '../../market/types';
 
 /**
- * Candles are requested from this long before the day, so that they contain a trading day even after a long holiday.
+ * How long before the end of the day the requested candles begin. The period is long enough to contain a trading day
+ * even after a long holiday.
  */
 const LONGEST_CLOSURE = 10 * DAY;
 const RETRY_INTERVAL = 10 * MINUTE;
@@ -20,9 +21,7 @@ const RETRY_INTERVAL = 10 * MINUTE;
 interface HistoricalClose {
   /** The closing price in the stock's own currency, adjusted for all later share splits. */
   p: number;
-  /**
-   * The stock's splits. The list contains all since the day of the price, and may contain some from the days before it.
-   */
+  /** All share splits since the day of the price. Some earlier splits may be included. */
   splits: readonly ShareSplit[];
 }
 

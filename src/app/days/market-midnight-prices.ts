@@ -21,7 +21,7 @@ import { isMidnightPriceMissing, fetchStockMidnightPrices } from './fetch-midnig
 const RETRY_INTERVAL = 10 * MINUTE;
 /** How long a market isn't requested again after a request that got no response. */
 const NO_ANSWER_RETRY_INTERVAL = MINUTE;
-/** How long `requestMissingMidnightPrices` doesn't look for the same market's price again. */
+/** The minimum time between two searches of `requestMissingMidnightPrices` for the same market's price. */
 const SEARCH_INTERVAL = MINUTE / 2;
 const MAX_PARALLEL_REQUESTS = 2;
 

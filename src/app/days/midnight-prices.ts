@@ -28,13 +28,13 @@ import {
 
 /** The longest delay with which sources report a price. */
 const MAX_REPORT_DELAY = HOUR / 2;
-/** A close is improved at most this often while late reports may still arrive. */
+/** The minimum time between two improvements of a closing price while late reports may still arrive. */
 const IMPROVEMENT_INTERVAL = 5 * MINUTE;
 
 /**
- * The time by which prices are compared: of two prices, the one with the later time is used. A price that was reported
- * after `end` gets a time at most a few milliseconds before `end`. The later the report, the closer this time is to
- * `end`.
+ * Returns the time by which prices are compared: the price with the later time is used. A price that was reported after
+ * the end of the day gets a time at most a few milliseconds before `end`. The later the report, the closer this time is
+ * to `end`.
  */
 function getEffectiveTime(reportedAt: EpochMilliseconds, end: EpochMilliseconds): EpochMilliseconds {
   return reportedAt < end

@@ -240,9 +240,8 @@ export async function fetchUnadjustedClosingPrice(stock: Asset, day: Day): Promi
 let lastCheck: { at: string; missedAt?: EpochMilliseconds } = { at: '' };
 
 /**
- * Stored closing prices from before a share split. Unlike the diary's quantities, they may already be adjusted for the
- * split, or the other way round. Empty if nothing has changed since the last check. An incomplete check is repeated
- * after ten minutes.
+ * The stored closing prices of days before a share split. They have to be checked, because they may not fit the diary's
+ * quantities. Empty if nothing has changed since the last check, but an incomplete check is repeated after ten minutes.
  */
 function listClosesBeforeSplits(): KnownClosingPrice[] {
   const doc = engine.get();

@@ -1,7 +1,7 @@
 /** In a browser, asks for confirmation before a reload or a closed tab loses typed text. */
 import { confirmBeforeUnload } from '../../foundation/reload';
 
-/** Open forms, also those below the lock screen. A form that is closing is neither shown nor focusable. */
+/** Selects open forms, also those that the lock screen covers. A form that is just closing isn't selected. */
 const FORMS = '.sheet:is(.show, :not([inert])), .setup';
 const TEXT_FIELDS = 'textarea, input:is([type=text], [type=number], [type=password], [type=email], :not([type]))';
 

@@ -38,7 +38,10 @@ export function depCurs(): string[] {
   return found.has(shown) ? [...new Set([shown, ...found])] : [...found];
 }
 
-/** Amounts in the deposit's currency; `usd0` and `usdNow` are in dollars. `total` is `fxPart` plus `pricePart`. */
+/**
+ * The figures of one deposit, or the totals of several. `usd0` (the value at the time of the deposit) and `usdNow` are
+ * in dollars, all others in the deposit's currency. `total` is the whole gain or loss: `fxPart` plus `pricePart`.
+ */
 interface DepositSums {
   rub: number;
   fee: number;

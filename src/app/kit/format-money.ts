@@ -79,7 +79,7 @@ export function formatMoneyToCents(usd: Amount, dayRates?: RatesOfDay): string {
   return money(usd, dayRates, currency, currency === 'BTC' ? {} : { dec: curSmall(currency) ? 0 : 2 });
 }
 
-/** The portfolio's total on a day in a currency, at the exchange rates of that day. */
+/** The portfolio's total value on a day, converted to a currency at the exchange rates of that day. */
 export function totalIn(view: DayView | null | undefined, currency: string = displayCur()): number | null {
   if (!view) return null;
   if (currency === 'RUB') return view.rub;
@@ -109,13 +109,17 @@ export function price(usd: Amount, dayRates?: RatesOfDay, isShort = false): stri
 
 /**
  * The exchange rates of an operation's day. Null for today and later days, which use the current rates, and for a past
- * day that isn't closed yet.
+ * day that isn't closed yet. For a day before the first closed one, these are the rates of that first day until the
+ * day's own rates are known.
  */
 export function dayView(day: Day | null | undefined): DayRates | null {
   return day && day < dayNow() ? engine.ratesThen(day) : null;
 }
 
-/** Whether the asset is money in the display currency, so that its price is always 1. False for dollars. */
+/**
+ * Whether the asset is money in the display currency, for example euros while amounts are shown in euros. The price of
+ * such an asset is always 1. The result is always false for dollars.
+ */
 export function isFiatAssetInDisplayCurrency(asset: Asset | null | undefined): boolean {
   return getNonDollarFiatCurrency(asset) === displayCur();
 }

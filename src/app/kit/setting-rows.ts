@@ -46,7 +46,7 @@ export function renderSettingIcon(name: string, isHighlighted = false): Markup {
   return html`<span class="setting-sign${isHighlighted && ' lit'}">${icon(name)}</span>`;
 }
 
-/** A card with rows. `beside` stands after its title, for example a "?" button. */
+/** A card with rows. `beside` is shown after the card's title, for example a "?" button. */
 export function renderSettingCard(
   header: { title?: string; key?: string; beside?: MarkupPart },
   rows: MarkupPart,

@@ -50,8 +50,8 @@ export function getAssetRowsInDollars(live: LiveView): AssetRow[] {
 
 /**
  * The held assets for lists and sheets. All amounts are in dollars, but changes and gains are calculated in `currency`
- * first, so they include changes of its exchange rate. While today's change isn't known yet, the assets' changes today
- * are null, and the rows are sorted by value.
+ * first, so they include changes of this currency's exchange rate. While today's change isn't known yet, the assets'
+ * changes today are null, and the rows are sorted by value.
  */
 export function getHeldAssetRows(live: LiveView, currency: string | null = displayCur()): AssetRow[] {
   const rows = engine.assetRows(live, currency);

@@ -1,18 +1,24 @@
-/** The first day of the diary. Operations can be older than the first day with a valuation. */
+/**
+ * Finds the first day of the diary. Operations can be older than the first day for which the portfolio's value is
+ * known.
+ */
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { fmtDate } from '../../foundation/time/date-text';
 import { state } from '../state';
 
-/** The first valued day, or the day of the first operation if that is earlier. */
+/**
+ * The first day for which the portfolio's value is known, or the day of the first operation if that is earlier. Today
+ * if the diary has neither.
+ */
 export function findFirstDiaryDay(): Day {
   return (engine.get()?.ops ?? []).reduce((first, { d }) => (d < first ? d : first), engine.firstDate());
 }
 
 /**
- * Explains to the user that some operations are older than the first valued day. Null when there are none, when the
- * displayed period begins after that day, or while today's change isn't known yet.
+ * Explains to the user that some operations are older than the first day with a known portfolio value. Null if there
+ * are no such operations, if the displayed period begins after that day, or while today's change isn't known yet.
  */
 export function explainOperationsBeforeFirstValuedDay(periodStart?: Day | null): string | null {
   const firstValuedDay = engine.firstDate();

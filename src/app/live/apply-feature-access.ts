@@ -1,6 +1,6 @@
 /**
- * Updates the frame, the page and the theme after the server's owner has changed which features and themes are
- * available.
+ * Updates the navigation, the page and the theme after a change of the available features and themes. This happens when
+ * the server's owner has changed them, or when a theme's season begins or ends.
  */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
@@ -19,10 +19,10 @@ import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
-/** Identifies the features that were available when the page's frame was last updated; null before the first time. */
+/** Identifies the features that were available when the screen was last updated; null before the first time. */
 let shownFeatures: string | null = null;
 
-/** Remembers what is on the screen, to detect the next change. */
+/** Stores which theme is displayed and which features are available, so that a later change can be detected. */
 export function rememberDisplayedThemeAndFeatures(): void {
   displayedSkin.update();
   shownFeatures = getFeatureAccessFingerprint();

@@ -64,8 +64,8 @@ function removePrices(): void {
 }
 
 /**
- * Whether the price is no longer live and a day has been closed since. The closing price is used then, because today's
- * change would otherwise include the changes of past days.
+ * Whether an asset's price is outdated and the diary has a newer closing price. The closing price is used then, because
+ * today's change would otherwise include the changes of past days.
  */
 function hasNewerClose(id: string, { ts = 0 }: PriceEntry): boolean {
   const close = isOlderThan(ts, STALE_AFTER) ? requireComputedDiary().index.findLastClose(id) : null;

@@ -15,7 +15,10 @@ export function marketAssets(): Asset[] {
   return engine.get()?.assets.filter((asset) => isPricedByCryptoExchange(asset) && held.has(asset.id)) ?? [];
 }
 
-/** The open portfolio may not have some of these assets, because alerts are shared by all portfolios. */
+/**
+ * Returns the assets that have an enabled alert. The open portfolio may not have some of them, because all portfolios
+ * share the alerts.
+ */
 export function listAssetsWithEnabledAlerts(): Asset[] {
   return QZ.alerts?.watchedAssets() ?? [];
 }

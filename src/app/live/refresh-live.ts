@@ -44,8 +44,9 @@ function updatePage(live: LiveView, noView: boolean): void {
 let displayedChangeKey = '';
 
 /**
- * Returns today's figures, and whether "—" is shown in place of today's change. While only a better exchange rate is
- * expected, the figures on the screen stay as they are.
+ * Returns today's figures, and whether "—" is shown in place of today's change. While the app only waits for a more
+ * precise exchange rate, the figures that are already on the screen stay. If they no longer fit, for example because
+ * the diary was changed, "—" is shown until the rate arrives.
  */
 function selectFigures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
   const sources = engine.fiatCodes().flatMap((code) => Object.values(engine.fiatCfg(code)));

@@ -36,8 +36,8 @@ const PRICES_TIMEOUT = 20_000;
 const CLOSING_TIMEOUT = 3000;
 const STOCKS_TIMEOUT = 3000;
 /**
- * How long the closing of yesterday waits for the quotes of held stocks. Without them, the day would be closed with the
- * last received price.
+ * How long the app waits for the quotes of held stocks before it stores yesterday's closing prices. Without these
+ * quotes, it would store the last prices that it has received.
  */
 const HELD_STOCKS_TIMEOUT = 15_000;
 const TRAY_INTERVAL_SEC = 15;
@@ -58,9 +58,9 @@ function getPauseMs(): number {
 }
 
 /**
- * Schedules the next run. The interval counts from the start of this run, not from its end. Otherwise browser tabs that
- * share a response would gradually run at the same time, and send all their requests at once. If this run took more
- * than half the interval, the full interval follows its end.
+ * Schedules the next run of the price loop. The interval counts from the start of this run, or from its end if the run
+ * took more than half the interval. If it always counted from the end, browser tabs would gradually run at the same
+ * time and send all their requests at once.
  */
 function scheduleNextRun(tookMs: number): void {
   const pause = getPauseMs();

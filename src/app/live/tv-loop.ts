@@ -46,8 +46,9 @@ function hasPrice(ticker: string): boolean {
 }
 
 /**
- * The tickers to request for an instrument. Its alternative tickers are added if the main one has no price and either
- * TradingView doesn't know it or an alternative has a price already.
+ * Returns the TradingView tickers to request for an instrument. Its alternative tickers are added only while the main
+ * one has no price. In addition, TradingView must have reported the main ticker as unknown, or an alternative must have
+ * a price already.
  */
 function listTickersOfQuote({ sym, alt = [] }: QuoteItem): string[] {
   const needsAlternatives = !hasPrice(sym) && (tv.notFound[sym] !== undefined || alt.some(hasPrice));

@@ -29,7 +29,7 @@ const HEADER_BACKGROUND_FROM = 4;
 let isDrawnWide: boolean | null = null;
 let lastSlideId = 0;
 
-/** The id itself if its page is available now, else the overview. */
+/** Returns the id of the given page if the page is available now, otherwise the id of the overview. */
 function getAvailablePage(id: string): string {
   return views[id] && tabVisible(id) && featureOk(id) ? id : 'overview';
 }

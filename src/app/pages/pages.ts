@@ -46,7 +46,7 @@ const PAGES = {
   bot: ['outside', 'Торговый бот', 'Бета · симулятор стратегии на истории'],
 } as const satisfies Record<string, readonly [place: string, ...heading: Heading]>;
 
-/** The id of a page, under which the page's code registers. */
+/** The id of a page. The code that draws the page registers under this id. */
 export type PageId = keyof typeof PAGES;
 
 const pages: ReadonlyMap<string, readonly [place: Place, ...heading: Heading]> = new Map(Object.entries(PAGES));

@@ -19,7 +19,10 @@ import { MINUS, num } from '../../foundation/text/numbers';
 const HISTORY_DAYS = 731;
 const SHOWN_DAYS = 92;
 
-/** The rates of the last two years by the day on which they were fetched, so that they are fetched once a day. */
+/**
+ * Caches the official rates of the last two years, so that they are fetched only once a day. The key is the day on
+ * which they were fetched.
+ */
 const histories = new Map<Day, readonly DailyRate[]>();
 
 function formatRubles(value: number, decimals = 4): string {

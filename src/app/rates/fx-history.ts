@@ -30,8 +30,8 @@ import { sum } from '../../foundation/lists';
  */
 const [FIRST_REPEAT_DELAY, LONGEST_REPEAT_DELAY] = [10 * MINUTE, 6 * HOUR];
 /**
- * The delay after the first failed request; it grows with each further failure. The delay is short because the display
- * of today's change waits for these rates, but at most a minute.
+ * How soon a request is repeated after its first failure. The delay then grows. It is short at first, because the
+ * display of today's change waits for these rates for up to a minute.
  */
 const FIRST_RETRY_DELAY = 5 * SECOND;
 
@@ -64,9 +64,9 @@ function findFirstHeldDay(doc: Diary, code: string): Day {
 }
 
 /**
- * The first day for which a currency's exchange rate is needed, which is the day on which an asset quoted in the
- * currency was first held. An empty text means every day: amounts are shown in the currency, or the last imported
- * report already contains such an asset. If no such asset was ever held, the result is later than all days.
+ * The first day for which a currency's exchange rate is needed: the day on which an asset quoted in this currency was
+ * first held. An empty text means that every day needs the rate, for example because amounts are shown in this
+ * currency. If the rate is never needed, the result is later than all days.
  */
 export function findFirstDayNeedingRate(diary: Diary, currency: string): Day {
   if (listShownFiatCodes(diary.settings).includes(currency)) return '';
@@ -81,7 +81,7 @@ function applyFilledRates(): void {
 
 /**
  * Days whose exchange rates may have to be filled in: either closed days, or days before the first closed one. `change`
- * replaces them by the days that the given function returns, and returns how many have changed.
+ * calls the given function for each day, stores the days that the function returns, and returns how many have changed.
  */
 interface RateDays {
   days: readonly DayRecord[];

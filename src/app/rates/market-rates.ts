@@ -17,7 +17,10 @@ import { forwardFillRates } from './forward-fill-rates';
 const DAYS_WITH_HOURLY_RATES = 400;
 /** For how many past days there are also rates for every quarter of an hour. */
 const DAYS_WITH_QUARTER_HOURLY_RATES = 31;
-/** The longest expected pause in trading. A weekend with holidays is shorter. */
+/**
+ * The maximum age of a rate that is used for a later moment. Trading never pauses for this long, even at a weekend with
+ * holidays.
+ */
 const LONGEST_CLOSURE = 5 * DAY;
 
 /** Whether a moment is at a weekend, when nothing is traded and the last rate holds. */

@@ -109,8 +109,8 @@ const isMarketRateUsed = (code: string): boolean =>
   (engine.fxLive(code).cb?.src ?? getBankOrMarketRateSource(code)) === MARKET_RATE_SOURCE;
 
 /**
- * For how many past days a bank's missing rates are requested again later. Until then, these days have the market's
- * rates. Older days keep the market's rates, because banks are asked for each day separately.
+ * If a bank's rate is missing, the market's rate may be stored instead. For this many past days, the bank's rate is
+ * requested again later. Older days keep the market's rate, because most banks are asked for each day separately.
  */
 const MAX_BANK_DAYS = 400;
 
@@ -182,9 +182,9 @@ function getRatioToSource({ d, rate, market }: QuoteDay, fetchRates: RateFetcher
 }
 
 /**
- * Estimates the exchangers' current rate: the current market or bank rate, times the ratio between the two at the
- * exchangers' last quote. In the result, `value` is the market or bank rate and `beside` the estimate. Null if there is
- * no quote yet. `knownSource` is the source of the stored rate.
+ * Estimates the exchangers' current rate (`beside`) from the current market or bank rate (`value`). The ratio between
+ * the two rates is assumed to be the same as at the exchangers' last quote. Null if there is no quote yet.
+ * `knownSource` is the source of the stored rate.
  */
 export async function estimateCurrentExchangerRate(
   currency: string,

@@ -35,8 +35,9 @@ function fetchBankRate(code: string, known: KnownRateSource | null): Promise<Off
 }
 
 /**
- * Fetches the latest exchange rate. If only a substitute for `preferredSource` responds, an error is thrown as long as
- * the stored rate comes from the preferred source and isn't older than `MAX_FAILURE_TIME`.
+ * Fetches the latest exchange rate, from another source if `preferredSource` doesn't respond. Throws instead of
+ * returning another source's rate if the stored rate is from the preferred source and not older than
+ * `MAX_FAILURE_TIME`.
  */
 export async function fetchLatestExchangeRate(
   currency: string,

@@ -1,6 +1,7 @@
 /**
- * Converts a diary of the first version. It stored some categories as assets with ids like "M:name", and subtracted
- * them from the balances of stablecoins. The full balances are restored, and the imported days are imported again.
+ * Converts a diary of the app's first version. That version stored some categories as assets with ids like "M:name",
+ * and subtracted them from the balances of stablecoins. The full balances are restored, and the imported days are
+ * imported again.
  */
 import { updateDayRecords } from '../../diary/document/update-day-records';
 import { engine } from '../../diary/engine';

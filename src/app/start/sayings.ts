@@ -1,4 +1,4 @@
-/** The quotations of the splash in English and Russian, with their authors and who these were. */
+/** A quotation of the splash in English and Russian, with the author's name and a few words about the author. */
 export type Saying = readonly [
   en: string,
   ru: string,

@@ -57,10 +57,7 @@ export function toggleStudyFavorite(id: string): void {
   updateStudyList('chartStudyFav', id, !studyFavorites().includes(id));
 }
 
-/**
- * The indicators that the server's owner can block. Each id has the name under which the server's settings list the
- * indicator.
- */
+/** The indicators that the server's owner can block. Maps each indicator's id to its name in the server's settings. */
 export const GATES: Readonly<Record<string, string>> = {
   bigtrades: 'ind-bigtrades',
   liqheat: 'ind-liqheat',

@@ -67,7 +67,9 @@ export function computeIndicatorPanesHeight(
   return Math.round(clamp(available * paneFraction, minHeight, available - minPlotHeight));
 }
 
-/** Returns the height in pixels that each pane has at least. The rest of the space is divided by the panes' weights. */
+/**
+ * Returns the minimum height of each pane in pixels. The remaining height is divided among the panes by their weights.
+ */
 function getMinHeightPerPane(paneH: number, count: number): number {
   return Math.min(38, (paneH / count) * 0.65);
 }

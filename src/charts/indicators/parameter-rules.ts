@@ -119,7 +119,10 @@ const ORDERED_PAIRS = [
   ['lower', 'upper'],
 ] as const;
 
-/** Returns the pair of parameters that is in the wrong order, or an empty list. */
+/**
+ * Returns a pair of parameters whose values are in the wrong order, such as "fast" and "slow" if the fast one isn't
+ * less than the slow one. Returns an empty list if all pairs are in order.
+ */
 export function findParametersInWrongOrder(values: Readonly<Record<string, unknown>>): readonly ParamKey[] {
   return ORDERED_PAIRS.find(([first, second]) => Number(values[first]) >= Number(values[second])) ?? [];
 }

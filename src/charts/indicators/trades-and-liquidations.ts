@@ -42,8 +42,9 @@ function setTradesAndLiquidations(studyState: ChartStudyState, { bigtrades, liqu
 }
 
 /**
- * Loads the large trades and liquidations that the visible indicators show. Called while a chart is painted, so that
- * charts outside the screen load nothing. Older history is loaded at once; new events wait for the refresh interval.
+ * Loads the large trades and liquidations that the visible indicators show. New ones are requested at most once per
+ * refresh interval. Older history, and the data for changed indicator settings, are requested immediately. Called while
+ * a chart is painted, so that charts outside the screen load nothing.
  */
 export function loadTradesAndLiquidations(
   studyState: ChartStudyState,
@@ -83,8 +84,8 @@ export function loadTradesAndLiquidations(
 }
 
 /**
- * Creates the values of an indicator that shows large trades or liquidations. An update recomputes only the last candle
- * and new ones.
+ * Creates the values of an indicator that shows large trades or liquidations. An update recomputes only the values of
+ * the last candle and of new candles.
  */
 export function createTradeOrLiquidationValues(
   studyState: ChartStudyState,

@@ -37,7 +37,7 @@ export interface UpdatableStudyValues {
 
 export interface StudyValueCache {
   pts: readonly Candle[];
-  /** Describes the inputs of the values as text. If it changes, all values are computed again. */
+  /** The inputs from which the values were computed, as text. If this text changes, all values are computed again. */
   sig: string;
   /**
    * Describes the newest candle and the number of candles as text, as they were at the previous update. The values are

@@ -5,8 +5,7 @@ import type { InteractiveChart } from './interactive-chart';
 export type ChartZone = 'plot' | 'pane' | 'yaxis' | 'paneaxis' | 'xaxis';
 
 /**
- * The longest pause in milliseconds between the pointer's last movement and its release after which the chart still
- * glides on.
+ * After a drag, the chart glides on only if the pointer is released within this many milliseconds of its last movement.
  */
 const MAX_PAUSE_BEFORE_GLIDE = 80;
 

@@ -17,7 +17,7 @@ const GLIDE_STOP_SPEED = 0.02;
 const MAX_VALUE_RANGE = 1e18;
 
 export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extends ChartState<P> {
-  /** The id of the next animation frame of a glide or scroll. */
+  /** The id of the next animation frame of a glide or scroll, needed to cancel the animation. */
   anim = 0;
   abstract readonly canvas: HTMLCanvasElement;
 

@@ -35,8 +35,8 @@ function renderStudyLegendEntry(id: string, hidden: boolean): Markup {
 }
 
 /**
- * For each list of indicator names, a text that contains the indicators, colours and language for which the list was
- * created. The list is created again only when this text changes, so that buttons keep their hover state and focus.
+ * For each list of indicator names, the indicators, colours and language with which it was last rendered, as text. A
+ * list is rendered again only when this text changes, so that buttons keep their hover state and focus.
  */
 const builtKeys = new WeakMap<Element, string>();
 

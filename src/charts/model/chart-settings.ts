@@ -15,8 +15,8 @@ export function getOpenDiarySettings(): Partial<Settings> {
 }
 
 /**
- * Returns the object that is stored under a key of the open diary's settings, or of `parent`. The caller must not
- * change it. If the object is missing or malformed, returns an empty one.
+ * Returns an object from the open diary's settings, or an empty one if it is missing or malformed. The caller must not
+ * change it. If `parent` is given, the object is read from there instead.
  */
 export function readNestedSettings(key: keyof Settings): Readonly<SettingsRecord>;
 export function readNestedSettings(key: string, parent: SettingsRecord): Readonly<SettingsRecord>;
@@ -29,8 +29,8 @@ export function readNestedSettings(
 }
 
 /**
- * Returns the object that is stored under a key of the open diary's settings, or of `parent`, so that the caller can
- * change it. If the object is missing or malformed, an empty one is stored there first.
+ * Returns an object from the open diary's settings, which the caller can change. If it is missing or malformed, an
+ * empty one is stored first. If `parent` is given, it is used instead of the settings.
  */
 export function ensureNestedSettings(key: keyof Settings): SettingsRecord;
 export function ensureNestedSettings(key: string, parent: SettingsRecord): SettingsRecord;
@@ -42,8 +42,8 @@ export function ensureNestedSettings(key: string, parent: SettingsRecord = getOp
 const MAX_INSTRUMENTS = 120;
 
 /**
- * Stores the drawings or the pane layout of an instrument without saving the diary. If there are too many instruments,
- * removes the oldest entry of another one.
+ * Stores the drawings or the pane layout of an instrument without saving the diary. If more than `MAX_INSTRUMENTS`
+ * instruments have such an entry, the oldest entry is removed.
  */
 export function setInstrumentSetting(
   settingName: 'chartDraw' | 'chartPaneLayout',

@@ -24,7 +24,7 @@ import {
   getViewportForTimeRange,
 } from './viewport';
 
-/** Older history is loaded when at most this number of loaded bars come before the visible ones. */
+/** Older history is requested when no more than this number of bars are loaded to the left of the visible ones. */
 const LOAD_OLDER_MARGIN = 12;
 
 export abstract class ChartState<P extends ChartPoint = ChartPoint> {

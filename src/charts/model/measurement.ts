@@ -45,8 +45,8 @@ function sumSignedBars(plotData: PlotData, a: number, b: number): number | null 
 }
 
 /**
- * Returns the net amount that was paid into the portfolio after bar `a` and up to bar `b`. The amount is 0 for all
- * charts except those of a portfolio, because only their candles have flows.
+ * Returns the net amount that was paid into the portfolio after bar `a` and up to bar `b`. The amount is 0 for a chart
+ * that doesn't show a portfolio.
  */
 function sumFlowsAfter(plotData: PlotData, a: number, b: number): number {
   if (plotData.shape === 'bars' || plotData.shape === 'lines') return 0;

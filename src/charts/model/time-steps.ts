@@ -32,8 +32,8 @@ function getStepLength({ unit, count }: TimeStep): number {
 }
 
 /**
- * Returns a step with which each bar can have a label. A shorter step would be useless, because labels can't be placed
- * between bars.
+ * Returns a step between labels with which each bar can have a label. A shorter step would be useless, because labels
+ * can't be placed between bars.
  */
 function getShortestStep(barLengthMs: number): TimeStep {
   if (barLengthMs >= UNIT_LENGTHS.Y) return YEAR;

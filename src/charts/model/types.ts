@@ -36,13 +36,13 @@ export interface ValuePoint {
 }
 
 export type ChartPoint = Candle | ValuePoint;
-/** Formats a value. With `like`, the text has as many decimals as the price `like`. */
+/** Formats a value. If the price `like` is given, the text has as many decimals as that price. */
 export type ValueFormatter = (value: number, like?: number) => string;
 
 export interface ChartLineSeries {
   name: string;
   color: string;
-  /** The points have the same times and indexes as those of the chart's first series. */
+  /** The points of the line. They must have the same times and indexes as the points of the chart's first line. */
   points: ValuePoint[];
   width?: number;
   /** Whether the area under the line is filled with a gradient. */
@@ -234,13 +234,16 @@ export interface ChartColours {
   readonly onNeg: string;
   /** The colour of the texts in the crosshair's labels. */
   readonly crossText: string;
-  /** The colour of the chart's background, which is also that of the dots' outlines. */
+  /** The colour of the chart's background. Dots on the chart have an outline in this colour. */
   readonly bg: string;
-  /** The usual colour of a chart's only line in themes that look like printed paper. Empty in all other themes. */
+  /**
+   * In themes that look like printed paper, the default colour of the line in a chart with a single line. Empty in all
+   * other themes.
+   */
   readonly ink: string;
   /**
-   * The colour that replaces orange and yellow in themes that look like printed paper, for example for a chart's only
-   * line. Empty in all other themes.
+   * In themes that look like printed paper, the colour that is used instead of orange and yellow. Empty in all other
+   * themes.
    */
   readonly inkGold: string;
   /** The colour of the candles' outlines in themes that look like printed paper. Empty in all other themes. */
@@ -260,11 +263,10 @@ export type LayerPainter = (
 ) => void;
 
 /**
- * The hooks that a price chart calls on its kit of indicators and drawings. All are optional; a missing one counts as
- * not handled.
+ * The hooks through which a price chart calls the code of its indicators and drawings. All are optional.
  *
- * If only the crosshair has moved, the chart restores a copy of its picture instead of painting it again, and calls
- * only `frameStart`, `eventLegend`, `syncPaneControls`, `syncStudies` and `paneCross`. After any other change the kit
+ * If only the crosshair has moved, the chart reuses its last picture and calls only `frameStart`, `eventLegend`,
+ * `syncPaneControls`, `syncStudies` and `paneCross`. To show any other change, the code of the indicators and drawings
  * must call the chart's `draw` or `render`.
  */
 export interface StudyAndDrawingHooks {

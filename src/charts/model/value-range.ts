@@ -4,8 +4,8 @@ import type { ValueRange, ReferenceLine } from './types';
 
 const RANGE_MARGIN = 0.07;
 /**
- * The value to which the scale of a mirrored bar chart extends at least, so that an empty chart has whole numbers on
- * its scale.
+ * The scale of a mirrored bar chart always reaches at least this value, so that an empty chart has whole numbers on its
+ * scale.
  */
 const MIN_MIRRORED_VALUE = 10;
 /** The relative difference below which two values count as equal, because of rounding errors. */

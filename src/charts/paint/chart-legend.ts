@@ -14,7 +14,10 @@ export class ChartLegend {
   private width = 0;
   private measuredAt = 0;
   private greatestHeight = 0;
-  /** The number of characters in the longest markup that was measured. Longer markup is measured at once. */
+  /**
+   * The length of the longest legend markup that was measured. Longer markup is measured at once, because it may need
+   * another line.
+   */
   private longestMeasured = 0;
 
   constructor(private readonly el: HTMLElement) {}

@@ -11,8 +11,8 @@ function parseColourChannels(digits: string): [red: number, green: number, blue:
 }
 
 /**
- * Returns the colour in which the current theme paints a chart's line if the chart has only one. Themes that look like
- * printed paper replace `color` by one of their own colours; other themes keep it.
+ * Returns the colour for the line of a chart that has only one line. Themes that look like printed paper replace
+ * `color` by one of their own colours; other themes keep it.
  */
 export function inkOf(color: string, { ink, inkGold, axis, pos, neg }: ChartColours): string {
   if (!ink || !color.startsWith('#')) return color;

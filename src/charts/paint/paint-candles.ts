@@ -2,7 +2,10 @@ import { clamp } from '../../foundation/helpers';
 import type { Candle } from '../model/types';
 import type { PaintFrame } from './paint-frame';
 
-/** If the candles are narrower than this number of pixels, those in one column of pixels are merged into one. */
+/**
+ * The smallest distance between candles, in pixels, at which each candle is painted separately. Closer candles are
+ * merged into one for each column of pixels.
+ */
 const MIN_SLOT_WIDTH = 1.6;
 
 function paintMergedCandles(

@@ -38,7 +38,7 @@ export function paintMeasuredRange({ ctx, layout, th: colours }: PaintFrame, { a
   });
 }
 
-/** Shades the bars after the one to which the user points while picking a bar. */
+/** Shades all bars after the given one, which is under the pointer while the user picks a bar. */
 export function shadeBarsAfter({ ctx, layout, th: colours }: PaintFrame, barIndex: number): void {
   const x = layout.X(clamp(barIndex, 0, layout.n - 1)) + layout.slot / 2;
   const height = layout.plotH + layout.paneH;

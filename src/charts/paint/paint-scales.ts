@@ -34,9 +34,9 @@ export function paintGrid({ ctx, layout, ticks, times, th: colours }: PaintFrame
 }
 
 /**
- * Paints the texts of the price scale and the time axis. Prices that a label would partly cover and times that don't
- * fit into the plot's width are left out. `indicatorAndDrawingLabelYs` are the vertical centres of the labels of
- * indicators and drawings.
+ * Paints the texts of the price scale and the time axis. Leaves out prices that a label would partly cover, and times
+ * that would extend beyond the plot. `indicatorAndDrawingLabelYs` are the vertical centres of the labels of indicators
+ * and drawings.
  */
 export function paintTickLabels(frame: PaintFrame, indicatorAndDrawingLabelYs: readonly number[]): void {
   const { ctx, layout, plotData, ticks, times, lastValueLabelY, th: colours } = frame;

@@ -5,7 +5,10 @@ export type PixelPoint = readonly [x: number, y: number];
 
 /** The opacity of the filled area next to the line. */
 const OPACITY_AT_LINE = 0.28;
-/** The opacity at the upper edge of an area that lies above its line. An area below its line fades out completely. */
+/**
+ * The opacity of the filled area at its base, if the line is below the base. If the line is above the base, the area
+ * fades out completely.
+ */
 const OPACITY_AT_BASE = 0.03;
 
 function fillArea(

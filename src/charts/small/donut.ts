@@ -6,7 +6,7 @@ export interface DonutPart {
   value: number;
   color: Color;
   name: string;
-  /** An identifier by which a click handler recognises the part. */
+  /** An identifier by which a click handler recognises this part of the ring. */
   key?: string | null;
 }
 

@@ -80,7 +80,7 @@ export function openPostMenu(post: Post, onReply: () => void): void {
   ]);
 }
 
-/** `onRemoved` is called after the reply was deleted, or hidden because of reports. */
+/** Opens the menu of a reply. `onRemoved` is called after the reply was deleted, or hidden because of reports. */
 export function openReplyMenu(post: Post, reply: FeedReply, onReply: () => void, onRemoved: () => void): void {
   const { id, mine, author: a = '' } = reply;
   function removeReply(): void {

@@ -139,7 +139,7 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
   const draftId = unsent?.draft ?? uid();
   const submission = unsent?.sending ?? createTextSubmissionState(draftId);
   const { pictures, restored } = createPictureStrip(sheet, draftId, unsent !== null, article?.shot);
-  /** While this is true, the stored draft may have pictures that aren't loaded yet. */
+  /** Whether the pictures of the stored draft are still being loaded. */
   let isRestoringPictures = unsent !== null;
   void restored.then(() => (isRestoringPictures = false));
   const readField = (name: keyof ComposerInput): string => findField(sheet, name)?.value ?? '';
@@ -152,7 +152,10 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
     sourceName: readField('sourceName'),
   });
 
-  /** Null if there is nothing to store. The screenshot that an article begins with doesn't count as input. */
+  /**
+   * Returns the post as entered so far, or null if it has no title, text or pictures. If an article begins with a
+   * screenshot, one picture doesn't count as input.
+   */
   function getUnsentPost(): UnsentPost | null {
     const input = readForm();
     const isPictured = isRestoringPictures || pictures.length > (article?.shot ? 1 : 0);

@@ -27,9 +27,12 @@ export interface FeedListOptions {
   onFirstPageError(error: unknown): void;
 }
 
-/** At most this many pages without posts are skipped in a row. */
+/** At most this many pages without posts are skipped in a row. After that, the user can load more with a button. */
 const MAX_EMPTY_PAGES = 10;
-/** At most this many pages are read to find the posts that were published since the last request. */
+/**
+ * At most this many pages are read to find the posts that were published since the last request. If there are more, the
+ * list is loaded again from its first page, or a button offers this.
+ */
 const MAX_MISSED_PAGES = 5;
 
 const feedLists = new Set<FeedList>();
@@ -95,7 +98,7 @@ export class FeedList implements PostCollection {
     this.pauseUpdates();
   }
 
-  /** A response that arrives afterwards is ignored. */
+  /** Stops the updates and removes the loaded posts. A response that arrives afterwards is ignored. */
   destroy(): void {
     this.pauseUpdates();
     this.pager.clear();

@@ -34,12 +34,15 @@ interface PanelChoice {
 
 const RECORD_NAME = 'qz-vpanel';
 
-/** How many loaded feeds are cached. Each section has a separate feed for each coin. */
+/**
+ * How many loaded feeds are cached. Beyond this number, the feed that was shown longest ago is removed. Each section
+ * has a separate feed for each coin.
+ */
 const MAX_CACHED_COINS = 4;
 
 /**
- * The loaded feeds. They are kept when the panel is destroyed with its tab of charts, so that the next panel continues
- * with the same feed at the same position.
+ * The loaded feeds. They are kept when the panel is destroyed, so that the next panel continues with the same feed at
+ * the same position.
  */
 const instanceCache = new PageInstancesBySubject(MAX_CACHED_COINS);
 let activeList: FeedList | null = null;

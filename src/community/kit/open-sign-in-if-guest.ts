@@ -2,8 +2,8 @@ import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
 
 /**
- * For actions that need an account. Opens the sign-in sheet for a guest and returns true. The caller must then stop the
- * action.
+ * If the user isn't signed in, opens the sign-in sheet and returns true. The caller must then stop the action that
+ * needs an account.
  */
 export function openSignInIfGuest(reason: string): boolean {
   if (server.signedIn()) return false;

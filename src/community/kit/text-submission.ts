@@ -86,8 +86,8 @@ async function sendAndRecover<Row extends { id: string }>(
 }
 
 /**
- * Publishes a text. If the server has already published an earlier version that was sent from here, returns that
- * version instead. `sendText` sends the text with the given draft id.
+ * Publishes a text. If the server has already published an earlier version that this tab has sent without receiving a
+ * response, returns that version instead. `sendText` sends the text with the given draft id.
  */
 export async function submitOnce<Typed, Row extends { id: string }>(
   submission: TextSubmissionState<Typed>,

@@ -17,7 +17,7 @@ export class VisibleRefreshTimer {
     private readonly refresh: () => void,
   ) {}
 
-  /** Does nothing if the timer is already running. */
+  /** Starts the regular refreshes. Does nothing if the timer is already running. */
   start(): void {
     if (this.abortController) return;
     this.refreshedAt = Date.now();
@@ -32,7 +32,10 @@ export class VisibleRefreshTimer {
     this.abortController = null;
   }
 
-  /** Compares times instead of counting timer calls, because timers don't run while the device sleeps. */
+  /**
+   * Refreshes the element if it is visible and the last refresh was at least three minutes ago. The time is compared,
+   * because timers don't run while the device sleeps.
+   */
   private refreshIfDue(): void {
     if (document.hidden || !isOlderThan(this.refreshedAt, REFRESH_INTERVAL) || !this.element.checkVisibility()) return;
     this.refreshedAt = Date.now();

@@ -78,7 +78,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   const id = libraryState.cur ?? '';
   let article = getCachedArticle(id);
   let failure: ServerError | null = null;
-  /** Created once and reused whenever the page is drawn again, so that a video keeps playing. */
+  /** The page's element. It is created once and kept when its content is updated, so that a video keeps playing. */
   const page = el(html`<div class="lib-page"></div>`);
 
   function draw(): void {

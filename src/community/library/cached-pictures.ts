@@ -13,8 +13,8 @@ import { getCachedArticles } from './offline-cache';
 const RECORD_PREFIX = 'qz-lib-pic-';
 
 /**
- * The name of the cache record, or null if the picture isn't on the app server. Pictures of other sites can't be read
- * because of CORS.
+ * Returns the name under which a picture is cached, or null if the picture isn't on the app server. Pictures of other
+ * sites can't be read because of CORS.
  */
 function getRecordName(url: string): string | null {
   const id = /\/v1\/media\/([\w-]+)$/.exec(url)?.[1];

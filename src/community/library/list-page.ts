@@ -35,7 +35,10 @@ import { fmtDate } from '../../foundation/time/date-text';
 
 const MAX_CARD_TAGS = 3;
 
-/** Kept while the app runs, so that the user finds the same filter when returning to the page. */
+/**
+ * The selected tag, whether drafts are shown, and the search text. They are kept while the app runs, so that the user
+ * finds the same filter when returning to the page.
+ */
 const filter = { tag: '', drafts: false, q: '' };
 
 function renderArticleCard(item: LibraryCard): Markup {

@@ -8,7 +8,7 @@ import { html, setInnerHtml } from '../../foundation/text/markup';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import type { LibraryArticle } from '../rules/articles';
 
-/** A new article has no id until it is saved. */
+/** An article that is being written. A new article has no id until it is saved. */
 export type ArticleDraft = Omit<LibraryArticle, 'id'> & { id?: string };
 
 /** The id of the article that is being read, and the article that is being written. */

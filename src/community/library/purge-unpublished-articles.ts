@@ -10,16 +10,16 @@ import { syncCachedArticlePictures } from './cached-pictures';
 type LoadedArticles = Pick<Pager<LibraryCard>, 'items' | 'next'>;
 
 /**
- * When further pages of the list were last read successfully to look for cached articles, in milliseconds. Null if this
+ * When `loadRemainingPages` last loaded further pages of the article list successfully, in milliseconds. Null if this
  * hasn't happened since the app started.
  */
 let fullyReadAt: number | null = null;
 
 /**
- * Returns the ids of cached articles that the loaded part of the list doesn't contain. Articles in `passed` are
- * probably no longer published, because the list is sorted from new to old and is loaded beyond their date. Articles in
- * `ahead` may be on later pages. The list begins with the pinned articles; while only these are loaded, every missing
- * article counts as `ahead`.
+ * Returns the ids of cached articles that are missing in the loaded part of the article list. Those in `passed` are
+ * probably no longer published: the list is sorted from new to old, and is loaded beyond their date or to its end.
+ * Those in `ahead` may be on later pages. While only the pinned articles at the top are loaded and more pages follow,
+ * every missing article counts as `ahead`.
  */
 function findUnlistedArticles({ items, next }: LoadedArticles): { passed: string[]; ahead: string[] } {
   const named = new Set(items.map(({ id }) => id));
@@ -31,8 +31,9 @@ function findUnlistedArticles({ items, next }: LoadedArticles): { passed: string
 }
 
 /**
- * Adds further pages to the loaded part of the list until no cached article can be on a later page. Few users scroll
- * that far themselves. If this was done within the last day, returns `loaded` unchanged.
+ * Loads further pages of the article list until no cached article can be on a later page, or until a request fails.
+ * Returns all articles loaded so far. Returns `loaded` unchanged if further pages were already loaded within the last
+ * day.
  */
 async function loadRemainingPages(loaded: LoadedArticles): Promise<LoadedArticles> {
   if (!isOlderThan(fullyReadAt, DAY)) return loaded;

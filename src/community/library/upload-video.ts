@@ -12,8 +12,8 @@ import { getArticleApiPath, parseResponseRecord } from './client';
 const PART_BYTES = 3 * 1024 * 1024;
 const MAX_FAILURES = 3;
 /**
- * The delay after the first failure, in milliseconds. Together with the longer second delay, it outlasts a restart of
- * the server.
+ * How long the upload waits after the first failure before it tries again, in milliseconds. Together with the longer
+ * wait after the second failure, this is enough for a restart of the server.
  */
 const FIRST_PAUSE_MS = 2000;
 const MAX_PAUSE_MS = 8000;

@@ -15,7 +15,10 @@ const repeat = <Made>(count: number, make: (i: number) => Made): Made[] =>
 
 const renderPart = (cls: string): Markup => html`<i class="fx-${cls}"></i>`;
 
-/** "leaf l" gives elements with the classes `fx-leaf l1`, `fx-leaf l2` and so on. */
+/**
+ * Renders `count` elements with numbered classes. For example, "leaf l" gives elements with the classes `fx-leaf l1`,
+ * `fx-leaf l2` and so on.
+ */
 const renderNumberedParts = (cls: string, count: number): Markup[] =>
   repeat(count, (i) => renderPart(`${cls}${i + 1}`));
 
@@ -39,7 +42,10 @@ function renderCandles(): MarkupPart {
 
 let canDrawKatakana: boolean | undefined;
 
-/** Whether the device has a Japanese font. Without one, it draws the same placeholder for every character. */
+/**
+ * Whether the device has a Japanese font. Without one, the device draws the same placeholder for every Japanese
+ * character.
+ */
 function detectKatakana(): boolean {
   const [first, second] = ['ｱ', 'ﾎ'].map((sign) => {
     const pen = document.createElement('canvas').getContext('2d', { willReadFrequently: true });

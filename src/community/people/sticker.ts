@@ -10,8 +10,8 @@ type OptionalKey = string | null | undefined;
 const percentAlong = (place: number, places: number): number => (places > 1 ? (place / (places - 1)) * 100 : 0);
 
 /**
- * Returns null if the sprite sheet has no picture for `key`. If no `size` is given, the picture scales with the text
- * around it.
+ * Renders a picture from a sprite sheet, or returns null if the sheet has no picture for `key`. Without a `size`, the
+ * picture scales with the text around it.
  */
 function renderSprite(
   { src, cols, rows, index }: StickerSheet,

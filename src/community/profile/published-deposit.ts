@@ -18,8 +18,9 @@ interface StoredDeposit {
   usd?: number | null;
   at?: number;
   /**
-   * When the portfolio's value was last sent, in milliseconds. Missing if the server's value is up to date since then.
-   * Otherwise the value is sent again only after `RETRY_INTERVAL`.
+   * When the app last tried to send the portfolio's value, in milliseconds since 1970. The next attempt is made
+   * `RETRY_INTERVAL` later at the earliest. Removed when the server has the current value, or when the profile is
+   * loaded again.
    */
   tried?: number;
 }

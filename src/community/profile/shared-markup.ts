@@ -17,7 +17,10 @@ export function renderBanWarning(reason?: string, link?: Markup): Markup {
   return renderWarningBox([appendReason(T('Аккаунту временно запрещено писать в «Ruzer»'), reason), link], 'lock');
 }
 
-/** Renders the picture of a rank. It replaces the user's sticker beside the name while the rating is below zero. */
+/**
+ * Renders the picture of a rank. While the user's rating is below zero, this picture is shown beside the name instead
+ * of the user's sticker.
+ */
 export function renderRankIcon({ key, icon, name }: RatingLevel): Markup {
   return renderPictureWithTooltip(levelSticker(key, icon), name);
 }

@@ -6,7 +6,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
 
 const GRADIENT_SHAPES = {
-  /** For light that comes from the upper left. */
+  /** The shape of a gradient that looks lit from the upper left. */
   lit: html`cx=".4" cy=".32" r=".72" fx=".36" fy=".26"`,
   centred: html`cx=".5" cy=".5" r=".5"`,
   down: html`x1="0" y1="0" x2="0" y2="1"`,

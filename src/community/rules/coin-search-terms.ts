@@ -48,7 +48,7 @@ function getTicker(symbol: string): string {
   return removeQuoteCurrency(symbol) || symbol.toUpperCase();
 }
 
-/** Returns the search terms for the instrument of a chart, or null if there is none. */
+/** Returns the search terms for a chart's instrument, or null if the chart has no instrument. */
 export function getCoinSearchTerms(coin: { sym: string; name?: string } | null | undefined): CoinSearchTerms | null {
   if (!coin?.sym) return null;
   const [sym, name] = [getTicker(coin.sym), coin.name ?? ''];

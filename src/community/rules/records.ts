@@ -60,7 +60,7 @@ export interface FeedItem extends RecordAuthor, Reactions {
   image?: string;
   images?: UploadedPicture[];
   symbols?: string[];
-  /** If this field is present, even as an empty list, the post is news. */
+  /** The publications that reported the news. If this field is present, even as an empty list, the post is news. */
   sources?: NewsSource[];
   important?: boolean;
   comments?: number;
@@ -129,7 +129,10 @@ export interface PublicProfile extends ProfileFields {
   role?: string;
   created?: string;
   articles?: number;
-  /** The name of `articles` on older servers. */
+  /**
+   * The number of the user's articles. Older servers send only this field, newer ones also send `articles`, which is
+   * preferred.
+   */
   posts?: number;
   replies?: number;
   ideas?: number;
@@ -139,7 +142,7 @@ export interface PublicProfile extends ProfileFields {
 
 export interface AppealState {
   banned: { reason: string; until: string | null; forever: boolean } | null;
-  /** `status` is "new", "accepted" or "rejected". */
+  /** The user's appeal against the ban, or null if there is none. `status` is "new", "accepted" or "rejected". */
   appeal: { status: string; text: string; answer?: string } | null;
   /** Whether the user can file an appeal: there is a ban, and it hasn't been appealed yet. */
   can: boolean;

@@ -39,8 +39,8 @@ function groupIdenticalAssets(members: readonly MemberPortfolio[]): MemberAsset[
 }
 
 /**
- * Returns which of several members' records of the same asset provides the name and settings for the combined
- * portfolio. Active assets are preferred, and among them those that don't come from a linked account.
+ * Returns the member's asset from which the combined portfolio takes the name and settings, if several members have the
+ * same asset. Active assets are preferred, and among them those that don't come from a linked account.
  */
 function pickBestDescription(group: readonly MemberAsset[]): MemberAsset | undefined {
   const active = group.filter(({ asset }) => !asset.archived);

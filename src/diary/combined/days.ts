@@ -21,7 +21,7 @@ import { sum } from '../../foundation/lists';
 
 const RATE_FIELDS = ['fx', 'fxBuy', 'fxs', 'fxb', 'btcPx'] as const;
 
-/** Returns the exchange rates and bitcoin's price, each from the first view that has it. */
+/** Returns the exchange rates and bitcoin's price. Each is taken from the first day view that has it. */
 function pickFirstKnownRates(views: readonly DayView[]): Pick<DayRecord, (typeof RATE_FIELDS)[number]> {
   const known = RATE_FIELDS.map((key) => [key, views.find((view) => view[key] != null)?.[key]] as const);
   return Object.fromEntries(known.filter(([, value]) => value != null));
@@ -32,7 +32,7 @@ function findLastViewUpTo({ views }: MemberPortfolio, day: Day): DayView | null 
 }
 
 /**
- * Adds up the members' values on one day. If a member has no view of that day, its most recent earlier view is used.
+ * Adds up the members' values on one day. If a member has no figures for this day, its latest earlier ones are used.
  */
 function sumMembersOnDay(d: Day, members: readonly MappedMember[]): DayRecord {
   const memberViews = members.flatMap((member) => {
@@ -82,9 +82,9 @@ export function sumMemberValuesByDay(members: readonly MappedMember[], lastDay: 
 }
 
 /**
- * The money brought into a member portfolio after its last view up to `day`, less the money taken out. The combined
- * total of `day` is calculated from that view and doesn't contain this money, so it becomes part of the combined
- * baseline's flow.
+ * Returns the money brought into a member portfolio after its last day view up to `day`, less the money taken out. If
+ * the member's baseline is on `day`, the flow of this baseline is included. The combined portfolio's value on `day` is
+ * based on that view and lacks this money. The money is therefore added to the flow of the combined baseline.
  */
 function sumFlowAfterLastView(member: MemberPortfolio, day: Day): number {
   const { baseline } = member.doc;
@@ -126,8 +126,8 @@ function mapPricesToCombinedIds(day: DayRecord, ids: readonly string[], nameOf: 
 }
 
 /**
- * Creates the combined portfolio's record of a day that a member closed. It contains the prices and exchange rates, but
- * not the candle of the member's value.
+ * Creates the combined portfolio's record of a day from a member's record. Takes over the prices and exchange rates,
+ * but not the candle of the member's value.
  */
 function createCombinedDayRecord(
   { d, src = 'close', fx, fxBuy, fxs, fxb, fxAway, btcPx, rules }: DayRecord,
@@ -140,10 +140,9 @@ function createCombinedDayRecord(
 }
 
 /**
- * Merges the days after `afterDay` that the members or the combined portfolio itself have closed. Each day gets the
- * most reliable prices and rates. Prices from members that held the asset on that day come first, because earlier
- * versions went on storing an old sale price for an asset that was no longer held. The combined portfolio's own figures
- * are used where those of the members are missing or less reliable.
+ * Merges the closed days after `afterDay` of the members and of the combined portfolio itself. Each day gets the most
+ * reliable prices and rates. Prices from members that held the asset on that day come first, because other members may
+ * have stored an outdated price.
  */
 export function mergeMemberClosedDays(
   members: readonly MappedMember[],

@@ -16,8 +16,8 @@ export interface MemberPortfolio {
   doc: Diary;
   ledger: LedgerReplay;
   /**
-   * The computed figures of the member's days. Empty when no member has a baseline, because they are only needed to add
-   * up the days up to the latest baseline.
+   * The computed figures of the member's days, from which the combined portfolio's days up to the latest baseline are
+   * added up. Empty if no member has a baseline.
    */
   views: readonly DayView[];
 }

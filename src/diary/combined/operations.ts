@@ -44,9 +44,9 @@ function mapMoves({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMap
 }
 
 /**
- * Converts a member's operations to the ids and names of the combined portfolio. An operation such as "hold 3 BTC"
- * refers to the holdings of its own portfolio, so each operation after `lastDayWithoutMoves` also stores which units it
- * moved there. Earlier operations are only shown in the journal.
+ * Converts a member's operations to the ids and names of the combined portfolio. Each operation after
+ * `lastDayWithoutMoves` also stores which units it moved in the member portfolio, because an operation such as "hold 3
+ * BTC" would move other units in the combined one. Earlier operations are only shown in the journal.
  */
 export function convertOperationsToCombinedPortfolio(
   { id: memberId, doc, ledger, names }: MappedMember,
@@ -85,8 +85,8 @@ export function convertOperationsToCombinedPortfolio(
 }
 
 /**
- * Returns, by day, the categories that received a stake's rewards and have been deleted since. The combined portfolio
- * generates the rewards again. Without this record they would go to the category that took over the deleted category's
+ * Returns, by day, the deleted categories that had received a stake's rewards. The combined portfolio needs them when
+ * it generates the rewards again. Otherwise the rewards would go to the category that took over the deleted category's
  * units, and would be counted twice there.
  */
 function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake: string): Stake['paidInto'] {
@@ -100,8 +100,8 @@ function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake
 }
 
 /**
- * Converts a member's stakes. In the combined portfolio an asset belongs to one category, even if the members have it
- * in different ones. A stake therefore stores the asset's category in its member portfolio if that category differs.
+ * Converts a member's stakes for the combined portfolio. Rewards go to the category that the asset has in the member
+ * portfolio. The stake stores this category if the asset has a different one in the combined portfolio.
  */
 export function convertStakesToCombinedPortfolio(
   mappedMember: MappedMember,

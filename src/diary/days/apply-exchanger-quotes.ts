@@ -43,9 +43,9 @@ export function migrateExchangerQuotesToSettings({ days, live, settings }: Diary
 }
 
 /**
- * Returns the exchanger quotes that should replace a closed day's rates. Three kinds are left out: a quote that equals
- * the day's rate, a quote that will still be adjusted to the market's rate at midnight, and a quote of a currency for
- * which the day has the user's manual rate.
+ * Returns the exchanger quotes that should replace a closed day's exchange rates. A quote is left out if it equals the
+ * day's rate, if it still has to be adjusted to the market's rate at the end of its day, or if the day's rate equals
+ * the manual rate in the settings, because the user has then set it.
  */
 function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
   const rates = settings.heard?.[day.d];

@@ -1,6 +1,7 @@
 /**
- * Live prices that this device received on a day are stored until the day is closed, and then improve the closed day.
- * This also applies to a day that another device has closed, since that device may have been offline during the day.
+ * Copies the live prices that this device received on a day into the record of that day once the day is closed. They
+ * replace only less reliable prices. This is also done if another device has closed the day, because that device may
+ * have been offline during the day.
  */
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';

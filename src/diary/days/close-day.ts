@@ -38,7 +38,7 @@ import type { Amounts, StoredPrices, Day, DayRecord, DayView, Diary } from '../t
 import { appendClosedDayToDocument, computeDiary } from './compute-diary';
 import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 
-/** The most days that are closed at once after a long absence. */
+/** The most days that are closed at once after a long absence. The remaining days are closed in a later run. */
 const MAX_DAYS_TO_CLOSE = 400;
 
 export type DayCloseDetails = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'ohlc'>> & {
@@ -167,16 +167,16 @@ export interface MissingDayPrice {
 }
 
 /**
- * Lists the closing prices that closed days lack and that can be looked up. The day has no price of the asset, or only
- * a live one.
+ * Lists the closing prices that are missing in closed days and can be looked up. A closing price also counts as missing
+ * if the day has only a live price of the asset, or a price that was marked for a recheck.
  */
 export function findMissingClosingPrices(computed: ComputedDiary): readonly MissingDayPrice[] {
   return getOrCompute(computed, 'missing closes', () => computeMissingCloses(computed));
 }
 
 /**
- * For days further back than this, no data source has more reliable closing prices of shares, so these prices aren't
- * looked up again.
+ * Closing prices of shares that are older than this aren't looked up again, because no data source has more reliable
+ * ones.
  */
 const MAX_SHARE_CLOSE_AGE_DAYS = 5 * 366;
 
@@ -261,10 +261,11 @@ const hasOutdatedClosingRules = (day: DayRecord): boolean => !isImportedDay(day)
 
 /**
  * Marks the share prices and exchange rates of days that were closed by outdated rules, so that they are looked up
- * again. Manual exchange rates and share prices from more than five years ago stay. Returns how many days changed.
- * `alreadyMarkedDays` contains the days that earlier calls have checked, and this call adds its own. These days aren't
- * marked again: an open page of an earlier version may restore its own figures, and the two pages would overwrite each
- * other endlessly. A day without a rules version, for example from a backup, is always marked.
+ * again. Share prices from more than five years ago, manual exchange rates and exchanger quotes aren't marked. Also
+ * deletes bitcoin prices that are really those of a fund with the ticker BTC. Returns how many days changed.
+ * Days in `alreadyMarkedDays` aren't marked again, and this call adds the days that it has checked. Otherwise this page
+ * and an open page of an earlier version could overwrite each other's figures endlessly. A closed day without a rules
+ * version, for example from a backup, is marked even if it was checked before.
  */
 export function markOutdatedDaysForRecheck(doc: Diary, alreadyMarkedDays = new Set<Day>()): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);

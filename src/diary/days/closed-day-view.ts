@@ -31,7 +31,7 @@ function estimatePrice(computed: ComputedDiary, { d }: DayRecord, id: string): n
 }
 
 /**
- * Returns the day's prices, in the order of the cursor's asset list. If a held asset has no price on that day, its
+ * Returns the day's price of each asset, in the same order as `ids`. If a held asset has no price on that day, its
  * price is estimated and the asset is added to `unpricedHoldings`. The returned array is reused for the next day.
  */
 function listPricesByAssetIndex(
@@ -104,8 +104,8 @@ export class ClosedDayView implements DayView {
   #categories?: Amounts;
 
   /**
-   * The getters of `a` and `cats`. They are defined on each view itself and not on the prototype, so that an object
-   * spread of a view copies these values too.
+   * The getters of `a` (values by asset) and `cats` (values by category). They are defined on each view itself and not
+   * on the prototype, so that an object spread of a view copies these values too.
    */
   static readonly #onDemand: Record<'a' | 'cats', PropertyDescriptor & ThisType<ClosedDayView>> = {
     a: {

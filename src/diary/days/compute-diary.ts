@@ -49,8 +49,9 @@ export function isLastDayClosedBeforeEnd({ views }: ComputedDiary, today: Day = 
 }
 
 /**
- * Stores the ids that were looked up although the diary has no such asset. If an asset with such an id is added later,
- * the ledger has to be replayed. The diary gets a new index, so that lookups after the computation aren't stored.
+ * Records the asset ids that the computation looked up but the diary doesn't contain. If an asset with such an id is
+ * added later, all operations have to be replayed. This function then gives the diary a new index, so that ids which
+ * are looked up after the computation aren't recorded.
  */
 function recordMissingAssets(computed: ComputedDiary): void {
   for (const id of computed.index.missingAssetIds) computed.ledger.inputs.missingAssetIds.add(id);

@@ -127,9 +127,9 @@ function calculatePnlSinceMidnight(index: DiaryIndex, assets: Record<string, Liv
 }
 
 /**
- * Estimates the view at midnight, for a portfolio without any closed day. Its total in bitcoin is calculated with
- * bitcoin's price at midnight. Otherwise a rise of bitcoin would count as income in bitcoin. Returns null if the
- * portfolio holds no bitcoin or that price is unknown.
+ * Estimates the figures at midnight, for a portfolio without any closed day. The total in bitcoin is calculated with
+ * bitcoin's price at midnight, because a rise of bitcoin would otherwise count as income in bitcoin. Returns null if
+ * the portfolio holds no bitcoin or that price is unknown.
  */
 function estimatePreviousDay({ live: _, ...view }: LiveView, bitcoin: LiveHolding | undefined): DayView | null {
   const { ch24 = null, live } = bitcoin ?? {};

@@ -232,10 +232,10 @@ export function withMoreReliableExchangeRate(
 }
 
 /**
- * The version of the rules by which the app closes days. Figures that the app found for a day under an earlier version
- * are looked up again.
- * Raising this number has a cost: pages built on or before 29 December 2026 rewrite every day that has another number
- * than theirs. While a user still has such a page open, each start of the app therefore causes two uploads.
+ * The version of the rules by which the app closes days. Share prices and exchange rates that were found under an
+ * earlier version are looked up again, with the exceptions of `markOutdatedDaysForRecheck`. Raising this number has a
+ * cost: pages built on or before 29 December 2026 rewrite every day that has another version than theirs. While a user
+ * still has such a page open, each start of the app causes two uploads.
  */
 const CLOSING_RULES_VERSION = 3;
 

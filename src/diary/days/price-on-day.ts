@@ -159,8 +159,8 @@ export function hasNewlyPricedAsset(
 }
 
 /**
- * The first day whose holdings are valued at other prices after a change of operations. `computedBefore` contains the
- * figures from before the change.
+ * Returns the first day on which a change of operations may have changed the estimated price of a held asset, or
+ * undefined if there is none. `computedBefore` contains the figures from before the change.
  */
 export function findFirstRepricedDay(computedBefore: ComputedDiary, computedNow: ComputedDiary): Day | undefined {
   const changed = new Map<string, Day>();

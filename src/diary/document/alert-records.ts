@@ -26,7 +26,10 @@ export interface AlertRuleFields {
   repeat: 'once' | 'daily' | 'each';
   asset?: string;
   cond?: 'above' | 'below';
-  /** The threshold in dollars, per cent or percentage points, depending on the type. */
+  /**
+   * The threshold that triggers the alert. The alert type determines whether it is in dollars, per cent or percentage
+   * points.
+   */
   value?: number;
   /** The direction of the change. "in" and "out" are directions of the flows of exchange-traded funds. */
   dir?: 'any' | 'up' | 'down' | 'in' | 'out';
@@ -78,8 +81,9 @@ export interface StoredAlertRule extends AlertRuleFields, Partial<Pick<Asset, 't
   /** The id of the portfolio whose value is watched. */
   pf?: string;
   /**
-   * Only set for alerts on the price of a stock: when the user saved the rule, or when its price level was last converted
-   * after a share split. Later splits still have to be applied to the level.
+   * When the user saved the rule, or when its price level was last converted after a share split. Later splits still
+   * have to be applied to the level. Only set for alerts on the price of a stock or on a drawing in its chart, and
+   * missing in rules of earlier app versions.
    */
   setAt?: EpochMilliseconds;
   /**
@@ -88,13 +92,16 @@ export interface StoredAlertRule extends AlertRuleFields, Partial<Pick<Asset, 't
    */
   units?: number;
   /**
-   * The user's original level, in a rule that an earlier version converted after a split. The level is converted again
-   * from this value.
+   * The price level that the user entered. Only set if an earlier app version changed the level after a share split.
+   * The level is then converted again from this value.
    */
   asSet?: number;
-  /** Only for type "myMoves": when each rule generated from this one was last triggered. */
+  /** When each rule that was generated from this one was last triggered. Only set for type "myMoves". */
   fired?: Record<string, EpochMilliseconds>;
-  /** Only on a generated rule, which is never stored: the id of the "myMoves" rule from which it was generated. */
+  /**
+   * The id of the "myMoves" rule from which this rule was generated. Only set on generated rules, which aren't stored
+   * in the diary.
+   */
   parent?: string;
 }
 
@@ -110,7 +117,11 @@ export interface AlertLogEntry extends NotificationText {
   alert: string | null;
   t: EpochMilliseconds;
   read: boolean;
-  /** Whether the entry reports a sharp move. Such entries are listed but not counted on the bell icon. */
+  /**
+   * Whether the alert reports a sharp move of a price, an exchange rate or the portfolio's value. Such alerts are
+   * listed in the history but not counted on the bell icon. If this field is missing, the type of the alert's rule
+   * decides.
+   */
   vol?: boolean;
   type?: AlertType | null;
   asset?: string | null;

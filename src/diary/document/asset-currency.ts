@@ -51,9 +51,9 @@ const getAssetCurrency = (asset: QuotedAsset): string =>
   getNonDollarFiatCurrency(asset) ?? convertToMajorCurrencyUnit(1, asset.cur).cur;
 
 /**
- * Returns a function that lists the ids of the assets that are quoted in a currency or are that currency. Only assets
- * with prices from TradingView are included. For "BTC" the function returns bitcoin, even if the diary has no such
- * asset, unless another asset has the id "BTC".
+ * Returns a function that lists the ids of the assets whose dollar price depends on a currency: assets that TradingView
+ * quotes in this currency, and the currency itself if it is held as an asset. For "BTC" the function returns bitcoin,
+ * unless another asset has the id "BTC".
  */
 export function createAssetsByCurrencyLookup({
   assets,
@@ -69,8 +69,8 @@ export function createAssetsByCurrencyLookup({
 }
 
 /**
- * The national currencies whose exchange rates to the dollar a diary needs: the ruble, the others in which amounts can
- * be shown, and those of the assets.
+ * The national currencies whose exchange rates to the dollar a diary needs: the ruble, the other currencies in which
+ * amounts can be shown, and the currencies in which assets are quoted or that are held as assets.
  */
 export function listRequiredFiatCodes({ settings, assets }: Pick<Diary, 'settings' | 'assets'>): string[] {
   return [...new Set([...listShownFiatCodes(settings), ...assets.filter(isTv).map(getAssetCurrency).filter(isFiat)])];

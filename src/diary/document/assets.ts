@@ -54,14 +54,15 @@ export function isTv(asset: Pick<Asset, 'source' | 'tv'> | null): boolean {
 export const BITCOIN_PRICE_KEY = '__BTC';
 
 /**
- * Whether an asset is bitcoin itself. A listed fund may have the same ticker and therefore the same id. Symbols that a
- * user entered, such as "BITSTAMP:BTCUSD" or the future "CME:BTC1!", count as bitcoin.
+ * Whether an asset is bitcoin itself. Only an asset with the id "BTC" can be. If TradingView provides its price, its
+ * symbol must be one for the price of bitcoin, such as "BITSTAMP:BTCUSD" or the future "CME:BTC1!". A listed fund with
+ * the ticker "BTC" therefore isn't bitcoin.
  */
 export function isBitcoin(asset: Pick<Asset, 'id' | 'source' | 'tv'>): boolean {
   return asset.id === 'BTC' && (!isTv(asset) || /:(BTC|XBT)(\d|[A-Z]{3})/i.test(asset.tv ?? ''));
 }
 
-/** Whether an asset has the ticker of any known stablecoin, also of one in euros. */
+/** Whether an asset has the ticker of a known stablecoin, in dollars or in another currency. */
 export function isStablecoin(asset: Asset | null | undefined): boolean {
   return asset != null && STABLECOIN_TICKERS.has((asset.ticker || asset.id).toUpperCase());
 }

@@ -9,10 +9,7 @@ export const FUND = 'Валютный фонд';
 /** The category of an asset for which none was chosen. */
 const OTHER_CATEGORY = 'Прочее';
 const MAX_RENAMES = 10;
-/**
- * Fewer units of an asset than this are only a rounding remainder, so a category that holds no more than that counts as
- * empty.
- */
+/** Quantities up to this are rounding errors. A category that holds no larger quantity of any asset counts as empty. */
 const ROUNDING_TOLERANCE = 1e-9;
 
 export const BITCOIN_ORANGE = '#F7931A';
@@ -108,9 +105,8 @@ export function findOrCreateCategoryByExactName(doc: Diary, name: string): Categ
 }
 
 /**
- * Adds categories that hold units but are missing in the list, because their units couldn't be sold otherwise. Earlier
- * versions may have left such categories.
- * The added categories are never marked as valued manually, so that the diary's figures stay the same.
+ * Adds categories that hold units but are missing in the diary's list of categories. Otherwise their units couldn't be
+ * sold. The added categories are never marked as valued manually, so that the diary's figures stay the same.
  */
 export function addMissingCategories(doc: Diary, allocation: Allocation): void {
   for (const [name, { a }] of Object.entries(allocation)) {
@@ -200,8 +196,8 @@ function renameInHistory(doc: Diary, oldName: string, newName: string): void {
 }
 
 /**
- * If a deleted category had this name, the deleted one is renamed in the history. Otherwise the histories of two
- * categories would be mixed, and old valuations would include the money of the new one.
+ * Frees the name of a deleted category for a new one, by renaming the deleted category in the history. Otherwise the
+ * histories of the two categories would be mixed, and old valuations would include the money of the new one.
  */
 function releaseDeletedName(doc: Diary, name: string): void {
   const deleted = doc.formerCats?.findLast((one) => one.name === name);

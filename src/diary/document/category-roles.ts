@@ -1,8 +1,8 @@
 import type { Day, Diary, DeletedCategory, EpochMilliseconds, Operation } from '../types';
 
 /**
- * Which categories an operation uses when it names none. Deleting a category changes this for later operations, but
- * never for earlier ones.
+ * The categories that an operation uses when it names none. Deleting a category changes these defaults for later
+ * operations, but never for earlier ones.
  */
 export interface CategoryRoles {
   /**
@@ -17,7 +17,7 @@ export interface CategoryRoles {
 
 type Moment = Pick<Operation, 'd' | 't'>;
 
-/** Whether a category was deleted at a moment or later. */
+/** Whether a category was deleted at the given moment or later. */
 export function isDeletionAtOrAfter(deletion: Moment, { d, t }: Moment): boolean {
   return d === deletion.d ? (t || 0) <= deletion.t : d < deletion.d;
 }

@@ -11,14 +11,20 @@ export interface ComputedDiary {
   index: DiaryIndex;
   /** The result of replaying all operations. */
   ledger: LedgerReplay;
-  /** The views of the closed and imported days, in day order. Each contains the figures of one day. */
+  /**
+   * The computed figures of the closed and imported days, in day order. Days that were closed before they were over
+   * have none. Without imported reports, days before the first operation have none either.
+   */
   views: DayView[];
   viewByDate: Map<Day, DayView>;
   /** The assets that were held on a closed day although the day has no stored price for them. */
   unpricedHoldings: { d: Day; id: string }[];
   /** The currencies in which daily results are computed separately. */
   currencyCodes: string[];
-  /** The calendar day of the last rebuild. A later day may bring new staking rewards. */
+  /**
+   * The calendar day of the last full rebuild. When a new day has begun, a diary with stakes must be rebuilt, because
+   * new staking rewards may be due.
+   */
   rebuildDay: Day;
   /** Cached results of calculations by name, see `getOrCompute`. A rebuild deletes them. */
   memo: Map<string, unknown>;

@@ -65,7 +65,9 @@ export function isUsdUsdtOrUnspecified(currency: string | null | undefined): boo
   return !currency || currency === 'USD' || currency === 'USDT';
 }
 
-/** Whether daily results are computed in a currency. Other currencies show the results in dollars. */
+/**
+ * Whether daily results are computed separately in a currency. For any other currency, the results in dollars are used.
+ */
 export function ownCur(settings: Settings, currency: string | null | undefined): currency is string {
   return !isUsdUsdtOrUnspecified(currency) && curCodes(settings).includes(currency ?? '');
 }
@@ -162,10 +164,9 @@ export interface LatestRate {
 }
 
 /**
- * The latest rate from the source that the user has chosen. While the exchangers are unreachable, their rate is
- * estimated from the rate of the central bank or the market and the last known ratio between the two. If there is no
- * estimate either, for example before the first exchanger quote, the rate of the central bank or the market is
- * returned.
+ * The latest rate from the source that the user has chosen. If the exchangers' rate is missing or out of date, it is
+ * estimated from the rate of the central bank or the market. If there is no estimate either, the rate of the central
+ * bank or the market is returned.
  */
 export function getLatestRate(settings: Settings, currency: string): LatestRate {
   const { src, manual } = fiatCfg(settings, currency);

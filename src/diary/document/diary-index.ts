@@ -27,10 +27,14 @@ export class DiaryIndex implements CategoryRoles {
   readonly days: DayRecord[];
   private readonly closesByAsset: Map<string, DayPrice[]>;
   private readonly lastCloseByAsset: Map<string, DayPrice | null>;
-  /** Assets for which an operation used the latest known price. The next close changes the value of that operation. */
+  /**
+   * Assets with an operation that states no price, if no closing price is known for the operation's day or a later one.
+   * The operation is valued at the latest known price until the next close changes its value.
+   */
   readonly assetsAwaitingClose = new Set<string>();
   /**
-   * The first day with an operation on an asset that has no price on any day. Such an operation uses the live price.
+   * The first day with an operation that states no price and whose asset has no closing price on any day. Such an
+   * operation uses the live price. `AFTER_ALL_DAYS` if there is no such operation.
    */
   firstUnpricedDay: Day = AFTER_ALL_DAYS;
   /** Ids that were looked up although no such asset exists. */
@@ -64,14 +68,17 @@ export class DiaryIndex implements CategoryRoles {
     return isManualCat(this.doc, cat);
   }
 
-  /** The share splits that the user has entered. Stored prices aren't adjusted for later splits. */
+  /**
+   * The share splits that the user has entered. A stored price is for one share as it was on the day of the price. The
+   * splits are needed to adjust it when it is used for another day.
+   */
   get splits(): EnteredSplits {
     return (this.cachedSplits ??= new EnteredSplits(this.doc.ops));
   }
 
   /**
-   * Returns which categories operations used by default at the given moment. Categories that were deleted later still
-   * count.
+   * Returns the categories that operations used by default at the given moment, including categories that were deleted
+   * later.
    */
   getRolesAt(moment: Pick<Operation, 'd' | 't'>): CategoryRoles {
     for (const gone of this.formerRoles) if (isDeletionAtOrAfter(gone, moment)) return gone.roles;
@@ -148,9 +155,9 @@ export class DiaryIndex implements CategoryRoles {
   }
 
   /**
-   * Returns the price of an asset on a day: the day's own, or else one interpolated between `closes` and, for days that
-   * `closes` lacks, `others`. Prices in both lists aren't adjusted for later share splits. The result fits the number
-   * of shares on `day`.
+   * Returns the price of an asset on `day`, interpolated if neither list has a price of that day. `others` is only used
+   * for days that `closes` lacks. Both lists contain the prices as they were on their own days, not adjusted for later
+   * share splits.
    */
   interpolatePriceOn(id: string, closes: readonly DayPrice[], day: Day, others?: readonly DayPrice[]): number {
     const { splits: units } = this;
@@ -163,8 +170,9 @@ export class DiaryIndex implements CategoryRoles {
   }
 
   /**
-   * The price of an asset in an operation that states none: interpolated between the closed days, or else the last live
-   * price. Returns 0 when neither is known.
+   * The price of an asset in an operation that states none: the closing price of the day, or else a price estimated
+   * from the closing prices before and after the day. If there are no closing prices, the last live price is used.
+   * Returns 0 when that is unknown, too.
    */
   getDefaultPrice(id: string, day: Day): number {
     const closes = this.listCloses(id);

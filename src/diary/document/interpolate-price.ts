@@ -12,10 +12,9 @@ export interface DayPrice {
 export type PriceAdjustment = (price: DayPrice) => number;
 
 /**
- * The price of an asset on a day. Between two known prices it changes by the same percentage every day, so that no
- * single day has the gain of a year. Before the first known price the first one counts, after the last known price the
- * last one. Returns 0 when no price is known.
- * `otherPrices` are used for days that `prices` lacks.
+ * The price of an asset on a day, interpolated between the known prices before and after it. The price changes by the
+ * same percentage every day, so that no single day gets the whole gain. If there are only earlier or only later prices,
+ * the nearest one is used; if there are none, the result is 0. `otherPrices` are used for days that `prices` lacks.
  */
 export function interpolatePrice(
   prices: readonly DayPrice[],

@@ -88,7 +88,7 @@ export class EnteredSplits {
     return since.reduce((units, { times: ratio }) => units * Number(ratio), 1);
   }
 
-  /** Makes the splits part of the JSON by which replay inputs are compared to find changes. */
+  /** Returns the splits for the JSON text by which the inputs of a replay are compared to find changes. */
   toJSON(): unknown {
     return [...this.splits];
   }

@@ -1,9 +1,9 @@
 import type { DayRecord } from '../types';
 
 /**
- * Removes the mark `m` of a changed day. A combined portfolio doesn't store days with this mark, because it creates
- * them again from its members at every opening. Without the mark the changed day is stored, so its figures needn't be
- * looked up again. Days of imported reports keep the mark.
+ * Returns a changed day without the mark `m`, so that a combined portfolio stores it. Days with this mark aren't stored
+ * but created again from the member portfolios at every opening, and the change would be lost. Days of imported reports
+ * keep the mark.
  */
 function withoutCombinedMark(day: DayRecord): DayRecord {
   if (!day.m || day.src === 'excel') return day;

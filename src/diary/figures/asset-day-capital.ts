@@ -27,8 +27,8 @@ export interface AssetDayCapital {
   /** Money spent on the asset since the last close, less money received from it, in dollars. */
   netInvested: number;
   /**
-   * The highest value of `netInvested` since the last close, at least 0. For cash that was only exchanged for other
-   * assets, just the remainder counts.
+   * The highest value that `netInvested` had since the last close, at least 0. For cash this is usually the current
+   * `netInvested`, because most cash is soon spent on other assets.
    */
   peakInvested: number;
 }
@@ -73,9 +73,9 @@ function splitFlowByAsset(
 }
 
 /**
- * The currency in which the day's results are shown (null for the dollar), with its price in dollars now and at the
- * last close. If no day is closed yet, `before` is the price at midnight, which is known only for bitcoin. If the
- * earlier price isn't known, `before` equals `now`.
+ * The displayed currency and its price in dollars now and at the last close. `currency` is null for the dollar, which
+ * is also used if the currency's current rate isn't known. Before the first closed day, `before` is the price at
+ * midnight for bitcoin. If the earlier price isn't known, `before` equals `now`.
  */
 export interface DisplayCurrencyRates {
   currency: string | null;

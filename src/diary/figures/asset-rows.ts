@@ -27,9 +27,9 @@ export interface AssetRow {
   v: number;
   share: number;
   /**
-   * The value at the last close, in dollars. It is converted to the displayed currency at that day's rate and back at
-   * today's, so that changes of the exchange rate count as gains or losses. If the holdings at the last close aren't
-   * known, or no day is closed yet, this is the value at midnight, or the current value if that is unknown.
+   * The value at the last close, in dollars. If another currency is displayed, the value is converted to it at the old
+   * exchange rate and back to dollars at today's rate. If the last close isn't known, this is the value at midnight, or
+   * else the current value.
    */
   before: number;
   /**
@@ -43,8 +43,8 @@ export interface AssetRow {
    */
   dayAbs: number | null;
   /**
-   * How the price has changed since the last close, or since midnight if `dayPct` counts from there, as a fraction.
-   * Purchases and sales have no influence on it. Null if the change isn't known.
+   * The change of the price since the last close, as a fraction. If the last close isn't known, this is the change
+   * since midnight. Null if the change isn't known.
    */
   pricePct: number | null;
   live: boolean;

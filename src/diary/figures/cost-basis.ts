@@ -30,8 +30,8 @@ export interface AssetCostBasis {
    */
   cc: Amounts;
   /**
-   * The part of the cost that is missing in `cc`: dollars spent on days without an exchange rate, by currency. Today
-   * has no stored rate until it is closed.
+   * The part of the cost that isn't included in `cc`, in dollars, by the missing currency. This money was spent on days
+   * without an exchange rate, such as today until it is closed.
    */
   pc: Amounts;
   /** The day since which the asset has been held without interruption. Null if no units are held. */
@@ -212,7 +212,8 @@ class CostReplay implements Costs {
   }
 
   /**
-   * Applies the average prices that the user set up to a moment. Those of assets that weren't held then have no effect.
+   * Applies the average prices that the user set before the given moment. A price has no effect if the asset wasn't
+   * held at that time.
    */
   private applyManualPrices(day: Day, t: EpochMilliseconds): void {
     for (
@@ -330,8 +331,8 @@ export function costBasis(computed: ComputedDiary): Record<string, AssetCostBasi
 }
 
 /**
- * The result of a sale. Null for any other operation, and for sales up to the baseline, which aren't part of the
- * ledger.
+ * Returns the result of a sale. Returns null for other operations, and for sales up to the day of the stored holdings
+ * from which the ledger starts.
  */
 export function tradeResult(computed: ComputedDiary, operationId: string): AssetSaleResult | null {
   return getCosts(computed).sales.get(operationId) ?? null;

@@ -31,10 +31,10 @@ export function isStakeEndedByWithdrawal(computed: ComputedDiary, stake: Stake, 
 }
 
 /**
- * Returns all stakes of the diary as they must be after an operation was edited, or deleted if `editedOperation` is
- * null. A stake that ended because of this withdrawal resumes if all withdrawn units are back. Otherwise it stays ended
- * on the same day, and only the stored time of its end follows the edited withdrawal. A stake that ended because of
- * several withdrawals doesn't change.
+ * Returns all stakes of the diary after an operation was edited, or deleted if `editedOperation` is null. If the
+ * operation was the withdrawal that ended a stake, the stake resumes when all withdrawn units are back. Otherwise the
+ * stake stays ended, and its stored end time becomes that of the edited withdrawal. A stake that was ended by several
+ * withdrawals together isn't changed.
  */
 export function getAllStakesAfterOperationEdit(
   computed: ComputedDiary,

@@ -1,4 +1,4 @@
-/** Finds the units that later operations would lack after a change of earlier ones. */
+/** Finds units that would be missing for later operations after an earlier operation was added, edited or deleted. */
 import { applyMoveToLedgerState, getUnitsInCategory } from '../ledger/allocation';
 import { copyLedgerState } from '../document/computed-diary';
 import { getLedgerStateAt } from '../ledger/ledger';
@@ -6,7 +6,7 @@ import { countEntriesBefore } from '../document/search-by-day';
 import type { Day, LedgerState, LedgerDay, LedgerReplay, HoldingMove } from '../types';
 import { addDays } from '../../foundation/time/days';
 
-/** Smaller differences of units are rounding errors. */
+/** Differences of fewer units than this are ignored as rounding errors. */
 export const UNIT_TOLERANCE = 1e-8;
 
 /** A period in which units of an asset are missing because of a change of operations. */
@@ -54,8 +54,10 @@ const getUnits = ({ q, alloc }: LedgerState, cat: string | null, id: string): nu
 const getEarlierDay = (a: Day | null, b: Day | null): Day | null => (a !== null && (b === null || a < b) ? a : b);
 
 /**
- * Returns the shortfalls that a change of operations causes or makes larger. `ledgerAfter` must have been replayed from
- * `ledgerBefore`, so that the unchanged days before the change can be skipped.
+ * Returns the periods in which units are missing because of a change of operations, or in which more are missing than
+ * before. Each asset, or each asset in a category if `isByCategory` is true, has at most one period, from the first to
+ * the last day with missing units. `ledgerAfter` must have been replayed from `ledgerBefore`, so that the unchanged
+ * days before the change can be skipped.
  */
 export function findNewShortfalls(
   ledgerBefore: LedgerReplay,

@@ -6,7 +6,10 @@ import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
 import type { DayView, Diary, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 
-/** A category is left out if its value or its debt is at most this many dollars, unless it has a target share. */
+/**
+ * A category isn't listed if its value is at most this many dollars, positive or negative, unless it has a target
+ * share.
+ */
 const MIN_SHOWN_VALUE = 0.004;
 
 /** A category compared with its target share. */
@@ -90,8 +93,8 @@ export function allocation({ doc }: ComputedDiary, view: DayView | null): { tota
 }
 
 /**
- * The assets that each category holds now, the most valuable first. Only their prices come from `view`, so a view of a
- * past day doesn't give the holdings of that day.
+ * The assets that each category holds now, the most valuable first. `view` provides only the prices: even with the view
+ * of a past day, the current holdings are returned.
  */
 export function composition(
   { index, ledger }: ComputedDiary,

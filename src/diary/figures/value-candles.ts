@@ -20,9 +20,10 @@ export interface ValueCandle extends Ohlc {
 }
 
 /**
- * A day without a stored open starts at the previous close plus the day's flow, so that the candle's body shows only
- * the income. The same applies to a day with a flow, because its stored open, high and low mix values from before and
- * after the money moved.
+ * Creates the candle of a day. If money was brought in or taken out since the previous day, the stored open, high and
+ * low aren't used, because they mix values from before and after that. In this case, or if no open is stored, the
+ * candle opens at the previous close plus the money brought in, so that its body shows only the income. The first day
+ * has no previous close: without a stored open, it opens at its own close.
  */
 function createCandle(view: DayView, prev: DayView | undefined, currency: string | null | undefined): ValueCandle {
   const value = (usd: number): number => convertDollarsAtDayRate(view, usd, currency) ?? 0;

@@ -48,8 +48,8 @@ function listChangedHoldings(from: Allocation, to: Allocation): RemovalPreview['
 }
 
 /**
- * Recalculates the diary after replacing the parts of its document that `entries` contains. The figures of all days
- * before the first change are reused.
+ * Recalculates the diary with the changed parts of its document, which are given in `entries`. If possible, the figures
+ * of the days before the first change are reused.
  */
 function recomputeWith(computed: ComputedDiary, entries: Partial<Diary>, today: Day): ComputedDiary {
   return recomputeChangedDays({ ...computed, doc: { ...computed.doc, ...entries } }, NO_BITCOIN_AND_USDC_PRICES, today);
@@ -82,8 +82,8 @@ export interface RemovalPreview {
   /** The average purchase prices that would change, in dollars. */
   averages: { id: string; now: number; after: number }[];
   /**
-   * By how many dollars the money brought in would decrease. This may differ from the operation's own flow, because a
-   * later correction may compensate for it.
+   * The decrease of the total money brought in, in dollars. The decrease may differ from the operation's own amount,
+   * because a later correction may compensate for it.
    */
   flow: number;
   /** Whether everything would be as before the operation, because no later operation depended on it. */

@@ -44,7 +44,7 @@ export function applyMoveToTotalUnits(totalUnitsById: Amounts, { id, units, from
   totalUnitsById[id] = Math.abs(held) < UNIT_EPSILON ? 0 : held;
 }
 
-/** Applies a move to the categories and to the portfolio's total units, which must always match. */
+/** Applies a move both to the categories and to the portfolio's total units, so that the two always match. */
 export function applyMoveToLedgerState(state: LedgerState, move: HoldingMove): void {
   applyMoveToAllocation(state.alloc, move);
   applyMoveToTotalUnits(state.q, move);
@@ -96,8 +96,8 @@ export function catValues(alloc: Allocation, priceOf: PriceLookup): Amounts {
 }
 
 /**
- * Adds moves to `moves` that take units out of the categories, in the given order and as far as they hold any. Returns
- * how many units are still missing.
+ * Takes units out of the categories in the given order, by adding moves to `moves`. No category becomes negative.
+ * Returns how many units are still missing.
  */
 function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units: number, moves: HoldingMove[]): number {
   let missing = units;
@@ -163,8 +163,8 @@ export function createUnitChangeMoves(
 
 /**
  * Creates the moves that bring a dollar amount from one category to another: first USDT, then other stablecoins, then
- * the largest holdings. If `fromCategory` holds too little, the rest is moved in USDT, of which this category then has
- * a negative amount.
+ * the largest holdings. If `fromCategory` holds too little, the rest is moved in USDT, and the USDT of `fromCategory`
+ * becomes negative.
  */
 export function createStablecoinFirstTransferMoves(
   index: DiaryIndex,

@@ -156,8 +156,8 @@ class OperationRun {
   }
 
   /**
-   * The units that pay for a trade or are received for it. Null if the money comes from outside the portfolio or goes
-   * there, or if the price of a unit is unknown.
+   * Converts a trade's total to units of the asset in which the trade is settled. Null if the money comes from outside
+   * the portfolio or goes there, or if the asset's price is unknown.
    */
   calculatePaidUnits(dollars: number): number | null {
     const { fund, fundPrice } = this.op;

@@ -3,9 +3,9 @@ import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day } from '../types';
 
 /**
- * The return as a fraction of the invested capital, which is the previous value plus the money brought in. Money
- * brought in counts from the start of the day, money taken out until its end. Without capital the return is 0.
- * `peakCapital` replaces this capital on days when most of the money left again.
+ * The day's return as a fraction of the invested capital: the previous value plus the money brought in. Money taken out
+ * on this day still counts as invested. On days when most of the money was withdrawn again, `peakCapital` is used as
+ * the capital. Without capital the return is 0.
  */
 export function calculateDayReturn(
   income: number,
@@ -18,11 +18,11 @@ export function calculateDayReturn(
 }
 
 /**
- * The highest capital that was invested during a day, if most of it was withdrawn on the same day. Example: 1000 is
- * deposited, a coin is bought and sold at a loss of 2, and 998 is withdrawn. The net deposit is 2, so the day's return
- * would be −100 %. Measured by the 1000, it is −0.2 %. Returns undefined unless the highest capital is more than three
- * times the capital that stayed. A factor of two also occurs when a user enters the same coins as a deposit and as a
- * withdrawal.
+ * The highest capital that was invested during a day, if most of it was withdrawn again on the same day; otherwise
+ * undefined. The day's return is measured by this capital: if 1000 is deposited, 2 is lost and 998 is withdrawn, the
+ * return is −0.2 % and not −100 %. "Most" means that the highest capital is more than three times what stayed. Twice
+ * would not be enough: a user who enters coins that are already held as a deposit and then as a withdrawal also doubles
+ * the capital for a moment.
  */
 export function getRoundTripPeakCapital(valueBefore: number, flow: number, peakFlow: number): number | undefined {
   const stayed = valueBefore + Math.max(0, flow);

@@ -23,8 +23,8 @@ export class HoldingsCursor {
   readonly prices: number[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
   /**
-   * The index of the diary, in which the assets are looked up. It is replaced when the diary gets a new index, because
-   * each index records which of the requested assets don't exist.
+   * The index for looking up the diary's assets. When the diary gets a new index, it must be set here too, because an
+   * index also records which of the requested assets don't exist.
    */
   index: DiaryIndex;
   private readonly steps: readonly LedgerDay[];

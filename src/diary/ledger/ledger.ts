@@ -35,19 +35,20 @@ import { dayNow, addDays, dayEndMs, dayStartMs } from '../../foundation/time/day
 import { binarySearch, sum } from '../../foundation/lists';
 
 /**
- * When the app adds past days to a diary, it goes back to the first operation, but at most this many days, because it
- * has to find prices for each day.
+ * `firstOpDay` goes back at most this many days from today, even if the first operation is older. The app adds past
+ * days to a new diary from that day on, and prices must be found for each of them.
  */
 const MAX_DAYS_TO_FIRST_OPERATION = 400;
 /**
- * How many days that have operations lie between two saved copies of the holdings. The holdings on any other day are
- * calculated from an earlier copy.
+ * The ledger saves a copy of the holdings each time after this many days with operations. The holdings on any other day
+ * are calculated from an earlier copy.
  */
 const STEPS_PER_CHECKPOINT = 64;
 
 /**
- * Whether an operation is recent enough to change the holdings. Operations up to the day of the baseline are only
- * shown, because the baseline, the stored holdings from which the ledger starts, already includes them.
+ * Whether an operation is late enough to change the calculated holdings. Operations up to the day of the baseline don't
+ * change them, because the baseline, the stored holdings from which the ledger starts, already includes these
+ * operations.
  */
 export function opAffectsHistory(doc: Diary, op: Pick<Operation, 'd'>): boolean {
   return !doc.baseline || op.d > doc.baseline.d;
@@ -116,9 +117,8 @@ function startReplay({ doc }: DiaryIndex, inputs: ReplayInputs, earlier?: Ledger
 }
 
 /**
- * A combined portfolio adds up its members' units in another order than the members did, and every addition of large
- * numbers is rounded. A tiny remainder may therefore stay of a large holding that was sold or moved completely. This
- * function removes such remainders.
+ * Removes tiny remainders of holdings that were sold or moved completely. They are rounding errors: a combined
+ * portfolio adds up its members' units in another order than the members did.
  */
 function removeRoundingRemainders({ initialState, steps, finalState }: LedgerReplay): void {
   const held = createAmounts(initialState.q);
@@ -284,8 +284,8 @@ export function catQty({ ledger }: ComputedDiary, category: string, assetId: str
 }
 
 /**
- * The ids of all assets in any category. They include assets that one category owes to another, of which the portfolio
- * as a whole has none.
+ * The ids of all assets in any category. This includes an asset of which the portfolio as a whole has none, but which
+ * one category owes to another.
  */
 export function listAssetIdsInCategories({ ledger }: ComputedDiary): Set<string> {
   return new Set(Object.values(ledger.finalState.alloc).flatMap(({ a }) => Object.keys(a)));
@@ -437,8 +437,8 @@ export interface IntradayHoldings {
 /**
  * The holdings in the course of a day: those before its first operation, then those after each one. Null if they are
  * unknown.
- * An operation that was entered on another day counts from the start of its day. A share is split overnight, so the
- * first holdings are in the new units already, as are all prices of that day.
+ * An operation whose time isn't on this day counts from the start of the day. Shares are split overnight, so even the
+ * first holdings are in the new units.
  */
 export function intraday(computed: ComputedDiary, day: Day): IntradayHoldings[] | null {
   const view = computed.viewByDate.get(day);
@@ -547,7 +547,7 @@ export function firstAssetDay(computed: ComputedDiary, today = dayNow()): Day | 
   return !reported && ownStart && ownStart < held ? ownStart : held;
 }
 
-/** Whether a new day may have brought staking rewards since the last rebuild. */
+/** Whether the figures may lack new staking rewards, because a new day has begun since they were computed. */
 export function stakesStale({ doc, rebuildDay }: ComputedDiary, today = dayNow()): boolean {
   return doc.stakes.length > 0 && rebuildDay !== today;
 }

@@ -58,8 +58,8 @@ export function getFlowIfOperationHasRates(index: DiaryIndex, entry: LedgerEntry
 }
 
 /**
- * By how many units of a currency the flows are worth more when each is converted at the rate of its own operation
- * instead of the given rate.
+ * How much more the flows are worth, in units of a currency, when each is converted at its operation's own rate instead
+ * of the given one.
  */
 export function calculateFlowExcessAtOwnRates(
   flows: readonly FlowWithOperationRates[],

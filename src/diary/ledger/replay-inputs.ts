@@ -1,4 +1,7 @@
-/** Records from which data the ledger was replayed, to find out how much of the result is still valid later. */
+/**
+ * Stores the data from which the ledger was replayed. A later replay compares them with the current data to find out
+ * which results are still valid.
+ */
 import { manualCats } from '../document/categories';
 import { fiatCfg } from '../document/currencies';
 import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
@@ -59,8 +62,8 @@ export function createLedgerReplayInputs(
 }
 
 /**
- * Whether all inputs of the ledger's replay except the operations are unchanged. An asset may have been added if the
- * earlier replay never looked it up.
+ * Whether all inputs of the ledger's replay except the operations are unchanged. A new asset counts as a change only if
+ * the earlier replay looked for it in vain.
  */
 function hasSameOtherInputs(before: ReplayInputs, now: ReplayInputs, { assets }: Diary): boolean {
   const { length } = before.assetKeys;

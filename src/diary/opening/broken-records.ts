@@ -1,6 +1,6 @@
 /**
- * Opens a diary that contains a broken record without that record, so that one wrong value can't make ten years
- * unreadable.
+ * Copies a diary without the broken records that prevent it from opening, so that the rest can be opened. One wrong
+ * value then can't make ten years unreadable.
  */
 import { computeDiary } from '../days/compute-diary';
 import { newDb } from '../document/document';
@@ -11,8 +11,8 @@ import { migrateDiary } from './migrate';
 
 /**
  * The parts of a diary, in the order in which they are searched for broken records. The operations come before the
- * days, because a broken price causes an error only if its asset is held. In the other order the price would go
- * unnoticed, and valid operations would be removed instead.
+ * days, because a day's broken price causes an error only if the operations say that the asset was held. In the other
+ * order, valid operations would be removed instead of the price.
  */
 const DOCUMENT_PARTS = [
   'categories',

@@ -10,7 +10,9 @@ import { recomputeChangedDays, computeDiary } from '../days/compute-diary';
 
 /** The open diary with its figures, or null before a diary is opened. */
 let openDiary: ComputedDiary | null = null;
-/** The first changed day of every computation of the figures. An empty text means that all days changed. */
+/**
+ * For each time that the figures were computed, the first day that changed. An empty text means that all days changed.
+ */
 const firstChangedDays: Day[] = [];
 
 /**

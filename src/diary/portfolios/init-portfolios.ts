@@ -37,9 +37,10 @@ function canOpen(doc: Diary): boolean {
 }
 
 /**
- * Determines the id of a diary that has none. Such a diary comes from an old version with a single portfolio, or it is
- * new because the main file couldn't be read. If the id that it would get belongs to a portfolio with a complete file,
- * this file isn't replaced: an empty diary gives way to that portfolio, and any other diary gets a new id.
+ * Chooses the id of a diary that has none, because it comes from an old version or because the main file couldn't be
+ * read. Normally this is the id of the portfolio that was open last. If that portfolio has a complete file of its own,
+ * an empty diary is replaced by the one in this file. A diary that isn't empty gets a new id then, and so does an empty
+ * one if the file can't be opened.
  */
 function chooseIdForUnnamedDiary(doc: Diary): void {
   const known = reloadRegistry();
@@ -59,8 +60,9 @@ function listUnregisteredPortfolios(): PortfolioEntry[] {
 }
 
 /**
- * Repairs the registry, the stored list of portfolios. It may not name the portfolio that is open according to the main
- * file, because the app may have ended before the registry was written.
+ * Repairs the registry, which is the stored list of portfolios. If the app ended before the registry was written, the
+ * open portfolio may be missing there or not be marked as open. A missing registry is created again from the
+ * portfolios' files. Also deletes the files of deleted portfolios.
  */
 function repairRegistry(doc: Diary): void {
   const known = reloadRegistry();
@@ -76,8 +78,8 @@ function repairRegistry(doc: Diary): void {
 }
 
 /**
- * Determines the id of the open portfolio and repairs the list of portfolios. Runs after the main file was read and
- * opened, and again when this tab has replaced another portfolio in the main file by its own.
+ * Determines the id of the open portfolio and repairs the list of portfolios. Runs after the main file was opened, and
+ * again after this tab has written its portfolio over another one in the main file.
  */
 export function init(): void {
   const read = get();

@@ -42,8 +42,8 @@ export interface RestoreOptions {
    */
   preserveCurrent?: boolean;
   /**
-   * Called before the opened diary is written, to add data that it lacks. Afterwards the storage may have no space for
-   * this data.
+   * Called before the opened diary is written, so that the caller can add missing data to it. Later the storage may
+   * have no space for this data.
    */
   complete?(): void;
 }
@@ -58,8 +58,8 @@ export interface PreparedRestore {
 
 interface RestorePlan {
   /**
-   * When the main file that will be replaced was written. An interrupted restore continues only if the main file hasn't
-   * been written again since.
+   * When the main file was last written before the restore. An interrupted restore continues only if the main file
+   * hasn't been written since.
    */
   over: EpochMilliseconds | null;
   registry: PortfolioRegistry;
@@ -167,8 +167,8 @@ function restorePreviousFiles(files: ReadonlyMap<string, string | null>, before:
 }
 
 /**
- * If the open portfolio is a combined one that adds up deleted portfolios, rebuilds it without them. During a restore
- * it is opened before their files are deleted, so it still contains their data.
+ * Rebuilds the open portfolio if it is a combined one that includes deleted portfolios. A restore opens it before it
+ * deletes their files, so it still contains their data.
  */
 function rebuildCombinedWithout(gone: readonly string[]): void {
   const open = get();

@@ -130,7 +130,7 @@ export function getRatesExceptRubleAndBitcoin(computed: RateInputs, market: Bitc
   );
 }
 
-/** Units that exchangers charge for one dollar now, by currency. The ruble isn't included. */
+/** The rates at which exchangers sell dollars now: units of each currency for one dollar. The ruble isn't included. */
 export function ratesBuyNow(computed: RateInputs): Amounts | null {
   const codes = getCachedFiatCodes(computed).filter((currency) => currency !== 'RUB');
   return collectRates(codes, (currency) => rateBuy(computed, currency));

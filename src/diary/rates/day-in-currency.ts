@@ -16,10 +16,10 @@ function divideOrNull(part?: number | null, whole?: number): number | null {
 export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayView, 'usd' | 'rub' | 'btc' | 'live'>>;
 
 /**
- * Returns units of a currency for one dollar on the day of a view. For the ruble and bitcoin, the rate follows from the
- * day's totals, because the totals of an imported report may differ from the rate that the report states. With
- * `preferStatedRate`, which is meant for costs, the stated rate comes first. For other currencies, `getCurrentRate`
- * provides the rate if today's view has none.
+ * Returns units of a currency for one dollar on the day of a view, or null if the rate is unknown. For the ruble and
+ * bitcoin, the rate is calculated from the day's totals if they are known. This rate may differ from the one stated in
+ * an imported report. `preferStatedRate` uses the stated rate first, for example to convert costs. For other
+ * currencies, `getCurrentRate` provides the rate if today's view has none.
  */
 export function getDayExchangeRate(
   dayRates: DayRates | null,
@@ -63,9 +63,9 @@ export function convertDollarsAtDayRate(
 }
 
 /**
- * Calculates `flowOwn` of a view. An operation that moves a currency has its own exchange rate. `flowOwn` tells for
- * each currency how much more the day's flows are at these rates than at the day's rate. The view must have its
- * exchange rates already.
+ * Calculates `flowOwn` of a day's view. Operations that bring in or take out a currency can have their own exchange
+ * rates. `flowOwn` contains, for each currency, the day's flows at these rates less the same flows at the day's rate.
+ * The view must have its exchange rates already.
  */
 export function calculateFlowExcessesByCurrency(
   view: DayView,
@@ -111,10 +111,10 @@ function isKnownNumber(value: number | null): value is number {
 const ROUNDING_SHARE = 1e-12;
 
 /**
- * The income and return of a day in a currency. The income is the day's value less the previous day's value, each at
- * the rate of its own day, and less the money brought in. If one of these figures is unknown, or no capital was
- * invested, the income in dollars is converted, and the return is the one in dollars. Both are 0 if the day can't be
- * compared with the previous one (`gap`).
+ * Calculates a day's income and return in a currency. The income is the day's value less the previous day's value, each
+ * at the rate of its own day, and less the money brought in. If one of these figures is unknown, or no capital was
+ * invested, the income in dollars is converted at the day's rate, and the return is the one in dollars. For a day that
+ * can't be compared with the previous one (`gap`), both results are 0.
  */
 function calculateDayInCurrency(view: DayView, previousView: DayView | null, currency: string): CurrencyDayResult {
   if (view.gap) return { pnl: 0, ret: 0 };
@@ -164,8 +164,8 @@ export function retIn(view: DayView | null, currency?: string | null): number | 
 }
 
 /**
- * Gives the days before a currency's first known exchange rate that same rate. If no day has a rate, all days get the
- * current one. The ruble and bitcoin are left out. Must be called after all views have been created.
+ * Copies a currency's first known exchange rate to all days before it. If no day has a rate, all days get the current
+ * one. The ruble and bitcoin are left out. Must be called after all views have been created.
  */
 export function fillExchangeRatesBeforeFirstKnown(
   views: readonly DayView[],

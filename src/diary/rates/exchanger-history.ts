@@ -16,8 +16,9 @@ import type { Settings } from '../settings';
 import type { BankRate, Day, ExchangerQuotesByDay, ExchangerQuote } from '../types';
 
 /**
- * The number of past days whose exchanger quotes are stored. Older quotes aren't needed: after an absence the app adds
- * at most this many missed days at once, and days that it has already added contain their own exchange rates.
+ * The number of past days whose exchanger quotes are stored; older quotes are deleted. After a long absence, the app
+ * adds at most as many missed days to the diary at once. Days that are already in the diary contain their own exchange
+ * rates.
  */
 export const MAX_QUOTE_DAYS = 400;
 
@@ -77,8 +78,8 @@ export const listExchangerQuotes = (settings: Settings): ExchangerQuotesByDay =>
   mergeExchangerQuotes(settings.heard, getLatestQuotesByDay(settings));
 
 /**
- * Deletes old exchanger quotes of currencies that use another source now. The days of these quotes ended with the rate
- * of that source and keep it, even if the user returns to the exchangers later.
+ * Deletes the latest exchanger quote of each currency that now uses another source, if the quote is from a past day.
+ * That day ended with the other source's rate, and keeps this rate even if the user returns to the exchangers later.
  */
 function deleteUnusedQuotes(settings: Settings, today: Day): void {
   for (const currency of listCurrenciesWithRates(settings)) {

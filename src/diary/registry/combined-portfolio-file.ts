@@ -26,7 +26,7 @@ export function createEmptyFieldsTakenFromMembers(): Pick<
 
 /**
  * Returns a combined portfolio's document without the data that the portfolio takes from its members whenever it opens.
- * The last live prices stay, and so do the days that the portfolio closed or improved itself.
+ * The last live prices stay, and so do the days that the portfolio has recorded itself.
  */
 export function slim(doc: Diary): Diary {
   return { ...doc, ...createEmptyFieldsTakenFromMembers(), live: doc.live, days: doc.days.filter(({ m }) => !m) };

@@ -44,8 +44,8 @@ export function deletePortfolioFile(portfolioId: string): void {
 }
 
 /**
- * Use this when the user deletes a portfolio. The deletion is written to the disk even if the disk is full and refuses
- * other changes.
+ * Deletes a portfolio's file, even if the disk is full and refuses other changes. Use this when the user deletes a
+ * portfolio.
  */
 export function deletePortfolioFileDespiteFullStorage(portfolioId: string): void {
   store.discardAux(getFileName(portfolioId));

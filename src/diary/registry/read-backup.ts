@@ -19,7 +19,7 @@ export interface IncomingPortfolio {
   id: string;
   name?: string;
   db: Diary;
-  /** The text of the portfolio's file, if it was created already. */
+  /** The text for the portfolio's new file, if `db` was already converted to text. */
   text?: string;
 }
 
@@ -47,9 +47,9 @@ function getPortfolioId(backupEntry: BackupEntry): string {
 }
 
 /**
- * Returns copies of a backup's portfolios, the one that was open first, and in `unusable` the ids of those that contain
- * no diary. If two have the same id, only the first one counts. Throws an error if the one that was open contains no
- * diary.
+ * Returns copies of a backup's portfolios, beginning with the one that was open when the backup was made. `unusable`
+ * contains the ids of portfolios without a diary. If two portfolios have the same id, only the first one is returned.
+ * Throws an error if the portfolio that was open has no diary.
  */
 export function* readBackup(
   backup: DiaryBackup,

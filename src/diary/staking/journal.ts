@@ -12,7 +12,7 @@ export interface StakeEndRecord {
   t: EpochMilliseconds;
   time: string;
   asset: string;
-  /** The earning units at the end, including compounded rewards. */
+  /** The number of units that earned rewards when the stake ended, including compounded rewards. */
   qty: number;
   deposit: number;
   earned: number;

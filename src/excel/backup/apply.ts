@@ -50,8 +50,9 @@ function selectRestoredPortfolios({ db, others }: ValidatedBackup, cloud: boolea
 }
 
 /**
- * Marks the backup's closed days for a recheck, unless their prices and rates were chosen by the current rules. A
- * backup without a version of these rules may mix days of different versions, so all of its days are marked.
+ * Marks the backup's past days for a recheck of their prices and exchange rates, unless these were chosen by the
+ * current rules. If the backup doesn't tell the version of the rules, its days may come from different versions, so all
+ * are marked.
  */
 function markDaysForRecheck({ db, others }: ValidatedBackup, hasRulesVersion: boolean): void {
   const markForRecheck = (day: DayRecord): DayRecord =>
@@ -59,7 +60,10 @@ function markDaysForRecheck({ db, others }: ValidatedBackup, hasRulesVersion: bo
   for (const doc of [db, ...others.map((one) => one.db)]) updateDayRecords(doc?.days ?? [], markForRecheck);
 }
 
-/** Diaries in the oldest format are completed with the history that comes with the app, if there is one. */
+/**
+ * Adds the portfolio history that is included in this build of the app, if there is any. This completes a diary in the
+ * oldest format.
+ */
 async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void> {
   const shipped = await app.checkPreload();
   if (!shipped || !guard() || engine.get() !== doc) return;

@@ -104,8 +104,8 @@ const stake = objectWith(
 );
 
 /**
- * The day of a correction may be any date. No calculation loops over all days from this one on, so a mistyped year does
- * no harm.
+ * Validates an amount that the user added to the money brought in. Its day may be any date: no calculation loops over
+ * all days from this one on, so a mistyped year does no harm.
  */
 const inflowCorrection = objectWith({ d: isCalendarDay }, createFields(text, 'id note'), { v: amount });
 

@@ -1,7 +1,7 @@
 import { T } from '../../foundation/i18n';
 import { toast } from '../../foundation/ui/toasts';
 
-/** How long a message that names left-out portfolios is shown. It is longer than other messages. */
+/** How long a message is shown if it names portfolios that were left out. Other messages disappear sooner. */
 const READING_MS = 8000;
 
 /**

@@ -65,8 +65,8 @@ function describeRestore(backupData: unknown, backup: ValidatedBackup): string {
 }
 
 /**
- * Asks for a confirmation. If another portfolio was opened meanwhile, asks again, since the user has agreed to replace
- * the former one.
+ * Asks the user to confirm the restore. If another portfolio was opened meanwhile, asks again, because a different
+ * portfolio would be replaced now.
  */
 async function confirmRestore(backupData: unknown, backup: ValidatedBackup): Promise<boolean> {
   const open = pf.current();

@@ -11,7 +11,7 @@ import { isValidDiary } from './diary-schema';
 export interface BackedUpPortfolio {
   id: unknown;
   name: string | undefined;
-  /** Null if the portfolio is damaged, or if an earlier one in the backup has the same id. */
+  /** The portfolio's diary. Null if it is damaged, or if an earlier portfolio in the backup has the same id. */
   db: Diary | null;
 }
 
@@ -56,7 +56,7 @@ function readBackedUpPortfolio(entry: unknown): BackedUpPortfolio {
 
 /**
  * Marks a portfolio as damaged if an earlier one in the backup has the same id, because only one of them can be
- * restored. `db` is the first portfolio.
+ * restored. `db` is the diary of the open portfolio, which counts as the first.
  */
 function rejectDuplicateIds(db: Diary, others: readonly BackedUpPortfolio[]): BackedUpPortfolio[] {
   const taken = new Set<unknown>([db.pfId ?? DEFAULT_PORTFOLIO_ID]);

@@ -19,8 +19,8 @@ import {
 export type DailyFigures = readonly (number | null | undefined)[];
 
 /**
- * A column of figures with a total. If the total is also written as a formula, both are calculated from the same
- * figures, so that they agree.
+ * A column of figures with a total in its last row. The total is written as a number and, if possible, also as a
+ * formula with the same result.
  */
 class Column {
   constructor(

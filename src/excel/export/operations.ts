@@ -37,10 +37,10 @@ export interface OperationLabels {
 // Not translated: the texts of workbooks are Russian in every language.
 const TEXTS = { outside: 'внешние средства', none: 'За период операций нет', corrected: 'стало' };
 const TEXT_STYLE: CellStyle = Object.freeze({ border: true, valign: 'center' });
-/** Centred, because a text at the left edge would touch the figure in the column before. */
+/** Centres the text, because a text at the left edge would touch the figure in the previous column. */
 const CENTERED_STYLE: CellStyle = Object.freeze({ border: true, align: 'center' });
 
-/** How many characters fit on one line of a comment. */
+/** How many characters of an operation's comment fit on one line. Longer comments get a higher row. */
 const NOTE_LINE_LENGTH = 46;
 const LINE_HEIGHT = 15;
 const countNoteLines = (note: string): number => Math.ceil(note.length / NOTE_LINE_LENGTH);

@@ -1,6 +1,6 @@
 /** Decodes the texts in the XML of a workbook. */
 
-/** The maximum length of a cell's text, which Excel sets. */
+/** Excel's maximum length of a cell's text. Longer texts are cut. */
 export const MAX_CELL_TEXT_LENGTH = 32_767;
 
 const NAMED_ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };

@@ -16,7 +16,9 @@ export interface ImportedCell {
   f?: string;
 }
 
-/** Data that all sheets of a workbook need. */
+/**
+ * What reading a sheet needs from the rest of the workbook, such as the shared texts and the styles that show dates.
+ */
 export interface SharedWorkbookData {
   strings: readonly string[];
   dateStyles: ReadonlySet<number>;

@@ -1,7 +1,7 @@
 import { decodeExcelEscapes, decodeEntities, MAX_CELL_TEXT_LENGTH } from './decode-text';
 
 const [SPACE, QUOTE, SLASH, GREATER] = [0x20, 0x22, 0x2f, 0x3e];
-/** The length of the longest possible text if every character is encoded as an entity. */
+/** The maximum length of a text in the XML, where every character may be encoded as an entity. Longer texts are cut. */
 const MAX_ENCODED_TEXT_LENGTH = 10 * MAX_CELL_TEXT_LENGTH;
 
 /**

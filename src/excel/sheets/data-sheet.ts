@@ -47,9 +47,9 @@ function renderBackupHistory({ lastBackup, importInfo: imported }: Diary): Marku
 }
 
 /**
- * Returns a warning if the diary may be stored only on this device: without an account, while the user has to choose
- * between two versions, or if saving to the account has failed and never succeeded before. Otherwise returns null, even
- * while the connection is lost.
+ * Returns a warning if the diary may be stored only on this device, otherwise null. The warning appears without an
+ * account, while the user has to choose between two versions, and if saving to the account has failed and never
+ * succeeded before.
  */
 function renderStorageWarning(): Markup | null {
   if (!QZ.server?.signedIn()) {

@@ -1,5 +1,5 @@
 /**
- * The two date fields of a period with buttons for common periods, which the period picker and the Excel export use.
+ * The two date fields of a period, with buttons for common periods. The period picker and the Excel export use them.
  */
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
@@ -13,11 +13,14 @@ import { toast } from '../../foundation/ui/toasts';
 import { chips } from '../../foundation/ui/choices';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-/** "m0" is this month, "m1" the previous month, "q" the last 91 days, "y" this year, and "all" the whole history. */
+/**
+ * "m0" is this month, "m1" the previous month, "q" begins 91 days ago and ends today, "y" is this year, and "all" the
+ * whole history.
+ */
 export type PeriodPreset = 'm0' | 'm1' | 'q' | 'y' | 'all';
 export type DayRange = [from: Day, to: Day];
 
-/** `firstDay` is the beginning of the period "all". */
+/** Returns the first and the last day of a common period. `firstDay` is the first day of the period "all". */
 export function getPresetRange(preset: PeriodPreset, firstDay: Day = engine.firstDate()): DayRange {
   const now = dayNow();
   const endOfLastMonth = addDays(firstOfMonth(now), -1);

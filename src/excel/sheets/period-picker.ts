@@ -8,8 +8,8 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { dayNow, addDays } from '../../foundation/time/days';
 
 /**
- * Lets the user choose a period. Without `from` and `to`, the dialog starts with the last 30 days. `onApply` is called
- * only when the user confirms a valid period.
+ * Lets the user choose a period. Without `from` and `to`, the dialog first shows the period from 30 days ago until
+ * today. `onApply` is called only when the user confirms a valid period.
  */
 export function periodPicker(
   from: Day | null | undefined,

@@ -7,7 +7,7 @@ import { XML_NAMESPACES, ensureHexColor, type XmlFragment, xml } from './xml';
 interface ChartRange {
   /** The cell range, created with `quoteSheet` and `ref`. */
   ref: string;
-  /** Null leaves a gap in the line. */
+  /** The values of the cells. Null leaves a gap in the line. */
   vals: readonly (number | null | undefined)[];
   fmt?: string;
 }

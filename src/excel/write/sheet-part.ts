@@ -63,7 +63,10 @@ function buildPaneXml({ freeze }: ExportedSheet): XmlFragment | null {
   return xml`<pane${splits} topLeftCell="${ref(r, c)}" activePane="${active}" state="frozen"/>`;
 }
 
-/** The maximum width of a printed page in characters, so that the text stays readable. */
+/**
+ * The maximum width of a printed page in characters. A wider sheet is printed on several pages side by side, so that
+ * its text stays readable.
+ */
 const PAGE_WIDTH = 280;
 
 /** The number of printed pages side by side that the sheet's columns need. */

@@ -2,7 +2,10 @@ import type { WorkbookChart } from './chart';
 import { ref } from './references';
 import type { CellStyle, CellStyles } from './styles';
 
-/** Null, an empty text and a number that isn't finite result in an empty cell that keeps its style. */
+/**
+ * The value of a cell. Null, an empty text and a number that isn't finite leave the cell empty, but the cell keeps its
+ * style.
+ */
 export type ExportedValue = string | number | boolean | null | undefined;
 
 export interface ExportedCell {

@@ -1,7 +1,7 @@
 import { UniqueStringList } from './indexed-strings';
 import { XML_NAMESPACES, ensureHexColor, XmlFragment, xml } from './xml';
 
-/** Colours are "RRGGBB". */
+/** The appearance of a cell. Colours are given as "RRGGBB". */
 export interface CellStyle {
   /** The number format, such as "0.00". */
   fmt?: string;
@@ -61,7 +61,7 @@ function buildCountedElement(name: string, elements: readonly string[]): XmlFrag
 /** The different cell styles of a workbook. Cells refer to a style by its number. */
 export class CellStyles {
   readonly #fonts = new UniqueStringList(buildFontXml({}));
-  /** The first two fills are reserved by the standard. */
+  /** The different fills of cells. The first two are reserved by the standard. */
   readonly #fills = new UniqueStringList(buildFillXml({}), '<fill><patternFill patternType="gray125"/></fill>');
   readonly #borders = new UniqueStringList(buildBorderXml({}));
   readonly #codes = new UniqueStringList();

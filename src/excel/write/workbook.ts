@@ -71,7 +71,7 @@ export class Workbook {
   readonly styles = new CellStyles();
   readonly #strings = new UniqueStringList();
 
-  /** The names of sheets have to be different and can't contain any of []:*?/\ */
+  /** Adds a sheet. Its name can't contain any of []:*?/\ and must differ from the names of the other sheets. */
   sheet(name: string): ExportedSheet {
     const sheet = new ExportedSheet(name, this.styles);
     this.sheets.push(sheet);

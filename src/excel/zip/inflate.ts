@@ -4,12 +4,13 @@ import { ImportMemoryBudget, MAX_ENTRY_BYTES, createFileTooLargeError, UNPACKING
 import { concatenateBytes } from './format';
 
 /**
- * The size of the slices in which the compressed data is unpacked. Unpacking makes a slice at most about a thousand
- * times larger.
+ * Compressed data is unpacked in slices of this many bytes. The size limits are checked after each slice, which can
+ * grow at most about a thousandfold.
  */
 const SLICE_BYTES = 16 * 1024;
 /**
- * After this many slices without output the data counts as complete or damaged, because no valid block is that long.
+ * Unpacking ends after this many slices without output. Valid data gives output sooner, because a block that can only
+ * be unpacked as a whole has at most 64 KB. So the data must be complete or damaged.
  */
 const MAX_SLICES_WITHOUT_OUTPUT = 8;
 

@@ -13,7 +13,7 @@ import {
 } from './format';
 
 const VERSION = 20;
-/** The minimum size in bytes for compression. Shorter data hardly shrinks. */
+/** Data with fewer bytes is stored uncompressed, because it would hardly shrink. */
 const MIN_PACKED_BYTES = 128;
 const MAX_ENTRIES = 0xffff;
 

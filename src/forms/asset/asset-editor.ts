@@ -176,8 +176,8 @@ export class AssetEditor {
   }
 
   /**
-   * Saves the form. If the purchase is dated today and the user typed no price, this first waits up to a few seconds
-   * for the current price, because the search results contain no price, or one that may be hours old.
+   * Saves the form. If the purchase is dated today and the user typed no price, this first waits a few seconds at most
+   * for the current price. The search results contain no price, or one that may be hours old.
    */
   async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
     const { isAutomaticPrice: ownPrice, draft } = this.operationFormValues;
@@ -353,9 +353,9 @@ export class AssetEditor {
   }
 
   /**
-   * Sets the market price. If `shouldFillField` is true, the price is also written into the form, or removed from the
-   * form if the purchase is of another day than today. The field doesn't change while the form calculates the price
-   * from quantity and sum.
+   * Sets the market price. If `shouldFillField` is true, this also fills in the price of a purchase made today, and
+   * clears the price of a purchase on another day. A price that the form calculates from quantity and sum isn't
+   * changed.
    */
   private setMarketPrice(price: number | null, shouldFillField: boolean): void {
     const {

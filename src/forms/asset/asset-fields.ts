@@ -192,8 +192,9 @@ function renderCategoryField({ asset, fields }: AssetFormState): MarkupPart {
 }
 
 /**
- * Hints for a currency whose exchange rate is unavailable: `paid` for a purchase that an asset of the portfolio pays
- * for, and `outside` for one that is paid from outside, which can be saved without a price.
+ * Hints for the purchase of a currency whose exchange rate is unavailable. `paid` is for a purchase that is paid with
+ * an asset of the portfolio, and asks for a price. `outside` is for a purchase that is paid from outside, which can be
+ * saved without a price.
  */
 const MISSING_RATE_HINTS = {
   paid: 'Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица.',

@@ -11,9 +11,8 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { deepCopy } from '../../foundation/helpers';
 
 /**
- * Whether the form can't be opened; the user then sees the reason. No asset can be added to a portfolio that is filled
- * automatically. Existing assets can still be edited if an exchange account or a wallet fills it, but not in a combined
- * portfolio.
+ * Returns true if the form can't be opened, and tells the user why. In a combined portfolio, assets can be neither
+ * added nor edited. In a portfolio filled from an exchange account or a wallet, they can be edited but not added.
  */
 function isEditRefused(isNew: boolean): boolean {
   return (isNew || sumpf.isSum()) && refuseManualEntryIfLocked();

@@ -41,8 +41,8 @@ export function searchCurrencies(query: string): CurrencyMatch[] {
 }
 
 /**
- * Returns the currencies for which the whole query is the code, or a word of the name or of a country's name. The
- * search for coins or shares uses this function to find currencies too.
+ * Finds currencies by a whole word: the currency's code, or a word of its name or of a country's name. The search for
+ * coins or shares uses this function to find currencies too.
  */
 export function findCurrenciesByExactWord(query: string): CurrencyMatch[] {
   const searchedText = normalizeForSearch(query.trim());

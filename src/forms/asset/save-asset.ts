@@ -9,8 +9,8 @@ import { NO_CAT } from '../category/guess-category';
 import { findAssetWithSameInstrument } from './existing-asset';
 
 /**
- * If the user doesn't use categories and the asset's category doesn't exist, returns a copy of the asset in a default
- * category: the cash fund for a stablecoin, and `NO_CAT` for any other asset.
+ * Returns a copy of the asset in a default category if the user doesn't use categories and the asset's category doesn't
+ * exist. The default is the cash fund for a stablecoin, and `NO_CAT` for any other asset.
  */
 export function assignDefaultCategoryIfCategoriesOff(asset: Asset): Asset {
   if (app.categoriesOn() || engine.category(asset.cat)) return asset;

@@ -1,6 +1,9 @@
 import { isPositiveAmount, type OperationDraft, type OperationContext, isToday } from './operation-draft';
 
-/** Within a day prices rarely change by more than this fraction. */
+/**
+ * If the price of a new purchase differs from the market price by more than this fraction, the asset was probably
+ * bought before today. Within a day, prices rarely change that much.
+ */
 const MAX_PRICE_DEVIATION = 0.1;
 
 /**

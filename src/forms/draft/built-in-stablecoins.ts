@@ -18,7 +18,10 @@ export function getBuiltinStablecoinTicker(optionValue: string): string {
   return optionValue.slice(OPTION_PREFIX.length);
 }
 
-/** Returns the asset's id in the diary. If a built-in stablecoin was selected, its asset is added first. */
+/**
+ * Returns the id of the asset that is selected in a list. If it is a built-in stablecoin that the diary doesn't have
+ * yet, the coin is added first.
+ */
 export function getOrCreateAssetId(optionValue: string): string {
   return isBuiltinStablecoinOption(optionValue)
     ? (engine.ensureBuiltin(getBuiltinStablecoinTicker(optionValue))?.id ?? optionValue)

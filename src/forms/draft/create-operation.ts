@@ -123,7 +123,8 @@ function adjust(context: OperationContext, draft: OperationDraft): OperationFiel
 
 /**
  * Returns the prices of a category's assets, to be stored with the operation. An edited operation keeps its stored
- * prices as long as its category and day stay the same. Otherwise, the result is null for an earlier day.
+ * prices while its category and day are unchanged. Otherwise, an operation of today gets the current prices, and one of
+ * an earlier day gets none.
  */
 function findPricesToStore(context: OperationContext, key: 'cat' | 'fromCat', draft: OperationDraft): unknown {
   const stored = getStoredOfSameDay(context, draft);
@@ -222,9 +223,9 @@ export function createOperationRecord(context: OperationContext, draft: Operatio
 }
 
 /**
- * Converts a new purchase or sale of a national currency with money from outside the portfolio into a deposit or
- * withdrawal, if it has neither a price nor a fee. The price is missing when the day's exchange rate is unknown. A
- * deposit or withdrawal needs no price now, and gets the rate once it is known.
+ * Converts a new purchase or sale of a national currency into a deposit or withdrawal if it has no price, because the
+ * day's exchange rate is unknown. Deposits and withdrawals can be stored without a price. Trades with a fee, or with
+ * money from the portfolio, aren't converted.
  */
 function convertTradeWithUnknownRate(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { asset, price, fee, fund } = draft;

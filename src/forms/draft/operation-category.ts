@@ -43,9 +43,9 @@ function isLaterOperation(a: Pick<Operation, 'd' | 't'>, b: Pick<Operation, 'd' 
 }
 
 /**
- * Returns `category` if it exists at the time of the operation, and otherwise the category that took its place: the one
- * with the new name if it was renamed after the form was opened, or its replacement if it was deleted before the
- * operation.
+ * Returns `category` if it exists at the time of the operation. Otherwise returns its new name if it was renamed, or
+ * its replacement if it was deleted before the operation. If the edited operation was already stored with a time after
+ * the deletion, the deleted category's name stays.
  */
 export function resolveRenamedOrDeletedCategory(context: OperationContext, category: string): string {
   const { doc, fresh, edited } = context;

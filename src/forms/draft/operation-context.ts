@@ -10,8 +10,8 @@ import { resolveOperationTime, hasValidDayFormat, type DayAndTime } from './oper
 import { dayNow } from '../../foundation/time/days';
 
 /**
- * Returns the ledger's state without the holdings of these categories. A new category can have the name of a deleted
- * one, but it doesn't own what the deleted one held.
+ * Returns the ledger's state without the holdings of the given categories. A new category can have the name of a
+ * deleted one, and must not get what the deleted one held.
  */
 function removeCategoriesFromLedger(state: LedgerState, names: readonly string[]): LedgerState {
   if (!names.some((name) => state.alloc[name])) return state;
@@ -33,7 +33,10 @@ export class OperationContextCache {
     private readonly edited?: OperationContext['edited'],
   ) {}
 
-  /** Categories in `wantedCategories` that the diary doesn't have yet are treated as new ones, which hold nothing. */
+  /**
+   * Returns the context of the operation in `draft`. `wantedCategories` are the names of categories that the user wants
+   * to use. Those that the diary doesn't have yet count as new and empty.
+   */
   getContext(draft: OperationDraft, wantedCategories: readonly string[] = []): OperationContext {
     const doc = engine.get();
     if (!doc) throw new Error('No diary is open');

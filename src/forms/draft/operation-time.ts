@@ -21,9 +21,9 @@ function isValidTime(time: string): boolean {
 
 /**
  * Returns the moment of an operation, by which the operations of a day are sorted. A stored operation keeps its moment
- * while its day and time are unchanged. A typed time means the end of its minute, so that the operation follows
- * everything that was done in this minute, or `now` if the minute isn't over. An operation that never had a time gets
- * noon, or `now` if it is still morning.
+ * while its day and time are unchanged, and also if the user only removes the time. A time means the end of its minute.
+ * It means `now` if this minute isn't over, or if the user leaves the suggested time of a new operation of today
+ * unchanged. Any other operation without a time gets noon, or `now` if it is still morning today.
  */
 export function resolveOperationTime(
   { d, time }: DayAndTime,

@@ -37,8 +37,8 @@ export function fillInDerivedAmount(typedFields: LastTypedFields, { qty, price, 
 }
 
 /**
- * Returns which of quantity, price and sum were typed last, after `changedField` was typed or filled in. If this field
- * was emptied, it is left out, and `gone` is the field that was calculated from it and must be emptied as well.
+ * Returns in `order` which of quantity, price and sum were typed last, now that `changedField` has a new value. If the
+ * new value is empty, `gone` is the field that was calculated from the old one and must be emptied as well.
  */
 export function getLastTypedFieldsAfterChange(
   typedFields: LastTypedFields,

@@ -65,8 +65,8 @@ export function bindFormEvents(editor: FormEditor, { onInput, onSelect, onClick 
 }
 
 /**
- * Returns an error text for an amount in another currency, or for one that can be read in two ways. Null if the amount
- * is clear.
+ * Returns an error text if the typed amount is in another currency or can be read as two different numbers. Otherwise
+ * returns null.
  */
 export function findAmountAmbiguityOrCurrencyError(typedText: string, currency = ''): string | null {
   const [a, b] = getAmbiguousCurrencyAmountReadings(typedText, currency) ?? [];

@@ -31,7 +31,7 @@ export class OperationFormValues {
    * or the day changes.
    */
   isAutomaticPrice: boolean;
-  /** For an edit: the stored price, and the asset and day to which it belongs. */
+  /** The stored price, asset and day of the operation that is being edited. Undefined for a new operation. */
   private stored?: Pick<OperationDraft, 'asset' | 'd' | 'price'> & { ownPrice: boolean };
 
   constructor(

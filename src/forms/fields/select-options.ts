@@ -15,8 +15,8 @@ export const NEW_CATEGORY_OPTION = '__newcat';
 export const ADD_PREFIX = '＋ ';
 
 /**
- * Moves the assets that the portfolio holds to the front or, if `category` is given, those that this category holds.
- * Otherwise the order stays.
+ * Moves the held assets to the front, and keeps the order otherwise. If `category` is given, only assets in this
+ * category count as held.
  */
 export function sortHeldAssetsFirst(context: OperationContext, assets: readonly Asset[], category?: string): Asset[] {
   const isHeld = ({ id }: Asset): boolean => getUnitsInLedger(context.before, id, category) > UNIT_EPSILON;
@@ -43,8 +43,8 @@ export function renderAssetOptions(
 
 export interface CategorySelectOptions {
   /**
-   * Leaves out the categories that don't hold this asset, except for the selected one and new ones. If no category
-   * holds the asset, all are shown.
+   * The id of an asset. Only the categories that hold it are shown, besides the selected one and new ones. If no
+   * category holds the asset, all are shown.
    */
   onlyHoldingAsset?: string;
   /** Shows how many units of this asset each category holds. */

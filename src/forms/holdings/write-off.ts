@@ -35,9 +35,9 @@ export function createWriteOffWithdrawals(
 }
 
 /**
- * If fewer units remain than the asset's running stakes need, returns copies of these stakes that end today, so that
- * they don't earn rewards on units that don't exist. Returns an empty list if enough units remain. The diary isn't
- * changed here.
+ * If fewer units of an asset remain than its stakes need, returns copies of all its stakes that haven't ended yet, with
+ * today as their last day. Otherwise they would earn rewards on units that don't exist. Returns an empty list if enough
+ * units remain. The diary isn't changed here.
  */
 export function copyStakesAsEndedIfUncovered(context: ChangeContext, assetId: string, remainingUnits: number): Stake[] {
   const today = getCurrentDay(context);

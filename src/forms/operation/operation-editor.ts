@@ -104,7 +104,11 @@ export class OperationEditor {
     fields.writeValues(this.element);
   }
 
-  /** Returns whether the current price has just arrived and replaces an older one that the form had filled in. */
+  /**
+   * Updates `isCurrentPriceUnknown`. Returns whether the form must fill in the price again, because the form no longer
+   * waits for the current price: the price has arrived, or the user has chosen another day or asset. A price that the
+   * user has typed, or that is stored with the operation, stays.
+   */
   private updatePriceStatus(asset: string | undefined, isCurrentDay: boolean): boolean {
     const wasPriceUnknown = this.isCurrentPriceUnknown;
     this.isCurrentPriceUnknown =
@@ -123,9 +127,9 @@ export class OperationEditor {
   }
 
   /**
-   * Whether a form filled in the stored price, as opposed to the user. Older operations don't store this, so for a
-   * national currency a price that equals the exchange rate of its day counts as filled in. In a trade of any other
-   * asset the price counts as typed, because no data source knows what was paid.
+   * Whether the stored price was filled in by the form and not typed by the user. Older operations don't store this, so
+   * for a national currency a price that equals the exchange rate of its day counts as filled in. In a trade of any
+   * other asset the price counts as typed, because no data source knows what was paid.
    */
   private hasAutomaticPrice(op: Operation): boolean {
     const { asset, price, found } = op;
@@ -198,8 +202,8 @@ export class OperationEditor {
   }
 
   /**
-   * The assets whose market price the operation needs: those for which the user has typed neither a price nor the
-   * quantity received, and in a trade also the asset that pays or receives the money. Empty if an edited operation
+   * The assets whose market price the operation needs, because the user has typed neither a price nor the quantity
+   * received. In a trade, the asset that pays or receives the money is always included. Empty if an edited operation
    * still has its stored price.
    */
   private listAssetsWithOfferedPrice(draft: OperationDraft): (string | undefined)[] {

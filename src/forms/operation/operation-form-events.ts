@@ -17,7 +17,10 @@ function showMissingQuoteToast(): void {
   toast(T('Нет котировки для этого актива'), 'err');
 }
 
-/** If one of these fields changes while a price is being requested, the response is ignored. */
+/**
+ * The form fields that make a requested price or exchange rate out of date. If one of them changes during the request,
+ * the response is ignored.
+ */
 const REQUEST_FIELDS = [
   'type',
   'asset',

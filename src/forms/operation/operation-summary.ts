@@ -75,8 +75,8 @@ function formatSignedChange(value: number, write: (value: number) => string): Pi
 }
 
 /**
- * Renders by how many percent the price that the user entered differs from the market price, or nothing if the
- * difference is below 0.05%.
+ * Renders the difference in percent between the price that the user entered and the market price. Renders nothing if
+ * the difference is below 0.05%.
  */
 function renderPriceDeviation(share: number): MarkupPart {
   // Non-breaking spaces keep the text on one line on a phone.

@@ -22,10 +22,7 @@ export function formatDollarPriceOrDash(dollars: number | null): string {
   return dollars === null ? '—' : formatUsd(dollars);
 }
 
-/**
- * Formats the value of the units. A price of 0 means that the price is unknown, and gives a dash unless there are no
- * units.
- */
+/** Formats the value of some units of an asset. If the price is unknown (0), returns a dash, except for 0 units. */
 export function formatValueOrDash(
   units: number,
   priceInDollars: number,

@@ -40,9 +40,9 @@ function createMoveButton(holding: CategoryHolding, ownCategory: string): SheetB
 }
 
 /**
- * Opens the sheet for removing all units of an asset from a category. Does nothing if the category holds none. In a
- * portfolio that is filled from an exchange account or a wallet, units can only be moved. If no other category is
- * assigned to the asset there, the sheet for moving it opens instead.
+ * Opens the sheet for removing all units of an asset from a category. Does nothing if the category holds none. If a
+ * linked account fills the portfolio and no other category is assigned to the asset, the sheet for moving units opens
+ * instead.
  */
 export function removeFromCat(category: string, assetId: string): void {
   const holding = { cat: category, id: assetId, q: engine.catQty(category, assetId) };

@@ -86,7 +86,10 @@ export type ClientErrorCode =
   | 'register_required'
   | 'tg_link';
 
-/** Errors of the page whose message is created where they occur. */
+/**
+ * Codes for data that couldn't be applied or saved on this device. The code that throws such an error also provides its
+ * message.
+ */
 export type ErrorCodeWithOwnMessage = 'not_applied' | 'not_written';
 
 export type ErrorCode = ServerErrorCode | ClientErrorCode | ErrorCodeWithOwnMessage;

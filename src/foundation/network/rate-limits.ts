@@ -15,7 +15,9 @@ interface HttpResponse {
 }
 
 const RATE_LIMITED_PATHS = new Set(['relay', 'avg', 'candles', 'markets', 'fx', 'liq', 'bigtrades']);
-/** URL patterns by priority, the most important first. */
+/**
+ * Patterns for the URLs of requests. While a rate limit applies, requests that match an earlier pattern are sent first.
+ */
 const PRIORITY_PATTERNS = [
   // One response has the prices of all coins, or of all shares.
   /\/avg\/quotes\?|%2Fscan$/,
@@ -24,7 +26,7 @@ const PRIORITY_PATTERNS = [
   // Data that a user waits for; only requests of the candle archive accept an older response (`age=`).
   /^(?!.*[?&]age=)/,
 ];
-/** The cooldown when the server doesn't give one. */
+/** The cooldown after a refusal if the server doesn't say how long to wait. */
 const DEFAULT_COOLDOWN_MS = 2 * SECOND;
 /**
  * The longest cooldown for which a request waits. During a longer one it fails at once, so that its caller can use
@@ -62,9 +64,10 @@ export function resetRateLimits(): void {
 export const isThrottledByServer = (): boolean => serverQueue.isLimited;
 
 /**
- * Sends a request within the rate limits. `source` is the host name of the data source if the request goes through the
- * relay. If `waits` is true, the request waits for the end of a short cooldown, and is sent again if the server refuses
- * it. Status 429 is returned at once during a long cooldown and, if `waits` is false, during any rate limit.
+ * Sends a request within the rate limits of the app server and, if the relay is used, of the data source with the host
+ * name `source`. By default, the request waits for the end of a short cooldown and is sent again after a refusal, until
+ * `MAX_QUEUE_WAIT_MS` have passed. Then the result has status 429. During a long cooldown, or during any rate limit if
+ * `waits` is false, status 429 is returned at once.
  */
 export async function sendToServerWithinRateLimit(
   url: string,

@@ -22,7 +22,7 @@ interface ResponseTimes {
   server: number;
   /** The moving average of the response times of direct requests, in milliseconds; 0 when unknown. */
   direct: number;
-  /** When both routes were last measured at the same time. */
+  /** When a request was last sent by both routes at once to measure their response times. */
   measuredAt: number;
 }
 
@@ -181,8 +181,8 @@ export function recordSourceUnreachableByRelay(sourceHost: string): void {
 }
 
 /**
- * Ends the cooldowns after failures of a route and the back-offs of all data sources, so that the next requests can try
- * them at once. `hostSkip` and `pausedUntil` stay.
+ * Ends the cooldowns of both routes after failures, and the back-offs of all data sources. The relay's cooldowns for
+ * single data sources and for maintenance continue.
  */
 export function resetRouteCooldowns(): void {
   route.relayDownUntil = 0;
@@ -192,8 +192,8 @@ export function resetRouteCooldowns(): void {
 }
 
 /**
- * Deletes the cooldowns, failures and response times of both routes, because they don't apply to another network.
- * `pausedUntil` stays, since maintenance doesn't depend on the network.
+ * Deletes the cooldowns, failures and response times of both routes after a change of the network. The relay's cooldown
+ * for maintenance continues, because maintenance doesn't depend on the network.
  */
 export function resetRouteCooldownsAndStatistics(): void {
   resetRouteCooldowns();

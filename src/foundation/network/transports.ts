@@ -33,12 +33,15 @@ export type RequestHeaders = Readonly<Record<string, string>>;
 export interface OutgoingRequest {
   method: string;
   url: string;
-  /** Null for a plain GET, which then needs no CORS preflight. */
+  /** The headers of the request. Null for a plain GET, which then needs no CORS preflight. */
   headers: RequestHeaders | null;
   body: string;
   /** Makes the relay fetch the data from its source instead of answering from its cache. */
   fresh?: boolean;
-  /** Whether the request waits for a rate limit instead of failing, because no other route is available. */
+  /**
+   * Whether the request waits until the rate limit allows it instead of failing at once. Set when no other route is
+   * available.
+   */
   canWait?: boolean;
   /**
    * Set if the app server's rate limit refused the request, either at once or after the request had waited. The data
@@ -58,7 +61,9 @@ const RELAY_STATUSES = new Set([404, 405, 429, 502, 503, 504]);
 const SOURCE_STATUSES = new Set([429, 502, 503, 504]);
 /** The statuses with which a data source says that it has no such resource. The data source is reachable then. */
 const NOT_FOUND_STATUSES = new Set([404, 405]);
-/** The timeout for each address of the app server except the last one. */
+/**
+ * The timeout for each address of the app server except the last one, for which the request's whole timeout applies.
+ */
 const ADDRESS_TIMEOUT_MS = 5000;
 
 /**

@@ -1,8 +1,8 @@
 export type DrawableImage = HTMLImageElement | ImageBitmap;
 
 /**
- * The image has just been loaded, so the browser's cache normally contains it. If it has to be downloaded again, the
- * wait is limited to this time.
+ * How long to wait if an image must be downloaded again to decode it. This is rare, because the image has just been
+ * loaded and is normally in the browser's cache.
  */
 const FETCH_TIMEOUT_MS = 5000;
 

@@ -46,8 +46,8 @@ export function loadAux<Value = unknown>(recordName: string): Value | null {
 }
 
 /**
- * Stores a text that is JSON already, and returns whether that worked. As for `saveAux`, true can mean in a browser
- * that the write has only begun.
+ * Stores a text that is already JSON, and returns whether that worked. In a browser, true can mean that the write has
+ * only begun.
  */
 export function saveRecordText(recordName: string, json: string): boolean {
   if (isClosedPortfolioOrListFile(recordName)) return tabStorage.portfolios.write(recordName, json);
@@ -57,9 +57,9 @@ export function saveRecordText(recordName: string, json: string): boolean {
 }
 
 /**
- * Stores a value as JSON and returns whether that worked. The files of portfolios can be changed only in the leader
- * tab. In a browser, true means for these files and for caches only that the write has begun; `store.written` tells
- * whether the portfolios are on the disk.
+ * Stores a value as JSON and returns whether that worked. In a browser, portfolio files and caches are written in the
+ * background: true then only means that the write has begun, and `store.written` tells whether the portfolios are on
+ * the disk. Portfolio files can be changed only in the leader tab.
  */
 export function saveAux(recordName: string, value: unknown): boolean {
   return saveRecordText(recordName, JSON.stringify(value) ?? 'null');

@@ -40,7 +40,7 @@ const texts = new Map<string, string>();
 /** The names of changed records whose new texts aren't in the database yet, because it wasn't open or refused them. */
 const unwrittenNames = new Set<string>();
 let database: IDBDatabase | null = null;
-/** Tells other tabs of changes, so that they don't overwrite newer records with older ones. */
+/** Tells the other browser tabs about a changed cache record, so that they don't overwrite it with an older one. */
 let sendToOtherTabs: (change: CacheChange) => void = () => {};
 
 const openCacheDatabase = (): Promise<IDBDatabase> => openDatabase('jovimar-caches');
@@ -79,8 +79,8 @@ async function reopenDatabase(): Promise<void> {
 }
 
 /**
- * The name and text of a changed record. A long text isn't sent: other tabs read it from the database. Null means
- * deleted.
+ * The name and the new text of a changed cache record. The text is null for a deleted record. It is left out if it is
+ * too long to send; other tabs then read it from the database.
  */
 type CacheChange = [name: string, text?: string | null];
 

@@ -88,8 +88,8 @@ export function isLargeWrite(changes: readonly RecordChange[]): boolean {
 }
 
 /**
- * The length in characters from which a text is read back before its transaction is committed. A browser may copy such
- * a long text only at the moment of writing, and reading it back proves that it has been copied.
+ * A text with more characters than this is read back before its transaction is committed. A browser may copy a long
+ * text only later, and reading it back proves that it has been copied.
  */
 const LONG_TEXT_LENGTH = 20_000;
 

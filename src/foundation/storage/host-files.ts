@@ -31,7 +31,10 @@ function readListedNames(): string[] {
   return Array.isArray(names) ? names : [];
 }
 
-/** Writes a file and adds its name to the list, so that the file can be found later, for example to delete all data. */
+/**
+ * Writes a file and adds its name to the list file, so that the file can be found later, for example to delete all
+ * data.
+ */
 function writeListed(name: string, text: string): boolean {
   const names = readListedNames();
   return (names.includes(name) || write(LIST_FILE, JSON.stringify([...names, name]))) && write(name, text);

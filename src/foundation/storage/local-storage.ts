@@ -1,6 +1,6 @@
 /**
- * Small texts that belong to this device, in local storage. When the storage is missing, blocked or full, a text lasts
- * as long as the page.
+ * Texts that couldn't be written to local storage, because it is missing, blocked or full. They are available until the
+ * page closes.
  */
 const unstoredTexts = new Map<string, string>();
 

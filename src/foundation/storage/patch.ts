@@ -102,8 +102,8 @@ function countEqualEnds(old: readonly unknown[], now: readonly unknown[]): [head
 }
 
 /**
- * Returns null if no field identifies the changed records of both lists. Most of a long list is unchanged, so only the
- * records between the equal beginning and the equal end are compared by their keys.
+ * Returns the difference between two lists of records, or null if no field identifies the changed records. Most of a
+ * long list is unchanged, so equal records at the beginning and the end are skipped.
  */
 function createListPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch | null {
   const [head, end] = countEqualEnds(old, now);
@@ -137,7 +137,10 @@ function createListPatch(old: readonly unknown[], now: readonly unknown[]): List
   return null;
 }
 
-/** Returns null when both versions are equal. An absent property equals an undefined one, as in JSON. */
+/**
+ * Returns the difference between two versions of a value, or null if they are equal. An undefined property counts as
+ * absent, as in JSON.
+ */
 export function createPatch(before: unknown, after: unknown): DocumentPatch | null {
   if (areJsonEqual(before, after)) return null;
   if (Array.isArray(before) && Array.isArray(after)) {

@@ -11,9 +11,9 @@ export function hash(text: string): string {
 }
 
 /**
- * Returns the text whose hash is the dictionary key of a translation. This is the English text, after the Russian
- * phrase if `contextPhrase` is given, joined as in gettext. The phrase tells the meanings of an ambiguous English text
- * apart.
+ * Returns the text from which the dictionary key of a translation is calculated: the English text, or `contextPhrase`
+ * and the English text joined as in gettext. `contextPhrase` is the Russian phrase; it tells the meanings of an
+ * ambiguous English text apart.
  */
 export function addTranslationContext(contextPhrase: string | undefined, english: string): string {
   return contextPhrase ? `${contextPhrase}\u0004${english}` : english;

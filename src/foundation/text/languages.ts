@@ -3,8 +3,8 @@ interface Language {
   /** The locale for dates and for the page's `lang` attribute. */
   locale: string;
   /**
-   * The language of the app server's e-mails and news for users of this language, because they exist in three languages
-   * only.
+   * The language in which users of this language get the app server's e-mails and news, which exist in Russian, English
+   * and Chinese only.
    */
   server: 'ru' | 'en' | 'zh';
 }

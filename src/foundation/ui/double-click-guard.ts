@@ -44,8 +44,8 @@ interface ClickedControl {
 interface UserInput {
   at: number;
   /**
-   * The sheet or time picker that was in front after this click or key press. For the Enter key, the one that was in
-   * front before it.
+   * The sheet or time picker that was in front after this click or key press. If the key was Enter, this is the sheet
+   * or time picker that was in front before the key took effect.
    */
   frontLayer: unknown;
   /** The position and the control of a click. Missing if the input was a key press or typing. */
@@ -154,8 +154,8 @@ function recordFrontLayer(): void {
 }
 
 /**
- * Records which sheet is in front a moment after a click, or after a key press other than Enter. If the click or key
- * itself has opened or closed a sheet, the user expects that, so the next Enter isn't ignored.
+ * Waits until a click, or a key press other than Enter, has taken effect, and then records which sheet is in front. If
+ * the click or key has opened or closed a sheet, the user expects that, so the next Enter isn't ignored.
  */
 function recordFrontLayerLater(press: UserInput): void {
   inputWithoutFrontLayer = press;

@@ -14,8 +14,8 @@ interface OverflowingText {
 }
 
 /**
- * The text and width of each element when it was last fitted, to skip unchanged ones. All digits have the same width,
- * so they are replaced by zeros.
+ * The text and width of each element when it was last fitted. Elements that haven't changed since are skipped. Digits
+ * are stored as zeros, because all digits have the same width.
  */
 let fittedKeys = new WeakMap<Element, string>();
 
@@ -27,7 +27,10 @@ function isTooWide({ available, needed }: OverflowingText): boolean {
   return needed > available + 0.5;
 }
 
-/** Returns null for a text that fits and for a hidden element, which is measured again when it is shown. */
+/**
+ * Measures how much wider a text is than its element. Returns null if the text fits or the element is hidden. A hidden
+ * element is measured again when it is shown.
+ */
 function measureOverflow({ el, min }: FitTextItem): OverflowingText | null {
   if (!el || el.clientWidth === 0) return null;
   fittedKeys.set(el, getFittedKey(el));

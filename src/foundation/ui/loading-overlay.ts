@@ -17,7 +17,10 @@ function blockKeyboard(cover: HTMLElement): void {
   focusDialog(cover);
 }
 
-/** Shows or hides an overlay over the whole page during long work. Calls aren't counted: one `false` hides it. */
+/**
+ * Shows or hides an overlay over the whole page during long work. A single call with `false` hides the overlay, however
+ * many calls have shown it.
+ */
 export function loading(on: boolean, text = T('Загрузка…')): void {
   if (!on) {
     if (overlay) restoreFocus(overlay, opener);

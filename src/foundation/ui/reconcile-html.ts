@@ -4,13 +4,13 @@ import { splitMarkupAtTags, decodeBasicHtmlEntities, diffTagAttributes, isIdOrDa
 interface RenderedMarkup {
   text: string;
   /**
-   * A copy of the markup as it was last written. It isn't on the page, so later changes of the page's elements don't
-   * affect it.
+   * A copy of the nodes that were created from the markup. The copy isn't on the page, so changes of the page's
+   * elements don't affect it.
    */
   copy: Node;
   /**
-   * The markup split into tags and texts, and for each part its node in `copy`. Null until this is first needed after a
-   * parsing, and if the parts don't match the nodes.
+   * The markup split into tags and texts, with the node in `copy` that belongs to each part. Null if the parts haven't
+   * been needed since the markup was last parsed, or if they don't match the nodes.
    */
   parts: { parts: string[]; nodes: (Node | null)[] } | null;
 }

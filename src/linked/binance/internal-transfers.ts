@@ -21,7 +21,7 @@ import { buildTimeRangeQuery, parseUtcTime, selectValidTransfers } from './depos
 
 const MAX_SPAN_DAYS = 30;
 const MAX_SPANS = 24;
-/** Binance returns transfers between wallets only for the last half year. */
+/** Older transfers between wallets aren't requested, because Binance returns only those of the last half year. */
 const MAX_WALLET_TRANSFER_AGE = 179 * DAY;
 const PAGE = 100;
 const MAX_PAGES = 10;

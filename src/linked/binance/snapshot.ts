@@ -18,8 +18,8 @@ import { avgCost, fetchAccountTradesFromId } from './trades';
 import { type RefusedLists, fetchInternalTransfers } from './internal-transfers';
 
 /**
- * Each page of trades counts 20 towards Binance's limit of 6,000 per minute and IP address, which the app's price
- * requests share.
+ * How many pages of trades are requested per minute at most; further requests wait. Each page counts 20 towards
+ * Binance's limit of 6,000 per minute and IP address, and the app's price requests count towards the same limit.
  */
 const MAX_PAGES_PER_MINUTE = 200;
 const MAX_UNKNOWN_SYMBOLS = 300;

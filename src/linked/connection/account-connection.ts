@@ -14,23 +14,26 @@ import { parseNonNegativeNumberOrZero } from './parse-fields';
 export const HIST: Readonly<Record<string, number>> = { binance: 6 };
 const FIRST_HISTORY_VERSION = 2;
 /**
- * The version of the code that reads the history of wallets whose transactions are available. Since this version, coins
- * that arrived before their first known market price don't get today's price.
+ * The version of the code that reads a wallet's transaction history. Since this version, coins that arrived before
+ * their first known market price don't get today's price.
  */
 const ADDRESS_HISTORY_VERSION = 3;
 /**
- * Since this version of the code that reads an account's whole history, inferred operations store the time of the
- * reading that created them, and the ids of events no longer change.
+ * The first version of the code for reading a Binance account's history that gives events permanent ids. Since this
+ * version, each inferred operation also stores the time of the reading that created it.
  */
 export const SIGNED_HISTORY_VERSION = 4;
 
 /**
- * A reading also covers this time before the previous reading, because deposits are credited hours after their time
- * stamp.
+ * The period for which a regular reading fetches events begins this long before the previous reading. Exchanges credit
+ * deposits hours after their time stamp, so the previous reading may have missed some.
  */
 export const DEPOSIT_LOOKBACK = 2 * DAY;
 
-/** Money that has been in transit for longer isn't expected any more. */
+/**
+ * The longest time that a deposit or withdrawal is expected to take. Regular readings don't look for deposits and
+ * withdrawals that were requested earlier.
+ */
 export const MAX_TRANSIT_TIME = 30 * DAY;
 
 /** Whether the portfolio is connected to an exchange account or a wallet. */

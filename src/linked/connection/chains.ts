@@ -6,7 +6,7 @@ export interface Chain {
   id: ChainId;
   name: string;
   code: string;
-  /** The name of the category for the network's coins. If missing, the category is called like the network. */
+  /** The name of the category for the network's coins. If missing, the category has the name of the network. */
   cat?: string;
   /** Whether the transactions of an address can be read, and not only its balance. */
   hist?: true;

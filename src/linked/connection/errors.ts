@@ -1,6 +1,9 @@
 import { T } from '../../foundation/i18n';
 
-/** An error of an exchange or of the vault. Its message can be shown to the user. */
+/**
+ * An error of a linked account: from the exchange, from the native host's vault, which stores the API keys, or from the
+ * app itself, for example when the user stops a reading. The message can be shown to the user.
+ */
 export class ExchangeAccountError extends Error {
   /** The HTTP status of the error response. Undefined if there was no such response, for example after a timeout. */
   status?: number;

@@ -33,7 +33,7 @@ export function parseNumbersOrZero(value: unknown): Map<string, number> {
   return new Map(Object.entries(recordOrEmpty(value)).map(([name, units]) => [name, parseNumberOrZero(units)]));
 }
 
-/** Returns null if the text isn't valid JSON. */
+/** Parses a JSON text. Returns null if it isn't valid. */
 export function parseJson(text: unknown): unknown {
   try {
     return JSON.parse(String(text));

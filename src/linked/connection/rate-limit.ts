@@ -3,7 +3,7 @@ import { pause } from '../../foundation/time/waiting';
 
 /**
  * Runs at most `maxParallel` jobs at the same time. After the first failure no further job starts, because exchanges
- * block addresses that continue after a refusal.
+ * block IP addresses that keep sending requests after a refusal.
  */
 export async function runJobsUntilFailure<Item, Result>(
   items: readonly Item[],

@@ -61,7 +61,10 @@ export interface LinkedAccountSnapshot {
   holdings: Holding[];
   trades: Trade[];
   moves: AccountTransfer[];
-  /** Withdrawals that failed, so that the money is back. An earlier reading may have recorded them. */
+  /**
+   * Withdrawals that failed, so their money is back in the account. An earlier reading may have recorded them as
+   * successful.
+   */
   refused?: AccountTransfer[];
   /** Whether the snapshot contains the whole available history, which begins at the time `from`. */
   deep?: boolean;
@@ -91,7 +94,10 @@ export interface KeyPermissions {
   label?: string;
 }
 
-/** Sends a request that only reads data. The vault signs it with the key. Resolves for any HTTP status. */
+/**
+ * Sends a request that only reads data. The native host's vault signs the request with the API key. Resolves for any
+ * HTTP status.
+ */
 export type SignedFetch = (request: { path: string; query?: string; host?: string }) => Promise<ExchangeResponse>;
 
 export interface ExchangeResponse {

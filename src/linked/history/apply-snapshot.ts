@@ -43,8 +43,9 @@ interface HistoryUpdate {
 const EVENT_KINDS: ReadonlySet<unknown> = new Set(['trade', 'move', 'fee']);
 
 /**
- * The portfolio's operations before its history is rebuilt, and the difference that each correction among them has
- * found.
+ * The portfolio's operations before its history is rebuilt, and for each balance correction among them the number of
+ * units by which the account differed from the diary. `discrepancies` is empty if the earlier readings can't be
+ * trusted.
  */
 interface EarlierReadings {
   ops: Operation[];
@@ -53,10 +54,8 @@ interface EarlierReadings {
 
 /**
  * Returns the stored operations that a rebuilt history keeps: corrections with a known difference, and events that the
- * exchange may no longer return. OKX returns transfers of the funding account for a month. Binance returns transfers
- * between wallets for half a year, and no trades of closed pairs.
- * Events aren't kept if an older version of the app stored them with other ids, nor for a wallet, whose history is
- * always rebuilt with closing prices.
+ * exchange may no longer return, such as old transfers. No events are kept for a wallet, whose history is always
+ * rebuilt with closing prices, nor events that an older version of the app stored with other ids.
  */
 function selectStoredEvents({ connection }: LinkedAccount, { ops, discrepancies }: EarlierReadings): Operation[] {
   const isKept =
@@ -66,8 +65,8 @@ function selectStoredEvents({ connection }: LinkedAccount, { ops, discrepancies 
 }
 
 /**
- * Returns a function that gives an inferred operation the price that it had before the history was rebuilt, because
- * another price would change past income. Operations of a wallet keep their new prices.
+ * Returns a function that restores the price that an inferred operation had before the history was rebuilt. A new price
+ * would change past income. Operations of a wallet keep their new prices.
  */
 function createPriceRestorer({ connection }: LinkedAccount, ops: readonly Operation[]): (op: Operation) => Operation {
   const before = new Map(isWallet(connection) ? [] : ops.map((op) => [op.id, op]));
@@ -78,8 +77,8 @@ function createPriceRestorer({ connection }: LinkedAccount, ops: readonly Operat
 }
 
 /**
- * Builds the account's history again from the snapshot. Operations from before the snapshot's time span and those that
- * the user made are kept.
+ * Rebuilds the account's history from the snapshot. Keeps the user's own operations, and all operations from before the
+ * snapshot's time span.
  */
 function rebuildHistory(account: LinkedAccount, earlier: EarlierReadings): HistoryUpdate {
   const { connection, snapshot } = account;

@@ -79,11 +79,9 @@ function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Opera
 }
 
 /**
- * Returns the backdated events that must be added, so that the diary's holdings come as close as possible to the
- * account's. The last reading of the whole history can have missed any deposit or withdrawal, but of the trades only
- * the latest ones.
- * A deposit or withdrawal that this reading didn't miss is also returned if an inferred operation stands for it. The
- * inferred operation is then reduced or removed in `existingOps`.
+ * Returns the backdated events that bring the diary's holdings as close as possible to the account's. Also returns
+ * deposits and withdrawals for which an inferred operation stood until now, and reduces or removes this operation in
+ * `existingOps`.
  */
 export function reconcileBackdatedEvents(
   account: LinkedAccount,

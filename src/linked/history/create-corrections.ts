@@ -25,10 +25,10 @@ function getCorrectionNote(connection: AccountConnection, asFlow: boolean): stri
 }
 
 /**
- * Returns the price of a correction. If the diary's quantity is negative, units were sold or withdrawn whose purchase
- * isn't recorded, for example one with Binance Convert. The part of the correction that makes up for these units gets
- * the price of `last`, the operation that removed them. At the current price, the change since then would count as a
- * gain or loss.
+ * Returns the price of a correction that counts as a deposit or withdrawal. This is normally the current price. A
+ * negative quantity in the diary means that units were sold or withdrawn whose purchase isn't recorded. The correction
+ * adds these units at the price of `last`, the coin's last operation, if that price is known. The price change since
+ * then therefore doesn't count as a gain or loss.
  */
 function getCorrectionPrice(
   { asset = '', qty: found = 0, price: currentPrice = 0 }: Operation,
@@ -42,9 +42,10 @@ function getCorrectionPrice(
 }
 
 /**
- * Whether a coin that was missing at an earlier reading is back with the same quantity. The response of that reading
- * was then incomplete. The readings must be at most a day apart, or follow each other directly on an account where
- * coins can't be moved without a record.
+ * Whether a coin that an earlier reading didn't find is back with the same quantity, apart from a little interest. The
+ * response of the earlier reading was then incomplete. The two readings must be less than a day apart. If differences
+ * count as income or loss and not as deposits or withdrawals (`asFlow` is false), two consecutive readings may also be
+ * further apart.
  */
 function hasReturned(
   connection: AccountConnection,
@@ -69,8 +70,8 @@ function findLastOps(ops: readonly Operation[]): Map<string | undefined, Operati
 }
 
 /**
- * Returns corrections after which the diary has the account's quantities. A correction with the id of an existing one
- * replaces that one. Corrections set a quantity, so events that are later added before them don't count twice.
+ * Returns the corrections that set the diary's quantities to the account's. A correction replaces an existing one with
+ * the same id. Because a correction sets a quantity, events that are later added before it don't count twice.
  */
 export function createOrUpdateBalanceCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
   const { connection, snapshot } = account;

@@ -1,7 +1,7 @@
 /**
- * Handles trades that Binance returns only after an earlier reading has already corrected the balances. Usually the
- * trade is added, and the correction becomes smaller. But the money may have come from a conversion, which appears in
- * no list. The corrected balances were then right, and adding the trade would count its money twice.
+ * Handles trades that an exchange returns only after an earlier reading has already corrected the balances. Such trades
+ * are added only if the account's current balances match them. Otherwise the corrections already include their money,
+ * which would count twice.
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
@@ -15,16 +15,13 @@ import { getTrustedReadingsStart } from './earlier-readings';
 import { calculateLedgerStateFromOperations } from './whole-history';
 
 /**
- * The maximum difference between a coin's actual balance and its balance calculated with the delayed trades, as a
- * fraction of the change that these trades make. A small difference is allowed, because other events may also have
- * changed the balance since the last reading.
+ * Delayed trades are added if the calculated balance of each traded coin then differs from its actual balance by less
+ * than this fraction of the traded units. Dollars and stablecoins aren't checked. A small difference is allowed,
+ * because other events may also have changed the balance.
  */
 const MAX_OTHER_CHANGE = 0.1;
 
-/**
- * Returns the snapshot's trades, but leaves out those whose effect on the balances earlier readings have already
- * recorded as corrections.
- */
+/** Returns the snapshot's trades without those that earlier readings have already recorded as balance corrections. */
 export function excludeTradesCoveredByCorrections(account: LinkedAccount): Trade[] {
   const { doc, connection, snapshot } = account;
   const { trades, at } = snapshot;

@@ -1,7 +1,6 @@
 /**
- * Differences between an account and the diary. A correction stores the quantity that the account had. When operations
- * before a correction change, the difference that it has found stays the same, and the quantity that it stores is
- * adjusted.
+ * Differences between an account and the diary. A correction sets a coin's quantity to that of the account. If earlier
+ * operations change, this quantity is adjusted, so that the correction still adds or removes the same number of units.
  */
 import { createAmounts, copyAllocation } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
@@ -30,7 +29,8 @@ function replayOps(
 }
 
 /**
- * Replays the operations. Returns the difference that each correction has found, and the holdings after all operations.
+ * Replays the operations. Returns how many units each balance correction adds or removes, and the holdings after all
+ * operations.
  */
 export function calculateDiscrepanciesAtCorrections(
   doc: Diary,

@@ -5,9 +5,9 @@ import { needsHistory } from '../connection/account-connection';
 import type { LinkedAccount } from './linked-account';
 
 /**
- * Whether the results of earlier readings can be used. For a regular reading they always can. For a reading of the
- * whole history, the current version of the code must have made them, and the new history must begin before the last of
- * them, so that no events in between are missing.
+ * Whether the results of earlier readings can be used. A regular reading can always use them. A reading of the whole
+ * history can use them only if the current version of the code made them, and if there is no gap between them and the
+ * new history.
  */
 export function canTrustEarlierAccountReadings({
   connection,
@@ -17,8 +17,8 @@ export function canTrustEarlierAccountReadings({
 }
 
 /**
- * From this time on, regular readings have recorded every unexplained change as a correction, so no operations need to
- * be inferred. Infinity if there is no such time.
+ * The time since which regular readings have recorded every unexplained change as a correction. After this time, no
+ * operations need to be inferred. Infinity if there is no such time.
  */
 export function getTrustedReadingsStart(account: LinkedAccount): EpochMilliseconds {
   return (

@@ -1,8 +1,7 @@
 /**
- * Prevents money in transit from counting as a loss and later as a gain. Deposits and withdrawals are dated to the time
- * of their request. A reading between the request and the arrival finds a balance without the money and creates a
- * correction, and a later reading finds the money again. The differences of both corrections are reduced by the amount
- * in transit. Refused withdrawals are removed.
+ * Prevents money in transit from counting first as a loss and later as a gain. A reading that finds a balance without
+ * this money creates a correction, and a later reading finds the money again. The differences of both corrections are
+ * reduced by the amount in transit. Operations of refused withdrawals are removed.
  */
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
@@ -18,8 +17,8 @@ import {
 } from './discrepancies';
 
 /**
- * In the map of differences, this prefix and an asset's id are the key for the difference between the balance just read
- * and the diary, because there is no correction for it yet.
+ * The map of differences uses the ids of corrections as keys. The current reading has no corrections yet, so its keys
+ * consist of this prefix and the asset's id.
  */
 const CURRENT_READING = 'now';
 
@@ -43,9 +42,10 @@ interface Transit {
 }
 
 /**
- * The two corrections that money in transit has caused: `missed` was made while the money was missing from the balance,
- * `found` after it had arrived. `improvement` tells how many units closer to zero their differences are if this money
- * is left out.
+ * The two readings whose differences were caused by money in transit: `missed` is the correction made while the money
+ * was missing from the balance, and `found` is the correction made after the money had arrived, or the current reading.
+ * For a refused withdrawal, `missed` is undefined. `improvement` is the number of units by which both differences
+ * together get closer to zero without this money.
  */
 interface TransitMatch {
   transit: Transit;
@@ -57,7 +57,7 @@ interface TransitMatch {
 /** Two quantities count as the same if they differ by at most this fraction. */
 const TOLERANCE = 0.05;
 
-/** How much closer to zero a difference is after subtracting the units. */
+/** Returns by how many units a difference gets closer to zero when `units` are subtracted from it. */
 const getImprovement = (found: number, units: number): number => Math.abs(found) - Math.abs(found - units);
 
 class TransitMatcher {
@@ -75,8 +75,8 @@ class TransitMatcher {
   }
 
   /**
-   * Returns the keys of a coin's corrections after a moment, up to the first one that is more than `MAX_TRANSIT_TIME`
-   * later. If there is none so late, the key of the current reading comes last.
+   * Returns the keys of the differences that readings found for a coin after a moment, oldest first. The list ends with
+   * the first reading that is more than `MAX_TRANSIT_TIME` later, or else with the current reading.
    */
   private listReadingsAfter(asset: string | undefined, moment: EpochMilliseconds): string[] {
     const all = [...this.corrections.values()].filter((op) => op.asset === asset && op.t >= moment);
@@ -89,9 +89,10 @@ class TransitMatcher {
   }
 
   /**
-   * Returns how many units closer to zero a correction's difference would be if the given units were left out. Only the
-   * part of the difference that has arisen since the correction was made counts, for example by merging the data of two
-   * devices.
+   * Returns by how many units the difference of a reading would get closer to zero without the given units. For a
+   * correction, only changes of the difference since the correction was made count, for example from merging the data
+   * of two devices. Corrections of older versions don't store their original difference. They count only if their
+   * difference is about as large as the given units.
    */
   private getLikelyImprovement(id: string, units: number): number {
     const found = this.getUnits(id);
@@ -153,8 +154,8 @@ class TransitMatcher {
   }
 
   /**
-   * Whether the next reading has found the opposite difference. That happens when another device made the correction
-   * for a different list of operations. If so, the difference is added to that of the next reading, and the caller must
+   * Whether the next reading's correction cancels this one. That happens when another device made this correction for a
+   * different list of operations. In this case the difference is added to that of the next reading, and the caller must
    * remove this correction.
    */
   isCancelledByNext({ id, asset, t, qty }: Operation): boolean {
@@ -191,8 +192,8 @@ function createTransits(
 }
 
 /**
- * Removes differences that were caused by money in transit. `newOps` are the events that the current reading returned
- * for the first time, or null to leave the current reading out.
+ * Removes differences that money in transit has caused. `newOps` are the events that the current reading returned for
+ * the first time. If `newOps` is null, only the corrections of earlier readings are checked.
  */
 function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readonly Operation[] | null): Operation[] {
   const since = parseNonNegativeNumberOrZero(account.connection.since);

@@ -11,9 +11,9 @@ import { isoAt } from '../../foundation/time/clock';
 const getEditKey = ({ id }: Operation): string => `op:${id}`;
 
 /**
- * Replaces the user's edit of each operation that no longer exists by a separate entry on the same day, because the
- * operation's money is now part of the opening balances. `previousOps` are the operations before the history was
- * rebuilt.
+ * If an operation whose inflow amount the user edited no longer exists, replaces the edit by a separate entry on the
+ * same day. The operation's money is now part of the opening balances. `previousOps` are the operations before the
+ * history was rebuilt.
  */
 export function keepOrphanedInflowEditsAsEntries(doc: Diary, previousOps: Operation[], readAt: number): void {
   const { items, extra } = inflowEdits(doc);

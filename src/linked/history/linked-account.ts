@@ -96,7 +96,7 @@ export class LinkedAccount {
     return asset;
   }
 
-  /** Includes coins that the account no longer holds. */
+  /** Returns all coins that the diary knows from this account, including those that the account no longer holds. */
   listCoins(): [code: string, asset: Asset][] {
     return this.doc.assets.flatMap((asset) => (asset.api?.ex === this.connection.ex ? [[asset.api.code, asset]] : []));
   }
@@ -132,10 +132,10 @@ export class LinkedAccount {
   }
 
   /**
-   * Returns the price of a coin at the time of an event. For a past day this is the closing price, because with today's
-   * price the change since then would count as income of that day.
-   * Returns 0 if the coin has no closing prices; the diary then looks up the price itself. A deposit or withdrawal that
-   * is already stored without a price doesn't get today's price later either.
+   * Returns the dollar price of a coin at the time of an event. For a past day this is the closing price, because with
+   * today's price the change since then would count as income of that day. Returns 0 if no closing prices of the coin
+   * could be fetched; the diary then looks up the price itself. The current price is used for today, and if only the
+   * prices around a past day are missing.
    */
   getPriceAt(code: string, time: EpochMilliseconds): number {
     const { closes } = this.snapshot;

@@ -1,6 +1,6 @@
 /**
- * Adjusts the cost of opening balances. The account reports the average cost of everything that it holds now, but the
- * opening balance had another one.
+ * Adjusts the cost of opening balances. Some exchanges report only the average cost of the current holdings, which also
+ * include later purchases.
  */
 import { computeDiary } from '../../diary/days/compute-diary';
 import { avgPrice } from '../../diary/figures/cost-basis';
@@ -10,8 +10,8 @@ import { isoAt } from '../../foundation/time/clock';
 import type { LinkedAccount } from './linked-account';
 
 /**
- * If less than this fraction of the opening balance's cost is left in the current holdings, the reported average isn't
- * used.
+ * The cost of an opening balance isn't adjusted if the opening balance makes up less than this fraction of the coin's
+ * current holdings, because the result would be too inaccurate.
  */
 const MIN_REMAINING_SHARE = 0.1;
 

@@ -15,8 +15,8 @@ function listManualReallocations(doc: Diary): Operation[] {
 }
 
 /**
- * Older versions of the app moved the coins of a deleted category to another one with an operation, which prevented
- * later changes. These operations are replaced by a change of the category in the history.
+ * Removes operations with which older versions of the app moved the coins of a deleted category to another one.
+ * Instead, the whole history of the deleted category is moved to the other one.
  */
 function completeOldDeletions(doc: Diary): void {
   for (const { fromCat, toCat } of listManualReallocations(doc).toReversed()) {
@@ -28,8 +28,9 @@ function completeOldDeletions(doc: Diary): void {
 }
 
 /**
- * Units that the user moved by hand stay in their category. The category from which they were taken is updated if the
- * coin's own category has changed, unless an earlier reallocation had brought the units there.
+ * Updates the user's own moves of units between categories after a coin's category has changed. The category from which
+ * the units were taken is updated, unless an earlier move had brought them there. The category to which they were moved
+ * stays.
  */
 function updateManualReallocations(doc: Diary, categoryByAsset: CategoryByAsset, setCategory: SetCategory): void {
   const moves = listManualReallocations(doc);

@@ -1,7 +1,7 @@
 /**
  * Infers withdrawals when an exchange's history contains more coins than the account holds. First, coins are withdrawn
- * right before deposits that brought them back. The rest is withdrawn at the earliest time from which the balance
- * always covers it, but after the last sync that still found it. Balances therefore never become negative.
+ * right before deposits that brought them back. The rest is withdrawn as early as possible without making a later
+ * balance negative, but after the last sync that still found these coins.
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import type { DiaryIndex } from '../../diary/document/diary-index';
@@ -19,8 +19,8 @@ import { readDailyHoldings } from './daily-holdings';
 
 const MIN_VALUE = 0.01;
 /**
- * How long after the last operation or sync that still had the coins they are withdrawn, in milliseconds. The time is
- * shorter if another operation follows sooner.
+ * If no later deposit brought the coins back, an inferred withdrawal is dated this many milliseconds after the
+ * operation or sync that it follows. It is dated earlier if the next operation comes sooner.
  */
 const WITHDRAWAL_DELAY = 1000;
 
@@ -70,8 +70,8 @@ function recordChanges(
 }
 
 /**
- * Limits a coin's withdrawals to the time before the account was connected, if enough units were there by then. All
- * later changes were recorded as corrections by regular readings.
+ * Limits a coin's inferred withdrawals to the time before the account was connected, if the account held enough units
+ * then. Later withdrawals were already recorded as corrections by regular readings.
  */
 function limitToTimeBeforeConnecting(coin: Surplus, connected: EpochMilliseconds): Surplus {
   if (connected === Infinity) return coin;
@@ -140,9 +140,8 @@ function withdrawRest(account: LinkedAccount, coin: Surplus, rest: number, addWi
 }
 
 /**
- * Creates withdrawals for units that the account should still hold according to its events, but doesn't. `start` is
- * what it held before `ops`. `finalUnits` is what it should hold after its events; the opening balances in `ops` aren't
- * counted.
+ * Creates withdrawals for units that the account should still hold according to its events, but doesn't. `start` is the
+ * state before `ops`. `finalUnits` are the units of each coin that result from the account's events.
  */
 export function inferUnrecordedWithdrawals(
   account: LinkedAccount,

@@ -48,7 +48,10 @@ class HistoryReplay {
     return this.state.q;
   }
 
-  /** Adjusts a correction so that it results in the same difference as before. */
+  /**
+   * Adjusts the quantity that a correction sets, so that the correction adds or removes as many units as before the
+   * history was rebuilt.
+   */
   private restoreCorrection(op: Operation): Operation {
     const found = this.discrepancies.get(op.id);
     return found === undefined ? op : { ...op, value: (this.units[op.asset ?? ''] ?? 0) + found };
@@ -108,7 +111,10 @@ function getOpeningNote({ connection }: LinkedAccount, cost = 0): string {
   return cost > 0 ? `${note} · ${average}` : note;
 }
 
-/** Further opening balances of a coin are numbered, so that all devices create the same ids. */
+/**
+ * Creates the id of a coin's opening balance. Further opening balances of the same coin are numbered, so that all
+ * devices create the same ids.
+ */
 function createOpeningId(connection: AccountConnection, code: string, taken: ReadonlySet<string>): string {
   let id = createOpId(connection, 'open', code);
   for (let nth = 2; taken.has(id); nth++) id = createOpId(connection, 'open', `${code}-${nth}`);
@@ -146,7 +152,10 @@ function createOpeningOps(
   });
 }
 
-/** The average cost in dollars at the beginning of the history, or 0 if it isn't known. */
+/**
+ * Returns a coin's average cost in dollars at the beginning of the history, or 0 if it isn't known. If the snapshot has
+ * no such costs, returns the average cost of the current holdings, which `adjustOpeningBalanceCosts` corrects later.
+ */
 function getOpeningCost({ snapshot: { costs }, byCode }: LinkedAccount, code: string): number {
   return parseNonNegativeNumberOrZero(costs ? costs.get(code) : byCode.get(code)?.avg);
 }

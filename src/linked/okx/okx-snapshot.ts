@@ -164,8 +164,9 @@ async function fetchHistory(
 }
 
 /**
- * Replaces times after `at`, the time at which the account was read, by `at`. Events seem to be in the future when the
- * device's clock is slow. They can't be left out, because the balances include them already.
+ * Replaces event times later than `at`, the time at which the reading of the account began, by `at`. Such times occur
+ * when the device's clock is slow, or when something happens during the reading. The events can't be left out, because
+ * the balances may already include them.
  */
 function limitToTime<Event extends { ts: EpochMilliseconds }>(
   at: EpochMilliseconds,

@@ -8,7 +8,7 @@ import { getFirstNonEmptyText } from '../connection/parse-fields';
 const RECORD_NAME = 'qz-apilinks';
 
 interface ExchangeKeyReportState {
-  /** A random id of this device, which separates its keys from those of other devices. */
+  /** A random id of this device, by which the server tells this device's keys from those of other devices. */
   dev: string;
   /** Ids of revoked keys that this device has deleted without having told the server yet. */
   ack: string[];

@@ -119,8 +119,9 @@ async function fetchCurrencyCloses(code: string, from: EpochMilliseconds): Promi
 }
 
 /**
- * Whether the past prices belong to another coin with the same name. This can happen if only one exchange has past
- * prices; the last of them is then far from the current price.
+ * Whether the fetched past prices belong to another coin with the same ticker. This is assumed if the latest past price
+ * is far from the current price. Returns false if the latest past price is more than two days old, or if the current
+ * price isn't known.
  */
 async function isOtherCoin(
   connection: AccountConnection,
@@ -137,9 +138,9 @@ async function isOtherCoin(
 }
 
 /**
- * Fetches the closing prices for the events of a snapshot. If the closing price for an event is missing, the event is
- * permanently recorded at the current price. So the function waits as long as prices keep arriving, and tries each
- * failed coin a second time.
+ * Fetches the closing prices for the events and opening balances of a snapshot. Each failed coin is tried a second
+ * time, and the function gives up only after a minute without new prices. Without a closing price, an opening balance
+ * or a trade between two coins could be permanently recorded at the current price.
  */
 export async function fetchClosingPricesForAccountEvents(
   connection: AccountConnection,

@@ -38,9 +38,8 @@ const SKIPPED: SyncResult = { added: 0, updated: 0, skipped: true };
 const MAX_LISTED_AGE = 89 * DAY;
 
 /**
- * Whether the last sync of an exchange account is so long ago that a regular sync could miss events, for example after
- * an old backup was restored. The whole history is then read, because the effect of the missed events would otherwise
- * be recorded as a correction of today.
+ * Whether the last sync of an exchange account is so long ago that a regular sync could miss events. The whole history
+ * is then read. Otherwise the effect of the missed events would be recorded as a correction of today.
  */
 const isOutdated = (connection: AccountConnection): boolean =>
   !isWallet(connection) && isOlderThan(getNextSyncPeriodStart(connection), MAX_LISTED_AGE);

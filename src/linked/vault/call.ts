@@ -8,7 +8,8 @@ import type { ExchangeResponse, SignedFetch } from '../connection/types';
 
 export const VAULT_TIMEOUT_MS = 20_000;
 /**
- * How many milliseconds longer than the vault's own timeout the page waits, in case the vault doesn't respond at all.
+ * The page stops waiting for a response this many milliseconds after the vault's own timeout, in case the vault doesn't
+ * respond at all.
  */
 const EXTRA_WAIT = 3000;
 

@@ -15,8 +15,8 @@ import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-cli
 const UNITS_PER_COIN = 1e8;
 const PAGE = 25;
 /**
- * The most pages of transactions that are read, which is a thousand transactions. Older ones are combined into an
- * opening balance.
+ * The maximum number of pages of transactions that are read, with 25 transactions each. Older transactions are combined
+ * into an opening balance.
  */
 const MAX_PAGES = 40;
 
@@ -25,8 +25,8 @@ function getBlockTime({ status }: ResponseRow): EpochMilliseconds {
 }
 
 /**
- * The deposit or withdrawal that a transaction means for the address, without the change that returns to it. Null if
- * the balance stays the same or the transaction isn't confirmed yet.
+ * Returns what a transaction adds to or takes from an address, as a deposit or withdrawal. Change that returns to the
+ * address isn't counted. Null if the balance stays the same or the transaction isn't confirmed yet.
  */
 export function txMove(transaction: unknown, address: string, code: string): AccountTransfer | null {
   const tx = recordOrEmpty(transaction);

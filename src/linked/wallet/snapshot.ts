@@ -17,8 +17,8 @@ import { readTronAddress } from './tron';
 type WalletConnection = Pick<AccountConnection, 'chain' | 'addr' | 'wtx' | 'wb'>;
 
 /**
- * Reads the balances of a wallet address and, where the network allows it, the transactions. `since` is the time from
- * which transactions are read unless `isWholeHistory` is set.
+ * Reads the balances of a wallet address and, where the network allows it, the transactions after `since`. If
+ * `isWholeHistory` is set, `since` is ignored.
  */
 export async function snapshot(
   connection: WalletConnection | null,

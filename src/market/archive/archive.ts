@@ -26,8 +26,8 @@ export interface ArchivedSeries {
   first?: number | null;
   last?: number | null;
   /**
-   * The id of the chunk that was the oldest when `first` and `last`, the times of the first and last stored candle,
-   * were determined. If another chunk is the oldest now, or if this id is null, both times are determined again.
+   * The id of the oldest chunk at the time when `first` and `last` (the times of the first and last stored candle) were
+   * determined. Both are determined again if this id is null, or if another chunk is the oldest now.
    */
   fid?: ChunkId | null;
   /**
@@ -141,8 +141,8 @@ export class CandleArchive {
   }
 
   /**
-   * Returns the moment up to which closing prices are final. Candles that ended by then were downloaded after their
-   * end.
+   * Returns the moment up to which closing prices are final. A candle that ended later may have been downloaded before
+   * its end, with a price that has changed since.
    */
   getSettledTime(key: InstrumentKey, tf: BaseTimeframe): number {
     const series = this.getSeries(key, tf);

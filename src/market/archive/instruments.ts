@@ -119,8 +119,8 @@ export function listInstrumentsToArchive(): Instrument[] {
 }
 
 /**
- * Returns the instrument of a source and a symbol, with the details from the held assets and the quote list when it is
- * among them.
+ * Returns the instrument of a data source and a symbol. If it is a held asset or in the quote list, the result includes
+ * the details that are known from there.
  */
 export function instrument(src: string, sym: string): Instrument {
   const wanted = addInstrumentKey({

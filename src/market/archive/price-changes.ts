@@ -52,8 +52,8 @@ function createTimedPrice(p: number | null | undefined, ts = 0): TimedPrice | nu
 }
 
 /**
- * How much older than the newest quote a feed's quote may be. Feeds are requested every 30 seconds, so a feed may miss
- * one request.
+ * A feed's quote is ignored if it is older than the instrument's newest quote by more than this. Feeds are requested
+ * every 30 seconds, so a feed may miss one request.
  */
 const MAX_FEED_LAG = 45 * SECOND;
 

@@ -19,17 +19,17 @@ import {
 } from '../bars/timeframes';
 import type { Candle, Candles, Instrument } from '../types';
 
-/** The most gaps that one call of `range` fills. */
+/** One call of `range` requests the candles of at most this many gaps. Later gaps stay in the result. */
 const MAX_GAPS = 4;
 /**
- * If less than this fraction of the candles in a share's chart exists, for example because the market was closed at
- * night, earlier candles are added.
+ * Earlier candles are added to a share's chart if less than this fraction of the period's candles exists, for example
+ * because the market was closed at night.
  */
 const MIN_BAR_SHARE = 0.6;
 const ENOUGH_BARS = 40;
 const LOOK_BACK = 9 * DAY;
 /**
- * If an update of a series is more overdue than this, the app was inactive, so the newest candles are requested again.
+ * If the update of a series is late by more than this, the app was inactive, so the newest candles are requested again.
  */
 const MAX_UPDATE_DELAY = 2 * MINUTE;
 
@@ -42,8 +42,8 @@ interface CandleRequest {
 }
 
 /**
- * Returns the start of the first complete candle that the archive contains; Infinity if it is empty. The first candle
- * is incomplete if the stored rows begin in its middle, unless the source has no older rows either.
+ * Returns the start of the first complete candle in the archive; Infinity if the archive is empty. For example, a
+ * four-hour candle is incomplete while its first hour must still be downloaded.
  */
 function getArchiveStart({ inst, base, tf }: CandleRequest): number {
   const { first, full } = candleArchive.getSeries(inst.key, base);

@@ -7,8 +7,8 @@ import { HOUR } from '../../foundation/time/durations';
 import type { ShareSplit } from '../types';
 
 /**
- * A split takes effect this long before midnight UTC: after the last trade in New York and before the first one in
- * Sydney.
+ * A split takes effect this long before its day begins at midnight UTC. This is after the last trade in New York and
+ * before the first one in Sydney.
  */
 const TIME_BEFORE_MIDNIGHT = 2 * HOUR;
 
@@ -23,10 +23,9 @@ export function isSplitSizedJump(price: number, knownLow: number, knownHigh = kn
 const MAX_RATIO_PART = 20;
 
 /**
- * Whether a reported split has changed the number of shares. Data sources also report spin-offs as splits: shareholders
- * get shares of another company and keep their old ones, and only the past prices are divided by a number such as
- * 1253:1000. A real split has a ratio of small whole numbers, such as 3:2, 1:15 or 19:25. A stock dividend of a few per
- * cent, such as 103:100, also counts as a split.
+ * Whether a reported split has changed the number of shares. Data sources also report spin-offs as splits, with ratios
+ * such as 1253:1000, although shareholders keep their old shares. A real split has a ratio of small whole numbers, such
+ * as 3:2 or 19:25. A stock dividend of a few per cent, such as 103:100, also counts as a split.
  */
 export function isSplitNotSpinOff([, ratio]: ShareSplit): boolean {
   const larger = Math.max(ratio, 1 / ratio);

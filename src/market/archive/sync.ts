@@ -231,10 +231,10 @@ async function downloadShareCandles(job: ArchiveJob): Promise<SourceCandleRows> 
 }
 
 /**
- * Downloads the whole series again, because its new prices contradict the stored ones. One of the two belongs to
- * another coin with the same name. Prices from several exchanges replace the stored series.
- * Prices from a single exchange are refused, because no other exchange confirms them. They are only accepted when the
- * newest stored candle is more than three days old, and never for older history.
+ * Downloads the whole series again, because its new prices contradict the stored ones: one of the two belongs to
+ * another coin with the same name. If the new prices come from a single exchange, no other exchange confirms them, so
+ * an error is thrown. The only exception is an update of the newest candles when the newest stored one is more than
+ * three days old.
  */
 async function downloadSeriesAgain(
   { inst, tf, to, isOlderHistory: back }: ArchiveJob,

@@ -15,8 +15,8 @@ type Adapters = Readonly<Record<ExchangeId, ExchangeAdapter>>;
 
 const WAIT_MS = 7000;
 /**
- * An exchange that needs more requests than this for the candles is left out if at least `ENOUGH_LIGHT` exchanges need
- * fewer.
+ * The greatest number of requests that an exchange should need for the candles. Exchanges that need more are left out
+ * if at least `ENOUGH_LIGHT` others remain.
  */
 const LIGHT_REQUESTS = 12;
 const ENOUGH_LIGHT = 3;

@@ -18,8 +18,8 @@ export interface UnsupportedPair {
 }
 
 /**
- * When a pair's own ticker was received within this time, its price of 24 hours ago is used instead of the one in the
- * price list.
+ * The maximum age of a price of 24 hours ago that was requested for a single pair. When it is older or missing, the one
+ * from the exchange's complete price list is used.
  */
 const TICKER_MAX_AGE_MS = 120_000;
 

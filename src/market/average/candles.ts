@@ -1,6 +1,6 @@
 /**
- * Requests candles of any market. Those of the exchanges' average price come from the server or are calculated on the
- * device.
+ * Requests candles of any market. For the average price of the exchanges, the candles come from the server or are
+ * calculated on the device.
  */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
@@ -30,7 +30,10 @@ const REQUESTS_AT_ONCE = 3;
 const BACKGROUND_AGE_MS = 45_000;
 const BUSY_WAITS_MS = [1500, 3000, 4500];
 
-/** Whether the error concerns only this pair: the server refuses it, or the server's own sources failed. */
+/**
+ * Whether a request for candles failed only because of its pair: the server refuses the pair, or the server's own
+ * sources failed.
+ */
 function isPairError(error: unknown): boolean {
   return getServerErrorCode(error) === 'bad_symbol' || getServerErrorCode(error) === 'source';
 }
@@ -90,8 +93,8 @@ function translateRefusal(refusal: unknown): unknown {
 }
 
 /**
- * Requests candles from the server. If it fails or is slow, the exchanges may be requested too, and the first success
- * is returned.
+ * Requests candles from the server. If the server fails or is slow, the device usually requests the exchanges too, and
+ * the first success is returned.
  */
 function fetchFastestCandles(
   pair: string,

@@ -28,8 +28,8 @@ const QUOTE_MS = 4000;
 const COOLDOWN_MS = 60_000;
 const TIMEOUT_MS = 6000;
 /**
- * When more pairs than this are requested from an exchange within `DEMAND_MS`, the exchange's complete price list is
- * requested instead of single pairs.
+ * The number of pairs that are requested one by one from an exchange within `DEMAND_MS`. Beyond this number, the
+ * exchange's complete price list is normally requested instead.
  */
 const SINGLE_PAIRS = 8;
 const DEMAND_MS = 30_000;
@@ -113,8 +113,8 @@ async function fetchVenueQuote(
 }
 
 /**
- * Averages a pair's current prices at the exchanges. With `shouldRequestIndividually`, which is set for pairs on open
- * charts, the pair is requested by itself, because an exchange's complete price list is some seconds old.
+ * Averages a pair's current prices at the exchanges. `shouldRequestIndividually` is set for pairs on open charts. Their
+ * prices are never taken from an exchange's complete price list, which is some seconds old.
  */
 export async function fetchAverageFromExchanges(
   pair: string,

@@ -19,8 +19,9 @@ type Venue = PairVenues['listings'][number];
 export type OnFirstCandles = (candles: Candles) => void;
 
 /**
- * Selects the exchanges for a pair's candles. Outliers are left out. Exchanges that refuse the user's region are used
- * only if there are no others.
+ * Selects the exchanges whose candles are averaged for a pair. Exchanges whose price is or may be an outlier are left
+ * out. Of the others, those that the pair's latest average price includes are preferred. Exchanges that refuse the
+ * user's region are used only if there are no others.
  */
 function selectUsableVenues(pair: string, venues: readonly Venue[]): readonly Venue[] {
   const listings = venues.filter(({ ex }) => !outlierExchanges.listUnconfirmed(pair).includes(ex));
@@ -55,9 +56,9 @@ function hasUnreachableVenue(pair: string, listings: readonly Venue[]): boolean 
 }
 
 /**
- * Calculates the candles of a pair's average price from those of the exchanges. An empty result is returned only with
- * `quiet`, and only if it is certain that nothing was traded. Otherwise the function throws, so that a chart can show
- * the reason.
+ * Calculates the candles of a pair's average price from those of the exchanges. Throws if there are none, so that a
+ * chart can show the reason. If `quiet` is set and it is certain that nothing was traded, an empty list is returned
+ * instead.
  */
 export async function fetchAverageCandlesFromExchanges(
   pair: string,

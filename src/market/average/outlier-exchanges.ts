@@ -13,8 +13,8 @@ import { meanQuotes, type MeanQuote, type VenuePrice } from './average';
 type OutliersByPair = ReadonlyMap<string, readonly string[]>;
 
 /**
- * When the prices of two exchanges have disagreed, neither exchange is used alone for this long. If one of them is
- * unreachable for longer, it has probably stopped trading the pair, so the other may be used.
+ * How long neither of two exchanges is used alone after their prices disagreed. If one of them is unreachable for
+ * longer, it has probably stopped trading the pair, so the other may be used.
  */
 const UNDECIDED_MS = HOUR;
 
@@ -41,7 +41,7 @@ export class OutlierExchanges {
 
   /**
    * Whether an average made from the `accepted` exchanges can be used. At least one of them must not be a suspected
-   * outlier. When there are several of them, the pair's outliers are updated.
+   * outlier. If two or more exchanges were accepted, the stored outliers of the pair are updated.
    */
   acceptAverage(pair: string, accepted: readonly string[], excluded: readonly string[]): boolean {
     const before = this.listOutliers(pair);

@@ -34,7 +34,10 @@ QZ.on('server:conn', (answers) => {
   if (answers) cooldownUntil = Math.min(cooldownUntil, Date.now() + getRandomDelay(SHORT_COOLDOWN_MS));
 });
 
-/** Whether the server's average may be requested now. */
+/**
+ * Whether the server's average prices can be requested now. False without a server that offers them, during the pause
+ * after a failure, and if the user has chosen to connect directly to the exchanges.
+ */
 export function srvOn(): boolean {
   const server = QZ.server;
   return (

@@ -43,8 +43,8 @@ async function fetchWholeWindow(fetchCandles: FetchCandles, { from, to }: TimeRa
 }
 
 /**
- * Downloads several windows and returns their candles with from ≤ t < to. A failed window marks the result as partial.
- * The download fails when every window failed, or when the first error isn't tolerable.
+ * Downloads the candles of several time windows and returns those within `range`. If a window fails, the result is
+ * marked as partial. Throws if all windows fail, or if the first error isn't tolerable.
  */
 export async function fetchCandlesInWindows(
   range: TimeRange,

@@ -24,7 +24,7 @@ export interface EtfStats {
   first: string | null;
   /** Whether `all`, the total flow of the whole history, was summed from monthly figures. */
   byMonths: boolean;
-  /** The newest day while some funds haven't reported yet; null otherwise. */
+  /** The flows of the newest day if some funds haven't reported theirs yet; null otherwise. */
   partial: FlowRow | null;
 }
 
@@ -39,7 +39,10 @@ function getIntervalStart(day: string, interval: FlowInterval): string {
   return interval === 'M' ? firstOfMonth(day) : day;
 }
 
-/** Sums over more days than this also use the source's monthly figures. */
+/**
+ * Flows over at most this many days are summed from daily figures. For longer periods, the source's monthly figures are
+ * used, too.
+ */
 const SUMMED_BY_DAYS = 30;
 /** The most days in a row without trading: a weekend and a holiday. */
 const LONGEST_BREAK = 3;

@@ -46,7 +46,7 @@ interface FundSummary {
   funds: EtfFund[];
   /** The part of the total flow that no listed fund accounts for; null if there is none. */
   others: number | null;
-  /** The first day for which the flows of single funds are known, if the period begins earlier; null otherwise. */
+  /** The first day for which the flows of single funds are known. Null unless the period begins earlier. */
   lateStart: string | null;
 }
 

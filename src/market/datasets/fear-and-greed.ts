@@ -20,7 +20,10 @@ export const FNG_ZONES = [
   HIGHEST,
 ];
 const MAX_AGE = 30 * MINUTE;
-/** A missing day is replaced by an earlier one, which may be this many days older. */
+/**
+ * If the index of a past day is missing, the value of an earlier day is used instead. That day may be at most this many
+ * days earlier.
+ */
 const MAX_DAYS_MISSING = 3;
 
 /** Returns the zone that the publisher names, otherwise the one that contains the value. */

@@ -107,7 +107,7 @@ export function countdown(ms: number): [days: string, time: string] {
   return [days.filter(Boolean).join(' '), time.join(' ')];
 }
 
-/** Patterns in the server's Russian error messages for a source that failed. */
+/** Patterns that find out from the server's Russian error message why a data source failed. */
 const FAILURES = { silent: /нет ответа|timeout/i, changed: /нет данных|нет таблицы|страниц/i };
 
 /** Converts the server's error message about a data source into a short reason in the user's language. */

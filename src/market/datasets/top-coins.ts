@@ -99,7 +99,7 @@ const GECKO = `https://${DIRECT_HOSTS.gecko}/api/v3/coins/markets?vs_currency=us
 
 const TIMEOUT_MS = 15_000;
 
-/** A path that works only on a server with simulated market data. A live server refuses it. */
+/** The path to CoinGecko's list of coins on a server with simulated market data. A live server refuses it. */
 const SIMULATED = `/relay?u=${encodeURIComponent(GECKO)}`;
 
 async function storeTopCoins(

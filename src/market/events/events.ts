@@ -24,7 +24,7 @@ export type RawTradeOrLiquidation = Omit<TradeOrLiquidation, 'side'> & { side: s
 export interface EventSeries {
   /**
    * "partial": the source responded, possibly for only a part of the period. "unavailable": no source responded.
-   * "unsupported": no source has such events for this market.
+   * "unsupported": no source has trades or liquidations of this market.
    */
   state: 'partial' | 'unavailable' | 'unsupported';
   source: string;
@@ -37,7 +37,7 @@ export interface EventSeries {
   from: number | null;
   to: number | null;
   archiveComplete?: boolean;
-  /** Whether the list includes the server's recordings. */
+  /** Whether the list includes trades or liquidations that the app's server has recorded. */
   recorded?: boolean;
   /** Whether each event is a sum over a period of time. */
   bars?: boolean;
@@ -49,7 +49,7 @@ export interface EventSeries {
    * or if the time isn't known.
    */
   since?: number | null;
-  /** For how many days the server stores such events. */
+  /** For how many days the app's server stores the trades or liquidations that it records. */
   keepDays?: number | null;
 }
 

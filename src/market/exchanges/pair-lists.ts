@@ -35,14 +35,17 @@ export interface PairVenues {
 
 const FILE = 'qz-pairs';
 const RENEW_MS = 6 * HOUR;
-/** A cached price list that is at most this old, in milliseconds, is used to learn which pairs an exchange lists. */
+/**
+ * How old a cached price list may be, in milliseconds, to tell which pairs an exchange lists. An older list is
+ * downloaded again.
+ */
 const LIST_AGE_MS = 600_000;
 const WRITE_MS = 4000;
 const REFRESH_MS = 60_000;
 const BETWEEN_MS = 2500;
 /**
- * If the pair lists of at least this many exchanges are stored and one of them has the wanted pair, the stored lists
- * are used at once. Missing and old lists are then loaded in the background.
+ * If the pair lists of at least this many exchanges are stored, a pair found in them needs no request. With fewer
+ * stored lists, the exchanges' current lists are loaded first.
  */
 const ENOUGH = 5;
 const FIRST_WAIT_MS = 3000;

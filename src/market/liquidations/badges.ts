@@ -34,8 +34,9 @@ const BRANDS = new Map<string, { logos: string[]; ground?: string; ink?: string 
 ]);
 
 /**
- * The state of each exchange's icon: `at` is the index of the image's name in the exchange's `logos`, and `ok` is set
- * once that image has loaded. Names whose image failed are skipped while the app runs.
+ * For each exchange, the image that its icon shows or tries to load: `at` is the index of the image's name in the
+ * exchange's `logos`, and `ok` is set once the image has loaded. An image that failed isn't tried again until the app
+ * restarts.
  */
 const iconStates = new Map<string, { at: number; ok?: boolean }>();
 

@@ -119,8 +119,8 @@ export function activeOf(filter: LiquidationPageFilter): string[] {
 const getDayEnd = (day: string): number => dayEndMs(day) - 1;
 
 /**
- * Returns the filter as parameters for the server. The filter's dates are included only if `forFeed` is set, which is
- * for the list of single liquidations. For a summary, `sumQuery` returns the dates.
+ * Returns the filter as parameters for the server. `forFeed` adds the filter's dates, which the list of single
+ * liquidations needs. For a summary, `sumQuery` returns the dates.
  */
 export function query(filter: LiquidationPageFilter, forFeed = false): string[] {
   const { sym, ex, side, min, from, to } = filter;

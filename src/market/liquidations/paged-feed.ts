@@ -1,6 +1,6 @@
 /**
  * Loads single liquidations in pages. The first page is updated live, unless the filter has a last day. The other pages
- * are counted from the newest row that the first page has shown, so that new liquidations don't move their rows.
+ * leave out liquidations that are newer than the first page, so that their rows don't move.
  */
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';

@@ -18,8 +18,8 @@ export function exName(id: string): string {
 export const EXS: readonly (readonly [id: string, name: string])[] = LIQ.map((id) => [id, exName(id)]);
 
 /**
- * Formats dollars in thousands, millions or billions. For the last two, `decimalsOf` receives the amount in that unit
- * and returns the number of decimals.
+ * Formats dollars, from 1,000 on in thousands, millions or billions. An unknown amount is shown as a dash. `decimalsOf`
+ * chooses the number of decimals for millions and billions.
  */
 function formatAmount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean) => number): string {
   if (dollars == null || !Number.isFinite(dollars)) return '—';

@@ -17,7 +17,7 @@ export interface Liquidation {
 }
 
 export interface LiquidationFeed {
-  /** Newest first; with the parameter `after`, oldest first. */
+  /** The liquidations, newest first. If the request has the parameter `after`, they come oldest first. */
   items: Liquidation[];
   /** The id of the newest liquidation on the server, even if the filter excludes it. */
   last: number;

@@ -52,8 +52,8 @@ function listReportCandles(from: Moment): PortfolioCandle[] {
 }
 
 /**
- * Combines the two candles of an hour that contains midnight, as in time zones such as UTC+5:30. An hourly chart then
- * has one candle for each hour.
+ * An hour that contains a local midnight, as in India, is split into two candles. This function combines them, so that
+ * an hourly chart has one candle for each hour.
  */
 function joinSplitHours(parts: PortfolioCandle[]): PortfolioCandle[] {
   if (parts.every(({ t }) => t % HOUR === 0)) return parts;

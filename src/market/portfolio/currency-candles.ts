@@ -26,8 +26,8 @@ const OLD_BITCOIN_KEY = 'BTCUSDT';
 let cachedBitcoin: { signature: string; rows: readonly OhlcRow[] } = { signature: '', rows: [] };
 
 /**
- * Returns the market key of the diary's bitcoin, because held bitcoin must be converted at the price at which it is
- * valued. If the diary has no bitcoin or no prices of it, returns the key of bitcoin's average price.
+ * Returns the key of the market whose price the diary uses for bitcoin, so that values are converted to bitcoin at the
+ * same price. If the diary has no bitcoin or no prices of it, returns the key of bitcoin's average price.
  */
 function getBitcoinKey(): MarketKey {
   const held = engine.asset('BTC');
@@ -117,8 +117,9 @@ function getUnitsPerDollar(code: string, view: DayView | null, live: LiveView | 
 }
 
 /**
- * The exchange rate of a currency to the dollar at any moment. It is interpolated between the rates of two days, as the
- * dollar value of held cash is in `valuation.ts`. So 100 euros in cash are always shown as 100 euros.
+ * The exchange rate of a currency to the dollar at any moment, interpolated between the rates of two days.
+ * `valuation.ts` calculates the dollar value of held cash in the same way, so 100 euros in cash are always shown as 100
+ * euros.
  */
 class CurrencyRates {
   private day = '';
@@ -174,8 +175,8 @@ function convertCandle({ o, h, l, c, ...candle }: PortfolioCandle, open: number,
 }
 
 /**
- * Creates a bitcoin candle from its open and close only. Its high and low in bitcoin are unknown, because those in
- * dollars are mostly movements of bitcoin itself.
+ * Creates a candle in bitcoin from its open and close only. The high and low of the dollar candle can't be converted,
+ * because they mostly come from changes of bitcoin's own price.
  */
 function createBodyCandle(
   { o: _o, h: _h, l: _l, c: _c, ...candle }: PortfolioCandle,

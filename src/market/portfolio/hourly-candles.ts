@@ -109,8 +109,8 @@ export function clearHourlyCandleCache(): void {
 
 interface ValuedHours {
   /**
-   * The candles before today. Null when `latest` contains the whole period, because the period begins today or ends
-   * before today.
+   * The candles before today, if the period also includes today. Otherwise null, because `latest` then contains the
+   * whole period.
    */
   past: PastCandles | null;
   latest: PortfolioCandle[];

@@ -136,8 +136,8 @@ export class HourlyPrices {
   }
 
   /**
-   * Whether the prices that are missing after the hour `before` are no longer requested. This is so once a request was
-   * made at least `GAP_RETRY_PERIOD` after that hour and didn't find them.
+   * Whether the app has stopped requesting the prices that are missing after the hour `before`. It stops when a request
+   * at least `GAP_RETRY_PERIOD` after that hour hasn't found them.
    */
   isGapFinal(key: MarketKey, before: number): boolean {
     const asked = this.loadIndex().tried[key]?.[before];
@@ -249,9 +249,9 @@ export class HourlyPrices {
   }
 
   /**
-   * Whether the day's closing price won't change any more. For this, a later hour must be stored, and the day's last
-   * hour must be stored or have been requested long afterwards without success. A price that only a single exchange has
-   * reported isn't final while others may still correct it.
+   * Whether the day's closing price won't change any more. A later hour must be stored, and so must the day's last
+   * hour, unless a request long afterwards didn't find it. A price that only a single exchange has reported isn't final
+   * while others may still correct it.
    */
   isDayCloseFinal(key: MarketKey, day: Day): boolean {
     const rows = this.getRows(key);

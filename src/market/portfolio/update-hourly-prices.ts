@@ -45,8 +45,8 @@ interface HourJob {
   /** The start of the portfolio's history, if the job downloads prices from there on. */
   historyStart?: number;
   /**
-   * The last stored hour before each gap that the job fills. For a job that divides hours at midnight, these hours
-   * themselves.
+   * The gaps that the job fills, each given by the last stored hour before it. For a job that splits hours at midnight,
+   * the list contains these hours.
    */
   hoursBeforeGaps?: readonly number[];
 }
@@ -147,10 +147,11 @@ function isOutlier({ c }: Candle, otherPrice: number | null | undefined): boolea
 }
 
 /**
- * Removes prices that may belong to another coin, because an exchange may use the same name for a different one. After
- * an hour that several exchanges have reported, hours from a single exchange are removed until one has a similar price.
- * If there is no such earlier hour, the newest price is compared with the coin's current average price: if it is far
- * from that, all hours from a single exchange are removed.
+ * Removes prices that may belong to another coin, because an exchange may use the same name for a different one. An
+ * hour from a single exchange is removed if its price is far from the previous remaining hour, provided that several
+ * exchanges have reported that one. If the stored prices contain no such hour right before the new ones, the newest
+ * price is compared with the coin's current average price. If the newest price is recent, comes from a single exchange
+ * and is far from this average, all hours from a single exchange are removed.
  */
 function removeImplausibleHours(key: MarketKey, candles: readonly Candle[]): Candle[] {
   const rows = hourlyPrices.getRows(key);

@@ -58,8 +58,9 @@ export interface PortfolioCandle {
   /** The parts of `flow` that have their own exchange rates. */
   own?: FlowWithOperationRates[];
   /**
-   * For a candle combined from several ones: the entries of `own` from all of them but the first. The combined open
-   * includes these amounts in dollars, so a conversion to another currency corrects it by their own exchange rates.
+   * The deposits and withdrawals with their own exchange rates from the later parts of a candle that was combined from
+   * several. The candle's open includes them in dollars, so a conversion to another currency corrects the open by these
+   * rates.
    */
   late?: FlowWithOperationRates[];
   /** The day's income, or null if it isn't known. Only daily candles have this field. */
@@ -314,8 +315,9 @@ export class PortfolioValuation {
   }
 
   /**
-   * Returns the value of cash and coins during one candle, without the correction. Null if none of the coins has a
-   * price from that time, unless `isFlat` is set.
+   * Returns the value of the holdings during one candle, without the correction. Null if no coin has a price from this
+   * time. `isFlat` is set if the portfolio has no coins but, for example, cash; the value is then returned all the
+   * same.
    */
   private calculateCandle(
     { cash, coins }: Holdings,

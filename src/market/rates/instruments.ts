@@ -5,7 +5,7 @@
 import { FIATS } from './catalog';
 import type { QuoteItem } from '../types';
 
-/** Stablecoins and the euro. Their price is the average of exchanges for the given pair against USDT. */
+/** Stablecoins and the euro. Their price is the average of all exchanges that list `pair`, the pair against USDT. */
 export const STABLE: readonly (readonly [pair: string, ticker: string, name: string])[] = [
   ['USDCUSDT', 'USDC', 'USD Coin'],
   ['USTCUSDT', 'USTC', 'TerraClassicUSD'],

@@ -19,8 +19,8 @@ export function buildYahooExchangeRatesUrl(currency: string, from: string, to: s
 }
 
 /**
- * Reads the closing rates. A currency's trading day begins at midnight in London, so the time half a day later has the
- * right date in UTC. The current day has the time of its last trade instead.
+ * Reads the closing rates by day. A day's time is its midnight in London, which in summer is still the previous day in
+ * UTC, so half a day is added to get the right date. The current day has the time of its last trade instead.
  */
 export function parseYahooExchangeRates(answer: unknown): DailyRate[] {
   const result = getValueAtPath(answer, 'chart', 'result', 0);

@@ -1,8 +1,8 @@
-/** Waits for several sources, but not for the slowest ones. These functions never fail. */
+/** Functions that wait for several jobs, but not for the slowest ones. They never fail. */
 
 /**
- * Returns the results that are ready within the time limit, in the order of the jobs. A job that failed or is still
- * running has undefined.
+ * Returns the results that are ready within the time limit, in the order of the jobs. The result of a job that failed
+ * or is still running is undefined.
  */
 export function getResultsWithin<T>(jobs: readonly Promise<T>[], limitMs: number): Promise<(T | undefined)[]> {
   return new Promise((answer) => {
@@ -24,8 +24,8 @@ const SHARE_OF_JOBS = 0.6;
 
 /**
  * Waits for jobs that return lists. Once most of them have returned a list that isn't empty, the others get `graceMs`
- * more milliseconds. After `limitMs`, a single such list is enough. The result of a failed job is null, and that of a
- * job that is still running is undefined.
+ * more milliseconds. After `limitMs`, the wait ends as soon as one job has returned such a list. The result of a failed
+ * job is null, and that of an unfinished job is undefined.
  */
 export function settle<T>(
   jobs: readonly Promise<T>[],

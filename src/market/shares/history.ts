@@ -30,7 +30,7 @@ const LIMIT_MS = 15_000;
 const MIN_BARS = 2;
 const MAX_BARS = 5000;
 
-/** The error for candles that only TradingView has, when the app doesn't run on Android. */
+/** Thrown when candles are requested from TradingView outside the Android app. */
 export class AndroidAppRequiredError extends Error {
   constructor() {
     super(T('История TradingView доступна в приложении Android'));

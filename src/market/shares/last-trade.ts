@@ -12,7 +12,7 @@ import type { StoredQuote } from '../types';
  * them. Quotes are requested twice a minute, or about every two minutes while the app is in the background.
  */
 const MAX_REQUEST_PAUSE = 3 * MINUTE;
-/** If a share's price hasn't changed for this long, the share may not be traded at the moment. */
+/** If a share's price hasn't changed for this long, the app no longer assumes that the share is being traded. */
 const MAX_TIME_WITHOUT_CHANGE = 10 * MINUTE;
 
 interface ObservedQuote {
@@ -60,8 +60,8 @@ export function recordQuoteAndInferTradeTime(ticker: string, quoteValues: readon
 }
 
 /**
- * Returns since when a ticker's quote has been unchanged, or undefined if none was received. On a holiday that the app
- * doesn't know, this is the evening before.
+ * Returns since when a ticker's quote has been unchanged, or undefined if no quote is known. If a quote received today
+ * has been unchanged since before midnight, nothing has been traded today, even on a holiday that the app doesn't know.
  */
 export const getQuoteUnchangedSince = (ticker: string): number | undefined =>
   observedQuotes.get(ticker)?.unchangedSince;

@@ -187,7 +187,7 @@ const isWeekend = ({ weekend = WEEKEND }: TradingHours, day: number): boolean =>
 const isTradingDay = (place: TradingHours, day: number): boolean =>
   !isWeekend(place, day) && !place.isHoliday?.(formatDay(day));
 
-/** How much is traded at weekends compared with weekdays. Prices then hardly change. */
+/** The amount of trading at weekends as a fraction of that on weekdays. Prices hardly change at weekends. */
 const WEEKEND_PACE = 0.2;
 
 /** Returns the days with weekend trading directly before a trading day, the latest one first. */
@@ -221,7 +221,10 @@ function findSession(place: TradingHours, moment: number): ExchangeSession {
   }
 }
 
-/** The sessions are cached, because a long history asks for the session of each midnight for every share. */
+/**
+ * The trading sessions that were already computed, by moment. They are cached because the prices at midnight of a long
+ * history need a session for every day and share.
+ */
 const cachedSessions = new Map<TradingHours, Map<number, ExchangeSession>>();
 const MAX_CACHED_SESSIONS = 10_000;
 

@@ -6,7 +6,8 @@ import { getValueAtPath } from '../../foundation/type-guards';
 import { parseText } from '../exchanges/adapters/adapter';
 
 /**
- * Returns a function that converts a moment to its date in the exchange's time zone, as that date's midnight in UTC.
+ * Returns a function that converts a time to the date in the exchange's time zone. The date is returned as its midnight
+ * in UTC.
  */
 export function createExchangeLocalDateConverter(yahooChart: unknown): (t: number) => number {
   const timeZone = parseText(getValueAtPath(yahooChart, 'meta', 'exchangeTimezoneName')) || 'UTC';

@@ -14,7 +14,7 @@ export type { TradingViewSearchResult } from './search';
 
 type PriceWithCurrency = Pick<TradingViewQuote, 'p' | 'cur'>;
 
-/** Returns the ticker for the dollar price of a currency. For pence, it is that of the pound. */
+/** Returns the ticker for the dollar price of a currency. For pence, returns the ticker of the pound. */
 function fxTicker(currency: string): string {
   const { cur } = convertToMajorCurrencyUnit(1, currency);
   return `FX_IDC:${cur}USD`;

@@ -1,6 +1,6 @@
 /**
- * Corrects prices in mixed units. London, Johannesburg and Tel Aviv quote shares in hundredths of their currency, such
- * as pence. Yahoo Finance returns some of these prices, or all before some day, in the whole currency. Without a
+ * Corrects share prices in mixed units. London, Johannesburg and Tel Aviv quote shares in hundredths of their currency,
+ * such as pence, but Yahoo Finance returns some of these prices in the whole currency, such as pounds. Without a
  * correction, a share would seem to lose nearly all its value and regain it the next day.
  */
 import { DAY, SECOND } from '../../foundation/time/durations';
@@ -26,9 +26,9 @@ function convertToUnitsOf(p: number, known: number): number {
 }
 
 /**
- * Returns the price whose units all other prices get: the current price, because the response names its units. Returns
- * the last candle's close if there is no current price, or if the candle is more than ten days older and so can't be
- * compared with it.
+ * Returns the price to whose units all other prices are converted. This is the current price, because Yahoo's response
+ * names its units. If the current price is missing, or the last candle is more than ten days older, the last candle's
+ * close is used instead.
  */
 function getPriceInKnownUnits(meta: unknown, last: CandleRow): number {
   const [now, tradedAt] = ['regularMarketPrice', 'regularMarketTime'].map((name) =>

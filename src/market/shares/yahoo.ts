@@ -44,8 +44,8 @@ type YahooQuote = TradingViewQuote & { type: 'index'; src: 'yahoo' };
 export type YahooCandleRows = CandleRow[] & { partial?: true; splits?: ShareSplit[] };
 
 /**
- * The possible symbols of an instrument that Yahoo hasn't rejected yet. Keys and values are lists separated by spaces;
- * the key contains all possible symbols.
+ * The instruments for which Yahoo has rejected some of the possible symbols. The key is the list of all possible
+ * symbols of an instrument, and the value is the list of those that are left. Both lists are texts separated by spaces.
  */
 const remainingSymbols = new Map<string, string>();
 

@@ -40,7 +40,7 @@ export class RealTimePriceFeed {
   /** The factor that adjusts the price of a trade to the quotes. Null while it is unknown or too far from 1. */
   private tradeToQuoteRatio: number | null = null;
   /**
-   * The ratio of the quoted price to that of the trades, calculated only from quotes that arrived while there were
+   * The ratio of quoted prices to trade prices, calculated only from quotes that arrived while there were recent
    * trades.
    */
   private confirmedRatio: number | null = null;
@@ -171,8 +171,8 @@ export class RealTimePriceFeed {
 }
 
 /**
- * Returns the relative change of `price`. `change` is the relative change of `originalPrice`. Both are measured from
- * the same earlier price.
+ * Recalculates a relative change for a newer price. `change` is the change up to `originalPrice`. The result is the
+ * change up to `price` from the same earlier price.
  */
 export const adjustChangeToPrice = (price: number, change: number, originalPrice: number): number =>
   ((1 + change) * price) / originalPrice - 1;

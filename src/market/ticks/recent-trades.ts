@@ -1,8 +1,8 @@
 import type { LiveTrade } from './trades';
 
-/** The number of trades of a coin that remain when its list of recent trades has become too long and is shortened. */
+/** When a coin's list of recent trades has become too long, it is shortened to this many trades. */
 export const MAX = 20_000;
-/** The list may have this many trades more than `MAX`, so that it isn't shortened with every message. */
+/** A coin's list of recent trades may exceed `MAX` by this many, so that it isn't shortened with every message. */
 const SLACK = 2000;
 
 /** The most recent trades of one coin in ascending order. All of them are from the same exchange. */

@@ -13,7 +13,7 @@ export interface TradeConnection {
 }
 
 interface ConnectionListener {
-  /** `first`: whether these are the first trades of the connection. */
+  /** Receives new trades. `first` is true for the first trades of the connection. */
   trades(batch: LiveTrade[], first: boolean): void;
   /**
    * Called once when the connection ends for any reason other than a call of `close`. `served` tells whether another

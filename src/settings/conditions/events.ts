@@ -42,8 +42,8 @@ export function dismiss(id: string): void {
 }
 
 /**
- * Returns the last day of an event that ends at this moment, as "DD.MM". If the event ends at midnight, this is the day
- * before.
+ * Returns the last day of an event as "DD.MM". `end` is the moment at which the event ends. If this is midnight, the
+ * last day is the day before.
  */
 export function dateOf(end: EpochMilliseconds): string {
   const day = new Date(end - 1);

@@ -1,5 +1,5 @@
 /**
- * Keeps the stored conditions up to date, which are the server's settings for what users see. Emits an event when
+ * Keeps the conditions up to date: the stored copy of the server's settings for what users see. Emits an event when
  * something that users see has changed.
  */
 import { server } from '../../account/server';
@@ -19,9 +19,9 @@ let pendingFetch: Promise<boolean> | null = null;
 let lastState: string | null = null;
 
 /**
- * Returns a text that changes with the banners, maintenance, announcements and season that the server's owner has set,
- * and with the list of themes and features that have settings. It doesn't change when a theme or feature is shown or
- * hidden. Callers only compare the text with an earlier one.
+ * Returns a text that callers compare with an earlier one to detect changes. It covers banners, maintenance,
+ * announcements, the season, and which themes and features have settings on the server. It doesn't cover whether a
+ * theme or feature is hidden.
  */
 export function sig(): string {
   const cfg = config();
@@ -35,8 +35,8 @@ export function sig(): string {
 }
 
 /**
- * Returns a text that changes with every change of the server's settings for what users see. It includes their
- * revision, because `sig` doesn't contain whether a theme or feature is hidden.
+ * Returns a text that changes whenever users may see something different. It consists of `sig` and the revision of the
+ * server's settings, because `sig` doesn't cover whether a theme or feature is hidden.
  */
 function getCurrentState(): string {
   return `${config()?.rev} ${sig()}`;
@@ -97,9 +97,9 @@ export function refreshOwnerSettingsIfRevised(): void {
 }
 
 /**
- * Stores the server's maintenance and announcements, and returns whether they have changed. If the data announce
- * another revision of the server's settings for what users see, requests these settings. Does nothing if such settings
- * were never received.
+ * Stores the server's maintenance and announcements, and returns whether they have changed. If the server announces a
+ * new revision of its settings for what users see, these settings are requested. Does nothing until such settings have
+ * been received once.
  */
 export function setService(data: unknown): boolean {
   const cfg = config();

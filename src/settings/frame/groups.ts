@@ -6,7 +6,7 @@ export type SettingsGroupId = 'account' | 'look' | 'money' | 'quotes' | 'portfol
 export interface SettingsGroup {
   id: SettingsGroupId;
   icon: string;
-  /** A phrase, translated when it is shown. */
+  /** The group's name as a Russian phrase, which is translated when it is shown. */
   title: string;
   color: Color;
   /** The group is shown only to signed-in users. */

@@ -15,8 +15,8 @@ import { renew } from '../../foundation/ui/reconcile-html';
 export interface SettingsPage {
   renderMarkup(settings: Settings): Markup;
   /**
-   * The markup in which the search looks for settings. It is needed if `renderMarkup` also sends requests to the
-   * server.
+   * Renders the markup in which the search looks for settings. By default this is the markup of `renderMarkup`, which
+   * isn't suitable if it also sends requests to the server.
    */
   renderMarkupForSearch?(): Markup;
   /**

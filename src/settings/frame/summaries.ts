@@ -1,4 +1,4 @@
-/** A line for each group that sums up its current settings. */
+/** Short summaries of the current settings, one line for each group of settings. */
 import { cloud } from '../../account/cloud';
 import { lock } from '../../account/lock';
 import { server } from '../../account/server';

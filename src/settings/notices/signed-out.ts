@@ -18,9 +18,8 @@ const TOAST_MS = 6000;
 export const SIGNED_OUT_TEXTS = {
   what: (): string => T('Вход в аккаунт на этом устройстве завершён'),
   /**
-   * The second sentence of the notice that the session has ended. If the next sign-in will merge this device's diary
-   * with the account's copy, the sentence says so. Otherwise, for example after the diary was replaced, the user may
-   * have to choose one of the two.
+   * The second sentence of the notice that the session has ended. It tells the user that the next sign-in will merge
+   * this device's diary with the account's copy, unless the user may have to choose one of the two.
    */
   so: (): string =>
     shouldMergeAtSignIn(ensureSyncState(account().former ?? {}))

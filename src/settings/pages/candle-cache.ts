@@ -58,7 +58,8 @@ function reloadHourly(): void {
 }
 
 /**
- * The synchronisation reports success even if all downloads have failed, so the errors are read from its statistics.
+ * Shows whether the candle archive was updated. Errors are read from the archive's statistics, because the
+ * synchronisation reports success even if all downloads have failed.
  */
 function showSyncResult(): void {
   const { err, saveErr } = candles.stats();

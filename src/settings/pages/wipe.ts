@@ -32,7 +32,10 @@ function confirmWipe(): Promise<boolean> {
   return askToConfirm(T('Удалить все данные?'), text, T('Удалить'), true);
 }
 
-/** Returns whether the new diary was stored. */
+/**
+ * Replaces the open diary with an empty one that keeps the language and the light or dark mode. Returns whether the new
+ * diary was stored.
+ */
 function startNewDiary(): Promise<boolean> {
   const { theme = 'dark', lang = 'ru' } = engine.get()?.settings ?? {};
   const doc = engine.newDb();

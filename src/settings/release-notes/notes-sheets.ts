@@ -49,8 +49,8 @@ export function full(version?: string): Sheet {
 }
 
 /**
- * Shows the short notes of `version`, by default the latest. If `since` is given, the notes of the skipped versions
- * between the two follow.
+ * Shows the short notes of `version`, by default the latest. If `since` is given, the notes of the versions between
+ * `since` and `version` follow.
  */
 export function show(version?: string, since = ''): Sheet {
   const shown = note(version) ?? latest();

@@ -19,8 +19,8 @@ import { sheetOpen } from '../../foundation/ui/sheets/stack';
 
 export const CHECK_INTERVAL = HOUR;
 /**
- * The Android app also checks for updates in the background and writes the version of its last notification into this
- * file.
+ * The file with the version of the last update that the user was notified of. The Android app also writes this file,
+ * because it checks for updates in the background, too.
  */
 const NOTIFIED_FILE = 'update-notified.json';
 const NOTIFICATION_ID = '4205';
@@ -87,7 +87,7 @@ function notify(build: UpdateBuild): void {
   else native.sync('notify', NOTIFICATION_ID, title, body);
 }
 
-/** Waits until no sheet is open, because the user didn't ask for this message. */
+/** Shows a message as soon as no sheet is open, so that it doesn't disturb the user in a sheet. */
 function showToastWhenNoSheetIsOpen(text: string): void {
   if (sheetOpen()) setTimeout(() => showToastWhenNoSheetIsOpen(text), RETRY_MS);
   else toast(text, '', 5000);

@@ -43,7 +43,7 @@ export function isUpdateDownloading(): boolean {
   return download !== null && !download.ready && download.err === null;
 }
 
-/** Whether the offered version is already downloaded. */
+/** Whether the latest available version is downloaded. A download of an earlier version doesn't count. */
 export function isUpdateDownloaded(): boolean {
   const { download } = installState;
   return download !== null && download.ready && download.version === available()?.version;

@@ -53,7 +53,10 @@ function renderProgress({ done, total }: UpdateDownload): Markup {
     <p class="hint" id="upd-done">${total > 0 ? amounts : T('Загрузка…')}</p></div>`;
 }
 
-/** `canTryBrowser` is true if the download in the app has failed, but may succeed in the browser. */
+/**
+ * Renders a text that explains how the update is downloaded and installed. `canTryBrowser` is true if the download in
+ * the app has failed, but may succeed in the browser. The Android app then also shows a button for this.
+ */
 function renderInstallNotes(isInApp: boolean, canTryBrowser: boolean): MarkupPart {
   if (native.desktop) {
     return renderHint(

@@ -56,8 +56,8 @@ function getTimeOrNow(time: number | undefined): number {
 /** A paper account. Its methods save each change with `persist` and then notify listeners; only `fill` does neither. */
 export class Account {
   /**
-   * `d` is the record, which is changed in place. `livePrice` returns prices of other instruments, which cross margin
-   * needs to value all open positions.
+   * `d` is the account's record, which is changed in place. `livePrice` returns an instrument's current price; cross
+   * margin needs the prices of all open positions.
    */
   constructor(
     readonly d: Paper.PaperRecord,
@@ -330,9 +330,9 @@ export class Account {
   }
 
   /**
-   * Processes a new price. `hi` and `lo` are the highest and lowest prices since the previous call. Orders that were
-   * placed or moved after `quotedAt`, and positions that were opened or increased after it, are skipped, because the
-   * price is older than they are.
+   * Processes a new price, which may fill orders or liquidate the position. `hi` and `lo` are the highest and lowest
+   * prices since the previous call. `quotedAt` is when the price was received: orders and positions that are newer
+   * aren't affected by it.
    */
   tick(
     key: string,

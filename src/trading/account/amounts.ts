@@ -80,8 +80,8 @@ export function convertQuantityToUnit(
 }
 
 /**
- * Returns the amount, in `unit`, whose margin and fee take `percent` of the free funds, or 0 if the price is unknown.
- * At 100 percent, the units that close an opposite position are added.
+ * Returns an order amount, in `unit`, that uses `percent` of the free funds for margin and fee. Returns 0 if the price
+ * is unknown. 100 percent also includes the units that close an opposite position.
  */
 export function convertFreeFundsPercentToAmount(percent: number, unit: 'qty' | 'usd', trade: IntendedTrade): number {
   const { account, price } = trade;
@@ -93,8 +93,8 @@ export function convertFreeFundsPercentToAmount(percent: number, unit: 'qty' | '
 }
 
 /**
- * Returns the amount that the form of a new order suggests: a margin of a tenth of the free funds, or 10 if the unit is
- * percent of the deposit. Returns 0 if there are no free funds, or if the conversion needs a price that is unknown.
+ * Returns the amount that the form of a new order suggests: a tenth of the free funds as margin, or 10 if the unit is
+ * percent of the deposit. Returns 0 if there are no free funds or a needed price is unknown.
  */
 export function getDefaultAmount(unit: QuantityOrMarginUnit, { account, price, priceOf }: IntendedTrade): number {
   const margin = account.free(priceOf) / 10;

@@ -50,7 +50,7 @@ function increasePosition(
   position.qty = roundTo8Decimals(position.qty + getSideSign(order.side) * quantity);
 }
 
-/** Stores a fill. Fills beyond the limit are removed, and only their number and fees stay in the record. */
+/** Stores a fill. If the record then has too many fills, the oldest are removed and only counted in its totals. */
 function storeFill(record: PaperRecord, newFill: Fill): void {
   record.fills.unshift(newFill);
   for (const { fee } of record.fills.splice(MAX_FILLS))

@@ -47,10 +47,9 @@ export function isLossLimitedToMargin(record: PaperRecord, position: Position): 
 }
 
 /**
- * Returns the lowest balance that a loss can leave in the account. This is the margin of the open positions whose loss
- * is limited to their margin, or the balance before the loss if that was lower.
- * After the loss of a cross-margin position, open profits of other cross-margin positions lower the result, because
- * they may cover a negative balance. If `priceOf` is missing, these profits are unknown, and the result is -Infinity.
+ * Returns the minimum balance that a loss leaves in the account. This protects the margin of the open positions with
+ * isolated margin. If the loss comes from a cross-margin position, the minimum is lower by the open profits of the
+ * other cross-margin positions. Without `priceOf` these profits are unknown, so there is no minimum (-Infinity).
  */
 export function getMinCashAfterLoss(
   record: PaperRecord,
@@ -85,8 +84,8 @@ function getLossBeyondMargin(record: PaperRecord, priceOf?: GetPrice): number {
 }
 
 /**
- * Returns the funds that pay for a pending order when it fills and, in isolated margin mode, for any trade. Open
- * profits aren't counted. Open losses count only where they exceed the margin of their position.
+ * Returns the free funds without open profits. They pay for pending orders and, in isolated margin mode, for all
+ * trades. An open loss reduces them only by the part that exceeds the position's margin.
  */
 export function getFreeFundsWithoutProfits(record: PaperRecord, priceOf?: GetPrice): number {
   return Math.max(0, record.cash - getLossBeyondMargin(record, priceOf) - getUsedMargin(record));

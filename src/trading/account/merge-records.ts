@@ -30,8 +30,8 @@ function isReset(before: PaperRecord, current: PaperRecord): boolean {
 }
 
 /**
- * Whether fills of the merge base are missing in `current`. An earlier merge removed them, because the user had
- * cancelled their orders on the other device.
+ * Whether `current` lacks fills that the merge base contains. An earlier merge removes a fill if the user had cancelled
+ * its order on the other device. False if the list of fills is full, because the oldest fills are then removed anyway.
  */
 function hasRemovedFills(before: PaperRecord, current: PaperRecord): boolean {
   return current.fills.length < MAX_FILLS && before.fills.some(createNewEventFilter(current.fills));
@@ -47,15 +47,15 @@ class PaperRecordMerge {
   constructor(
     private readonly base: PaperRecord,
     /**
-     * The record in which the trades, deposits and withdrawals of both devices are repeated. Those that it already
-     * contains are skipped.
+     * The record of the merged account. The trades, deposits and withdrawals of both devices are repeated in it, except
+     * those that it already contains.
      */
     private readonly merged: PaperRecord,
   ) {}
 
   /**
-   * Whether the user changed or cancelled an open order of the merge base on the device with the record `current`, or
-   * closed the order's position there.
+   * Whether the user has changed or cancelled an open order on one device since the merge base. `current` is that
+   * device's record. An order that was cancelled because its position was closed also counts.
    */
   private isChangedByUser(current: PaperRecord, id: string): boolean {
     const [before, order] = [findOrder(this.base, id), findOrder(current, id)];
@@ -67,8 +67,9 @@ class PaperRecordMerge {
   }
 
   /**
-   * Returns the order to execute again. Undefined means that the merged record has already finished the order, or that
-   * the user made it unnecessary on the other device, for example by cancelling it.
+   * Returns the order with which a past fill is repeated, or undefined if the fill must be skipped. A fill is skipped
+   * if its order is already finished in the merged record, or if, for example, the user cancelled the order on the
+   * other device.
    */
   private prepareOrder(pastFill: Fill, ownRecord: PaperRecord, otherRecord: PaperRecord): Order | undefined {
     const { id, key, title, side, type, qty, at, lev } = pastFill;

@@ -31,9 +31,10 @@ export interface TickOutcome {
 }
 
 /**
- * Returns the price at which an order fills, usually the order's own price. Null if the tick doesn't reach that price.
- * If the tick is a single price, a limit order fills at this price, which may be better than its own. If the price
- * jumped over a stop order's price, the order fills at the tick's nearest price, which is worse than its own.
+ * Returns the price at which an order fills, or null if the market price hasn't reached the order's own price. If only
+ * the current price is known, a limit order fills at this price or its own, whichever is better, and a stop order at
+ * the worse of the two. If the highest and lowest prices are known too, the order fills at its own price, except a stop
+ * order whose price the market has jumped over.
  */
 function getFillPrice({ type, side, price: level }: Order, { price, hi, lo }: PriceTick): number | null {
   if (type === 'market' || !isPositiveNumber(level)) return null;

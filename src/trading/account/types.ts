@@ -37,8 +37,8 @@ export interface Position {
   /** When the position was opened or last increased, in milliseconds. */
   at?: number;
   /**
-   * Whether the position was open when the leverage or margin mode of an account in cross mode was changed. The loss of
-   * such a position isn't limited to its margin, even in isolated mode.
+   * Set for a position that was open in cross margin mode when the account's leverage or margin mode was changed. Its
+   * loss may exceed its margin, even if the account is now in isolated mode.
    */
   crossed?: boolean;
 }
@@ -65,7 +65,10 @@ export interface Order {
    * cancelled when the position has been closed.
    */
   reduce?: boolean;
-  /** The id that a take profit and its stop loss have in common. When one of the two fills, the other is cancelled. */
+  /**
+   * The id shared by the take profit and the stop loss of a position. When one of the two fills, the other is
+   * cancelled.
+   */
   oco?: string;
   role?: BracketRole;
   /** Whether this is a market order that closes the whole position. */
@@ -81,7 +84,10 @@ export interface Order {
 }
 
 export interface Fill {
-  /** The id of the order. Each order fills once, so the same fill has the same id on every device. */
+  /**
+   * The id of the order that was filled. An order fills only once, so this id also identifies the fill, on every
+   * device.
+   */
   id: string;
   key: string;
   title: string;

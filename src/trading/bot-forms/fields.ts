@@ -64,7 +64,7 @@ export function renderBusyLine(text: string): Markup {
 
 /**
  * Updates a form. All fields show the stored values, except the one that the user is editing. `committedField` is a
- * field whose edit has just ended, so it is updated, too, unless it is a date field that still has the focus.
+ * field whose edit has just ended. This field is updated too, unless it is a date field that still has the focus.
  */
 export function updateFormKeepingEditedField(
   root: HTMLElement,

@@ -1,4 +1,7 @@
-/** Markup that both tabs of the bots' page share, and the choice of the tab. */
+/**
+ * Markup that both tabs of the bots' page share, the notice for users who can't use the page yet, and the setting that
+ * stores which tab is selected.
+ */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';

@@ -89,10 +89,7 @@ export class RebalancingTab {
       .set(createSimulationChartData(result), { fitAll: true });
   }
 
-  /**
-   * Changes settings, saves them and updates the page. The second call of `conf()` corrects settings that don't fit
-   * together.
-   */
+  /** Changes settings, corrects those that don't fit together, saves them and updates the page. */
   private changeSettings(changes: Partial<Record<keyof RebalanceSettings, unknown>>): void {
     Object.assign(conf(), changes);
     conf();

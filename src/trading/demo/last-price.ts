@@ -46,8 +46,8 @@ export function getLiveOrStoredPositionPrice(instrumentKey: string): number | nu
 
 /**
  * Whether an instrument probably has no usable price any more. For a coin, this means that most exchanges have
- * responded, but none with a price. For a share, it means that TradingView doesn't know the ticker, or that the app
- * seems to lack a share split, without which the new prices can't be used.
+ * responded, but none with a price. For a share, it means that TradingView doesn't know the ticker, or that the share
+ * was probably split and the app doesn't know the split.
  */
 async function isNoLongerQuoted(account: Account, key: string): Promise<boolean> {
   const [source = '', symbol = ''] = splitInstrumentKey(key) ?? [];

@@ -22,7 +22,7 @@ import { fmtDate } from '../../foundation/time/date-text';
 export const MAX_BARS = 30_000;
 const MIN_CANDLES = 30;
 const CANDLES_PER_REQUEST = 2000;
-/** The number of candles for which liquidations are requested at once. The server allows more than this. */
+/** The maximum number of candles in one request for liquidations. For more candles, several requests are made. */
 const CANDLES_PER_LIQUIDATION_REQUEST = 10_000;
 
 /** The properties of a chart that are needed to load its history. */

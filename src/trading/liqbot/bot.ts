@@ -106,7 +106,10 @@ export class LiquidationBotController implements BotReporter {
     this.draw();
   }
 
-  /** If the user set no threshold, takes one from the history. Returns false if the history has no liquidations. */
+  /**
+   * If no threshold for liquidations is set, calculates one from the loaded history. Returns false if there is still
+   * none, because the history has no liquidations.
+   */
   private setMissingThreshold({ liq }: LiquidationBotHistory): boolean {
     const cfg = settings();
     if (cfg.thr > 0) return true;

@@ -1,6 +1,6 @@
 /**
- * Trades with the demo account. It polls the server for liquidations, adds up those of the current candle, and opens a
- * position when they reach the threshold.
+ * The liquidation bot's trading with the demo account. The bot regularly requests new liquidations from the server,
+ * adds up those of the current candle, and opens a position when the sum reaches the threshold.
  */
 import { areAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
 import { startPollingMarket } from '../../app/quotes/watched-markets';
@@ -31,8 +31,8 @@ export class DemoLiquidationBot {
   private hasServerData = false;
   private readonly candleLength: number;
   /**
-   * The id of the newest liquidation that the bot has processed or skipped, which may be one of another coin. Null
-   * before the first response.
+   * The id of the newest liquidation of any coin that the bot has processed or skipped. The next request asks only for
+   * later ones. Null before the first response.
    */
   private lastLiquidationId: number | null = null;
   private currentCandle = { t: 0, l: 0, s: 0, fired: false };
@@ -40,7 +40,10 @@ export class DemoLiquidationBot {
   private positionOpenedAt: number | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private isStopped = false;
-  /** Ends the polling of the price. The bot polls the price itself, because the chart may be removed from the page. */
+  /**
+   * Stops the bot's own requests for the current price. The bot can't rely on the chart for the price, because the
+   * chart may be removed from the page.
+   */
   private readonly unsubscribePrice: () => void;
 
   constructor(
@@ -83,8 +86,8 @@ export class DemoLiquidationBot {
   }
 
   /**
-   * Adds new liquidations to the current candle. Those from before the bot's start don't count. Returns whether the
-   * server has more of them already.
+   * Adds new liquidations from a response to the current candle. Liquidations from before this candle or before the
+   * bot's start don't count. Returns true if the server has more, which can be requested at once.
    */
   private addLiquidations({ items, last, more, gap }: LiquidationFeed): boolean {
     const t = Math.floor(Date.now() / this.candleLength) * this.candleLength;

@@ -1,6 +1,6 @@
 /**
- * The account's balance and profit, with its leverage, margin mode and fee. A new account shows a form for the first
- * deposit instead.
+ * The part of the trading panel that shows a paper account's balance, profit, leverage, margin mode and fee. A new
+ * account shows a form for the first deposit instead.
  */
 import type { NumberField } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';

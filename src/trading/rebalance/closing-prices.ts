@@ -13,8 +13,8 @@ const MAX_CACHED_PERIODS = 4;
 const cache = new Map<string, Map<string, ValueHistory>>();
 
 /**
- * Returns the cached prices of a period by pair. The caller adds missing pairs to the returned map. If the period's
- * last candle hasn't closed, the map is empty and isn't kept.
+ * Returns the cached prices of a period by pair. The caller adds missing pairs to the returned map. While the period's
+ * last candle is still open, the map is empty and isn't cached.
  */
 function getCachedClosingPrices(tf: RebalanceTimeframe, from: number, to: number): Map<string, ValueHistory> {
   const name = `${tf}|${from}|${to}`;

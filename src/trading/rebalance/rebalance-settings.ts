@@ -23,8 +23,8 @@ export const getPairTicker = (sym: string): string => sym.replace(/USDT$/, '');
 export const createWeightedAsset = (ticker: string, w: number): WeightedAsset => ({ sym: `${ticker}USDT`, ticker, w });
 
 /**
- * Returns a category's coins whose prices the server stores, except stablecoins. Their weights are percentages of the
- * total value of these coins.
+ * Returns the coins that a category holds, with their weights in percent. Stablecoins and coins whose prices the server
+ * doesn't store are left out.
  */
 function getHeldAssets(category: string): WeightedAsset[] {
   const heldAssets = Object.entries(engine.allocNow()[category]?.a ?? {}).flatMap(([id, units]) => {

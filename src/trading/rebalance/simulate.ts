@@ -12,9 +12,9 @@ import type {
   RebalanceTrade,
 } from './types';
 
-/** The simulation makes only trades of more than this amount, in dollars. */
+/** The simulation leaves out trades of this amount or less, in dollars. */
 const MIN_TRADE = 0.01;
-/** When the portfolio is rebalanced, a category is bought only for more than this amount, in dollars. */
+/** Rebalancing skips a purchase for a category if its amount would be this or less, in dollars. */
 const MIN_PURCHASE = 1;
 
 /** The units of a coin that one category holds. A coin that is in two categories has two holdings. */

@@ -2,8 +2,8 @@ import type { Account } from '../account/account';
 import type { FillsWithUnpaidOrders } from '../account/types';
 
 /**
- * Passes a price change to an account in steps, so that no order is skipped. There is one step for each order price and
- * liquidation price that lies between, including the prices of orders that fills on the way create.
+ * Passes a price change to an account in steps, so that no order is skipped. The price stops at each order price and
+ * liquidation price on its way, also at those of orders that were created during this change.
  */
 export function processPriceMove(
   account: Account,

@@ -30,8 +30,8 @@ export const SUB_TF: Readonly<Partial<Record<ChartTimeframe, ChartTimeframe>>> =
 /** Later candles are loaded when fewer than this number are left. */
 const MIN_LOADED_BARS = 150;
 /**
- * While a replay plays, the candles of the lower timeframe are loaded for at least this number of the next replayed
- * candles. At high speed, they are loaded for all candles of the next `LOWER_AHEAD_MS` milliseconds of playing.
+ * For how many of the next replayed candles the candles of the lower timeframe are loaded in advance. At high speed,
+ * they are loaded for all candles that will be played in the next `LOWER_AHEAD_MS` milliseconds.
  */
 const LOWER_BARS_AHEAD = 6;
 const LOWER_AHEAD_MS = 5000;

@@ -189,6 +189,6 @@ registerMarketPage('mk-liq', (session) =>
       ),
 );
 
-/** The members that this page adds to the module `liq`. */
+/** The functions that this page adds to the module `liq`. */
 export const liquidationPageFunctions = { openOnChart, openRules, ruleForm };
 Object.assign(liq, liquidationPageFunctions);

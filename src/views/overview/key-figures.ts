@@ -63,7 +63,11 @@ function differsVisibly(mwr: number, twr: number): boolean {
   return getRoundedSign(mwr) !== getRoundedSign(twr) || Math.abs(mwr - twr) >= 0.01 - 1e-12;
 }
 
-/** Returns null if the diary has no days in the period, or no exchange rate for any of them. */
+/**
+ * Returns the income and the return of a period in the given currency. For periods longer than today, returns null if
+ * the diary has no days in the period, or no exchange rate for any of them. For today, unknown figures are null
+ * instead.
+ */
 export function calculatePnlAndReturn(code: ReturnPeriodCode, live: LiveView, currency: string): PnlAndReturn | null {
   if (code === '1D') return { ...calculateTodayChange(live, currency), twr: null };
   const stats = engine.stats(getFirstDay(code, live.d), null, live, currency);

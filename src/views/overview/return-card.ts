@@ -67,7 +67,10 @@ function renderUnderTotal(figures: PnlAndReturn, currency: string): Markup {
 /** The figures that the return card shows while closing prices of past days are still missing. */
 const UNKNOWN_FIGURES: PnlAndReturn = { income: null, ret: null, twr: null };
 
-/** The returned sign is that of the income in the selected period: 1, 0 or -1. */
+/**
+ * Updates the income and the return on the overview. The returned sign is that of the income in the selected period: 1,
+ * 0 or -1.
+ */
 export function updateReturnCardAndGetSign(
   host: HTMLElement,
   live: LiveView,

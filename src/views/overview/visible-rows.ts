@@ -8,7 +8,7 @@ const MIN_ROWS = 5;
  * the table.
  */
 export const DEFAULT_ROW_COUNT = 8;
-/** The last row counts as fitting if at most this part of its height lacks space. */
+/** The last row of the asset table is still shown if at most this fraction of its height doesn't fit. */
 const ROW_TOLERANCE = 0.15;
 
 const parsePixels = (value: string): number => parseFloat(value) || 0;

@@ -54,7 +54,11 @@ function showConnectionCard(host: HTMLElement): () => void {
   return keepBackdropAlignedToCard(host, $('.onb', host), BACKDROP_OFFSET);
 }
 
-/** The returned function only stops the alignment. The card stays on the page. */
+/**
+ * Shows the welcome card or, if the portfolio is filled automatically, the card with the source of its operations.
+ * Keeps the theme's background picture aligned with the card. The returned function stops the alignment, but doesn't
+ * remove the card.
+ */
 export function showWelcomeCardAndAlignBackdrop(host: HTMLElement): () => void {
   if (isManualEntryLocked()) return showConnectionCard(host);
   setHtml(

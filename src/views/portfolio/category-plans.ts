@@ -30,8 +30,9 @@ export function hasPlannedAssetWeights({ shares, weighs }: CategoryAllocation): 
 }
 
 /**
- * Returns the categories for whose assets the user can still set planned weights. The cash fund is left out, and so are
- * categories that have no assets.
+ * Returns the categories whose assets have no planned weights yet. The cash fund is left out, and so are categories
+ * without assets, those with neither a value nor a planned share, and those that aren't in the diary's list of
+ * categories.
  */
 export function findCategoriesWithoutPlannedAssetWeights(groups: readonly CategoryAllocation[]): CategoryAllocation[] {
   return groups.filter(

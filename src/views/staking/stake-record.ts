@@ -32,8 +32,8 @@ function getEarlierVersions(stake: Stake, today: Day): NonNullable<Stake['vers']
 }
 
 /**
- * Prepares the edit of a stake. Changes that were made today don't count for the question whether the stake has ended.
- * A user who entered a wrong term today can therefore still correct it from today on.
+ * Prepares the edit of a stake. Whether the stake has ended is decided by its terms before today's changes. A user who
+ * entered a wrong term today can therefore still correct it from today on.
  */
 export function createStakeEdit(stake: Stake, today: Day): StakeEdit {
   const versions = getEarlierVersions(stake, today);

@@ -51,7 +51,10 @@ class InstrumentSearchSheet {
   private readonly field: HTMLInputElement;
   private readonly resultsElement: HTMLElement;
   private rows: SearchResult[] = [];
-  /** Disposed when the text or the category changes, so that results of an older request are ignored. */
+  /**
+   * The current search on TradingView. It is cancelled when the text or the category changes, so that its outdated
+   * results are ignored.
+   */
   private tradingViewRequest: DisposableStore | null = null;
 
   constructor(

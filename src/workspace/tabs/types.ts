@@ -39,7 +39,10 @@ export interface WorkspaceTab {
   cells: ChartCell[];
   /** The index of the active cell, to which the toolbar and the side panel refer. */
   act: number;
-  /** All cells in their order, if a smaller layout hides some of them. The visible ones are null here. */
+  /**
+   * All cells of the tab in their order, with null in place of each visible cell. Set only if a smaller layout hides
+   * some cells.
+   */
   aside?: (ChartCell | null)[] | undefined;
 }
 

@@ -1,4 +1,4 @@
-/** A chart of a tab, with its own header. */
+/** A chart in a tab of the workspace, with its own header. */
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartOptions } from '../../charts/widgets/asset/types';
 import { venueMenu } from '../../charts/widgets/asset/exchange-menu';
@@ -44,8 +44,8 @@ export class ChartCellView {
   private requestedTimeframe: string;
 
   /**
-   * `insertElement` inserts the element into the page, which must happen before the chart is created, because the chart
-   * measures its size.
+   * `insertElement` must insert the given element into the page. The chart is created afterwards, because it measures
+   * the element's size.
    */
   constructor(
     readonly cell: ChartCell,

@@ -45,7 +45,10 @@ function renderTabList(tabs: readonly WorkspaceTab[]): Markup {
 
 export class TabStrip {
   readonly element = el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
-  /** Keeps the tabs' prices polled. Otherwise yesterday's change could still be shown as today's. */
+  /**
+   * Requests the prices of the tabs' instruments regularly. Otherwise yesterday's change could still be shown as
+   * today's.
+   */
   private readonly polledMarkets = new MarketPollingSubscription();
   private readonly changeUpdaters = new Map<Element, () => void>();
   /** The texts of tabs that are scrolled out of view. They aren't updated. */

@@ -45,8 +45,8 @@ export class TabView implements SidePanelHost {
   private readonly element: HTMLElement;
   private readonly polledMarkets = new MarketPollingSubscription();
   /**
-   * The index of the active chart. It is separate from the tab's stored state, which may have lost cells before this
-   * view is updated.
+   * The index of the active chart in this view. The index in the tab's stored state can differ for a moment, after a
+   * chart was removed from the tab and before this view is updated.
    */
   private activeIndex: number;
 

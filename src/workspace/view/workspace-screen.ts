@@ -209,8 +209,8 @@ export class WorkspaceScreen implements TabHost {
   }
 
   /**
-   * Replaces assets that no longer exist, for example because another portfolio was opened, in charts with a running
-   * bot or with trades of a replay. Such a chart continues with the same market but without the asset.
+   * Keeps a chart with a running bot or with trades of a replay open when its asset no longer exists, for example
+   * because another portfolio was opened. The chart continues with the same market but without the asset.
    */
   private replaceMissingAssets(): void {
     for (const cell of getWorkspaceState().tabs.flatMap(({ cells }) => cells)) {

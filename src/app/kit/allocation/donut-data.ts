@@ -11,7 +11,10 @@ import { displayCur } from '../../rates/display-currency';
 import { sum } from '../../../foundation/lists';
 
 export interface AllocationSegment {
-  /** "c:" with a category's name, or "a:" with an asset's id. Without a key the segment can't be clicked. */
+  /**
+   * The segment's key: "c:" with a category's name, or "a:" with an asset's id. If the key is missing, the segment
+   * can't be clicked.
+   */
   key?: string;
   cat?: string;
   id?: string;

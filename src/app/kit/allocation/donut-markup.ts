@@ -17,7 +17,7 @@ export interface AllocationDonutStyle {
   thickness: number;
   hasLegendBelow: boolean;
   /**
-   * Whether the legend shows amounts, and the middle of the ring the total with all digits. Otherwise the total is
+   * Whether the legend shows amounts. If so, the total in the middle of the ring has all digits. Otherwise the total is
    * shortened.
    */
   hasAmounts: boolean;

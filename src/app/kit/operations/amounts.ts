@@ -25,9 +25,9 @@ function isCash(id: string | undefined): boolean {
 }
 
 /**
- * The current dollar price of an operation's asset, or undefined if it is unknown. If the asset is a currency other
- * than the dollar, or the coin chosen as display currency, the price at the time of the operation is returned instead.
- * The amount shown in that currency then equals the operation's units.
+ * The dollar price at which an operation's asset is valued: the current one, or undefined if it is unknown. Euros and
+ * other money, and a coin chosen as display currency, have the price at the time of the operation instead. An income of
+ * 100 euros is then shown as 100 euros.
  */
 function getCurrentPrice(op: Operation): number | undefined {
   const { asset = '' } = op;

@@ -2,7 +2,9 @@ import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { OperationType } from '../../../diary/types';
 
-/** The types by which a journal can be filtered, in the order of the list: a key and its phrase. */
+/**
+ * The options of the journal's type filter, in the order in which they are shown. Each has a key and a Russian label.
+ */
 export const TYPE_FILTER: readonly (readonly [key: string, phrase: string])[] = Object.entries({
   buy: 'Покупки',
   sell: 'Продажи',

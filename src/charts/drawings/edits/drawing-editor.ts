@@ -60,19 +60,22 @@ export interface DrawingDraft extends DrawingSketch {
 
 /** A selected drawing, or one of its handles, that is being dragged. */
 export interface DrawingDrag {
-  /** "none" is a locked drawing: it doesn't move, and the chart doesn't pan. */
+  /**
+   * What is dragged: one handle, or the whole drawing. "none" means that the drawing is locked, so neither the drawing
+   * nor the chart moves.
+   */
   kind: 'handle' | 'move' | 'none';
   id: string;
   handle?: DrawingHandle;
   from: Point;
   /**
-   * The time and price under the pointer when the drag began. A time stays right when older candles load meanwhile; an
-   * index wouldn't.
+   * The time and price under the pointer when the drag began. The time is stored instead of a candle's index, because
+   * the index changes when older candles are loaded.
    */
   grabbedPoint: TimePricePoint;
   /**
-   * The drawing's points during the drag, or null until the pointer has moved. They are stored only at the end of the
-   * drag, so that alerts and the stored diary never see a half-moved drawing.
+   * The points that the drag has changed, or null until the pointer has moved. Empty for a locked drawing. The points
+   * are stored only at the end of the drag, so that alerts and the stored diary never see a half-moved drawing.
    */
   movedPoints: DrawingPoints | null;
 }

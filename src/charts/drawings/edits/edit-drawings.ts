@@ -21,7 +21,10 @@ import { STYLE_FIELDS } from '../tools/drawing-style';
 import { getShiftedDrawingPoints } from '../tools/drawing-tools';
 import type { DrawingEditor } from './drawing-editor';
 
-/** Marks the prices of a share's drawing as current, so that only later share splits adjust them. */
+/**
+ * Stores the current time in a drawing on a TradingView chart. The drawing's prices are then adjusted only for share
+ * splits after this time.
+ */
 function withCurrentUnits({ key }: DrawingEditor, { asSet: _, setAt: __, units: ___, ...drawing }: Drawing): Drawing {
   return key.startsWith(`${TRADINGVIEW}:`) ? { ...drawing, setAt: Date.now() } : drawing;
 }

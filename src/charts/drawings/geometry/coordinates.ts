@@ -15,8 +15,8 @@ export interface TimePricePoint {
 export type ChartWithViewport = Pick<Chart, 'points' | 'data' | 'type' | 'vp'>;
 
 /**
- * If the magnet option is on, a point that is nearer than this number of pixels to a price of the candle under the
- * pointer moves onto that price.
+ * How near a point must be to a price of the candle under the pointer, in pixels, for the magnet option to move the
+ * point onto that price.
  */
 const SNAP_DISTANCE = 18;
 
@@ -35,8 +35,8 @@ export class DrawingCoordinates extends CandleIndexConverter {
   }
 
   /**
-   * Returns the index of the candle at a horizontal position, with a fraction. It is computed from the viewport, which
-   * is already right when older candles have loaded and no new frame is painted yet.
+   * Returns the index of the candle at a horizontal position, with a fraction. The index is calculated from the chart's
+   * viewport and not from the last painted frame, because that frame is outdated after older candles have loaded.
    */
   indexAt(x: number): number {
     return (this.chart.vp?.right ?? 0) + 0.5 - (this.plot.right - x) / this.layout.slot;

@@ -34,8 +34,8 @@ async function placeText(editor: DrawingEditor, a: TimePricePoint): Promise<void
 }
 
 /**
- * Moves the point that is being placed to the pointer. For a channel whose first line is finished, sets the channel's
- * width instead. A brush stroke gets another point.
+ * Updates an unfinished drawing while the pointer moves: its current point follows the pointer. For a channel whose
+ * first line is finished, the pointer sets the channel's width. A brush stroke gets another point.
  */
 export function moveDraftPoint(draft: DrawingDraft, coordinates: DrawingCoordinates, pointer: Point): void {
   if (draft.pts) {

@@ -7,7 +7,7 @@ import type { Drawing } from '../tools/drawing';
 import type { DrawingGeometry, DrawingHandle, Shape } from '../tools/tool';
 import { DEF, computeDrawingGeometry } from '../tools/drawing-tools';
 
-/** How far to the left of its start a horizontal line can still be selected, in pixels. */
+/** A horizontal line that begins at a point can still be selected this many pixels to the left of that point. */
 const LEVEL_START_TOLERANCE = 6;
 
 function getDistanceToShape(pointer: Point, shape: Shape, isSelected: boolean): number {

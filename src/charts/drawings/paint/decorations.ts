@@ -11,7 +11,7 @@ import { getChartFont } from '../../paint/chart-font';
 import { interpolatePoint, type Box, getDistance, type Segment } from '../geometry/segments';
 import type { DrawingStyle } from '../tools/drawing-style';
 
-/** Paints the label over the middle of the visible part of the line, never upside down. */
+/** Paints a drawing's label above the middle of the visible part of its line. The text is never upside down. */
 export function paintDrawingLabel(
   ctx: CanvasRenderingContext2D,
   text: string,
@@ -31,7 +31,7 @@ export function paintDrawingLabel(
   ctx.restore();
 }
 
-/** Paints the bell at the right end of the visible part of the line. */
+/** Paints the bell of a drawing's alert at the right end of the visible part of its line. */
 export function paintAlertBell(ctx: CanvasRenderingContext2D, [from, to]: Segment, color: string, plot: Box): void {
   const end = from.x > to.x ? from : to;
   ctx.save();

@@ -3,7 +3,10 @@ import { ICON_PATHS } from '../../../foundation/pictures/icon-paths';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { DEF, TOOL_IDS } from '../tools/drawing-tools';
 
-/** The toolbars' names for icons that the app has under another name. */
+/**
+ * Icons that the drawing toolbars call by another name than the rest of the app. The key is the toolbars' name, the
+ * value the app's.
+ */
 const APP_ICON_NAMES = { clear: 'trash', hide: 'eye', hidden: 'eyeOff', more: 'chevR' };
 
 export const ICONS: ReadonlyMap<string, string | undefined> = new Map([
@@ -29,7 +32,7 @@ export function renderToolIcon(iconName: string): Markup {
   return html`<svg class="ic ck-ic" viewBox="0 0 24 24" aria-hidden="true"><path d="${path}"/></svg>`;
 }
 
-/** Renders a button with an icon and no text. `isPressed` is left out for a button that can't be switched on. */
+/** Renders a button with an icon and no text. `isPressed` is left out for a button that isn't a toggle. */
 export function renderDrawingIconButton(
   attribute: Markup,
   picture: Markup,

@@ -99,7 +99,7 @@ class DrawingSettingsForm {
     return null;
   }
 
-  /** Returns undefined if the sheet has no such switch. */
+  /** Returns whether a switch in the sheet is on, or undefined if the sheet has no such switch. */
   isSwitchOn(name: string): boolean | undefined {
     return $(`[data-cd-${name}]`, this.root)?.classList.contains('on');
   }

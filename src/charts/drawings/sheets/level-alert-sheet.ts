@@ -25,8 +25,8 @@ export interface LevelAlertOptions {
 }
 
 /**
- * Returns the last close of the chart. If the last candle has ended, as in a replay, the live price of `asset` is
- * returned instead if it is known, because alerts watch live prices.
+ * Returns the current price, usually the last close of the chart. If the last candle has already ended, as in a replay,
+ * the live price of `asset` is used if it is known, because alerts watch live prices.
  */
 function getCurrentPrice(last: Candle, tfMs: number | null | undefined, asset: LevelAlertOptions['asset']): number {
   const ended = tfMs && last.t + tfMs <= Date.now();

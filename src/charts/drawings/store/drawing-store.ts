@@ -10,12 +10,12 @@ import { setInstrumentSetting, ensureNestedSettings, readNestedSettings } from '
 import { type Drawing, isBrushPath, isTimePricePoint } from '../tools/drawing';
 import { DEF, isToolId } from '../tools/drawing-tools';
 
-/** The most drawings that are stored for an instrument. */
+/** How many drawings are stored for an instrument. If there are more, the oldest are removed. */
 const MAX_DRAWINGS = 150;
 const DRAWINGS_CHANGED = 'drawings:changed';
 /**
- * The length in milliseconds that stands for the monthly timeframe in a drawing's `minTf` and `maxTf`. These are the
- * shortest and longest timeframes on which the drawing is shown.
+ * The monthly timeframe in milliseconds, as stored in a drawing's `minTf` and `maxTf`. These are the shortest and
+ * longest timeframes on which the drawing is shown.
  */
 export const MONTH_TIMEFRAME = 30 * DAY;
 

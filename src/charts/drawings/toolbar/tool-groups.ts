@@ -1,6 +1,6 @@
 /**
- * The groups of drawing tools in the vertical toolbar, which the chart tabs on a computer have. The button of each
- * group shows the tool of this group that was used last.
+ * The groups of drawing tools in the vertical toolbar of chart tabs on a computer. Each group's button shows the tool
+ * that was last used from this group.
  */
 import { ensureNestedSettings, readNestedSettings } from '../../model/chart-settings';
 import type { ToolId } from '../tools/drawing';

@@ -83,8 +83,9 @@ export function getShiftedDrawingPoints(
 }
 
 /**
- * Returns the price of a drawing at a moment, at which the drawing's alert fires. The list has two prices for a
- * channel, and is empty if the drawing doesn't extend to that moment.
+ * Returns the prices at which the drawing's alert fires at a given moment: two for a channel, and one for other
+ * drawings. The list is empty if the drawing doesn't extend to that moment, is vertical or can't have an alert. The
+ * drawing's times and `moment` can also be candle indexes.
  */
 export function lineAt(drawing: DrawingSketch, moment: number): number[] {
   const tool = DEF[drawing.type];

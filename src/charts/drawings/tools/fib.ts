@@ -4,7 +4,7 @@ import { getDrawingEnds } from './drawing';
 import { getEndpointHandles, type Shape, type DrawingTool } from './tool';
 
 const FIB_RATIOS = [0, 0.236, 0.382, 0.5, 0.618, 0.786, 1];
-/** The order in which levels get labels when there isn't room for all. */
+/** The order in which Fibonacci levels get labels when there isn't room for all. */
 const LABEL_PRIORITY = [0, 1, 0.618, 0.382, 0.5, 0.236, 0.786];
 
 /**

@@ -46,8 +46,8 @@ export interface DrawingGeometry {
   /** The line along which the label is written, and at whose end the alert's bell is painted. */
   labelLine?: Segment;
   /**
-   * Returns the distance of a press from the drawing, for drawings whose shapes alone aren't enough to find out whether
-   * the press hits them.
+   * Returns how far a press is from the drawing, in pixels. Only needed if the distances to the drawing's shapes aren't
+   * enough, for example because a text can be selected anywhere in its box. The smallest of all these distances counts.
    */
   near?(press: Point): number;
   /**

@@ -38,7 +38,10 @@ const LEVERAGE = [
  * current one.
  */
 class LaterLows {
-  /** The stored lows, from the farthest and lowest to the nearest. */
+  /**
+   * The lows of later candles. The first entry is the lowest and farthest one, and the last entry belongs to the
+   * nearest candle.
+   */
   private readonly records: { index: number; low: number }[] = [];
 
   add(index: number, low: number): void {

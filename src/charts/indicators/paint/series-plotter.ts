@@ -18,7 +18,9 @@ interface BarStyle {
   isRising(index: number): boolean;
 }
 
-/** How far outside its band a line is traced, in pixels, so that its clipped end isn't visible. */
+/**
+ * Lines are cut off this many pixels outside their band instead of at its edge, so that the cut ends aren't visible.
+ */
 const CLIP_MARGIN = 8;
 
 export class SeriesPlotter {

@@ -52,8 +52,9 @@ export function updateAveragePurchasePriceButton({
 }
 
 /**
- * Returns the text below the chart. `tradesExchange` is the exchange whose trades make the one-second candles. It is
- * empty before the first trade and for all other timeframes.
+ * Returns the text below the chart, which names the source of the prices and the timeframe. `tradesExchange` is the
+ * exchange whose trades make the one-second candles; it is empty until the first trade has arrived, and isn't used for
+ * other timeframes.
  */
 export function getDataSourceAndTimeframeText({ source, state }: AssetChart, tradesExchange: string): string {
   const label = tfLabel(state.tf);

@@ -64,7 +64,7 @@ function createDefaultFormatter(inst: Instrument): ValueFormatter {
 export class AssetChart implements AssetChartContext {
   /** The chart that was created last, or null if that chart has been destroyed. */
   static last: AssetChart | null = null;
-  /** Functions that add features to each new widget, such as demo trading. */
+  /** Functions that add features, such as demo trading, to each new asset chart. */
   static readonly guests: ((widget: AssetChart) => AssetChartExtension)[] = [];
 
   readonly source: ChartExchangeSelection;
@@ -174,16 +174,16 @@ export class AssetChart implements AssetChartContext {
   }
 
   /**
-   * Stops the updates from single trades, which a new `load()` starts again. The prices that `live` passes on still
-   * update the last candle.
+   * Stops updating the last candle with every single trade, until `load` or `wake` is called. `live` still updates this
+   * candle, except during a replay and on a chart of one-second candles.
    */
   pauseFeeds(): void {
     this.liveCandleUpdater?.close();
   }
 
   /**
-   * Updates the chart with the latest live price. The screen that contains the chart calls this regularly, and each new
-   * price of the exchange that the user has chosen calls it too.
+   * Updates the chart with the latest live price. Called regularly by the screen that contains the chart, and also
+   * after each new price of the exchange that the user has chosen.
    */
   live(): void {
     if (this.chart.dead) return;
@@ -194,7 +194,7 @@ export class AssetChart implements AssetChartContext {
     if (price.latest && !this.replay) this.liveCandleUpdater?.onPrice(price.latest);
   }
 
-  /** Updates the live price while the diary is empty. An instrument has prices even then. */
+  /** Called when new prices arrive while the diary is empty. Updates the chart in the same way as `live`. */
   onPrices(): void {
     this.live();
   }

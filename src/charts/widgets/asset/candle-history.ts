@@ -37,11 +37,14 @@ import { getErrorMessage } from '../../../foundation/helpers';
 const MIN_CACHED_CANDLES = 10;
 const OLDER_CANDLES_PER_REQUEST = 500;
 /**
- * The shortest time between two loads that live prices start. Without this limit every live price would start a load
- * while the device's clock is ahead, because the candles would always seem out of date.
+ * Live prices trigger a reload of the candles at most once in this time. If the device's clock is ahead, the candles
+ * always seem out of date, and without this limit every live price would trigger a reload.
  */
 const MIN_RELOAD_INTERVAL = 15 * SECOND;
-/** How long after its end a candle is requested again, because data sources need a moment to complete it. */
+/**
+ * After a candle has ended, the chart waits this long before requesting the final version of this candle. Data sources
+ * need a moment to complete it.
+ */
 const CONFIRM_DELAY = 4 * SECOND;
 
 export class AssetChartCandles {
@@ -54,8 +57,8 @@ export class AssetChartCandles {
   private requestedHistory: RequiredHistory = { warmUpCandles: 0, needsWholeDays: false };
   private ended = false;
   /**
-   * The open time of the first candle that was made of live prices and not yet replaced by the data source's own. Null
-   * if there is no such candle.
+   * The open time of the oldest candle that was made from live prices and must still be replaced with the data source's
+   * version. Null if there is no such candle.
    */
   private firstUnconfirmedAt: number | null = null;
   private confirmTimer: ReturnType<typeof setTimeout> | undefined;

@@ -29,7 +29,7 @@ function renderExchangeRow({ ex: exchange, sym, p }: ExchangeRow, chosen: Exchan
     <span>${ex.name(exchange)}${!average && ` · ${sym}`}<small class="num">${note}</small></span>${on && html`<i aria-hidden="true">✓</i>`}</button>`;
 }
 
-/** Renders the menu. While `listings` is missing, the list is still loading. */
+/** Renders the menu's content. Without `listings`, the menu says that the list of exchanges is still loading. */
 function renderMenuContent(
   chosen: ExchangeListing | null,
   average: number | null | undefined,

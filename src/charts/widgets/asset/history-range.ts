@@ -38,8 +38,8 @@ export function getHistoryStartTime(
 }
 
 /**
- * Returns the end of the next candles that a replay loads, or null if they reach the present. They are loaded in parts,
- * because years of one-minute candles would be millions.
+ * A replay loads its candles in parts, because years of one-minute candles would be millions. Returns the end time of
+ * the next part, or null if this part reaches the present.
  */
 export function getNextReplayChunkEndTime(timeframe: ChartTimeframe, startTime: number): number | null {
   const end = align(startTime + REPLAY_CHUNK_CANDLES * TF[timeframe].ms, timeframe);

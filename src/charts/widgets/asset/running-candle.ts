@@ -14,13 +14,13 @@ export function isPriceFromLastMinute({ ts: priceTime }: TimedPrice): boolean {
 }
 
 /**
- * How old the price of a coin can be for demo trading. This is longer than the longest interval that the user can set
- * for fetching prices.
+ * The maximum age of a coin's price for demo trading. It is longer than the longest interval that the user can set for
+ * fetching prices.
  */
 const MAX_COIN_PRICE_AGE_MS = 35_000;
 /**
- * How old the price of a share can be for demo trading. The price has the time of its last trade, and there may be no
- * trade for minutes.
+ * The maximum age of a share's price for demo trading. The age is counted from the last trade on the stock exchange,
+ * and there may be no trade for minutes.
  */
 const MAX_SHARE_PRICE_AGE_MS = 5 * MINUTE;
 
@@ -41,8 +41,8 @@ export function isWithinCandle(time: number, candle: Candle, timeframe: ChartTim
 }
 
 /**
- * Returns the last candle updated with a price, or a new candle if the price belongs to the next one. Returns null for
- * any other moment.
+ * Returns the last candle updated with a price, or a new candle if the price belongs to the next one. Returns null if
+ * the price is older than the last candle or later than the next one.
  */
 export function updateOrStartCandle(
   lastCandle: Candle,

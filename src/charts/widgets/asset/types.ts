@@ -52,7 +52,10 @@ export interface TradeLayer {
    * edge.
    */
   seat(taken?: number): void;
-  /** Tells the layer which area of the chart another element covers, so that the labels are placed beside it. */
+  /**
+   * Tells the layer which area of the chart another element covers, so that the labels of orders are placed beside this
+   * area. Null means that no element covers the chart any more.
+   */
   cover(guest: { left: number; right: number; top: number; bottom: number } | null): void;
   /**
    * Discards the order that the user is preparing. Called when trading continues in another account, for example in
@@ -123,8 +126,9 @@ export interface Replay {
   /** Returns the price that the replay has reached. */
   price(): number | null;
   /**
-   * Called with the loaded candles, which the chart doesn't show itself during a replay. The list is empty after a
-   * failure. `loadedTo` is the end of the loaded time range, or infinite if this range reaches the present.
+   * Called with newly loaded candles, because the replay decides which of them the chart shows. The list is empty after
+   * a failure or an incomplete response. Otherwise `loadedTo` is the end of the loaded time range, or infinite if this
+   * range reaches the present.
    */
   cut(candles: readonly Candle[], loadedTo: number): void;
   /** Returns the text that is shown below the chart. */

@@ -13,8 +13,8 @@ import { toast } from '../../../foundation/ui/toasts';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
 /**
- * Returns null for the error "not found" and throws any other error. The server also answers "not found" for a draft
- * when the admin's session has ended; the save itself then reports this.
+ * Returns null for the error "not found" and throws any other error. The article was then deleted, or it is a draft and
+ * the admin's session has ended. The save that follows tells the user which of the two has happened.
  */
 function returnNullIfDeleted(error: unknown): null {
   if (getRequestErrorCode(error) === 'not_found') return null;

@@ -121,8 +121,8 @@ export class UnsavedArticleStore {
   }
 
   /**
-   * Whether the article on the server is the one on which the changes are based, or was sent from here in a request
-   * whose response was lost.
+   * Whether the article on the server is still the one on which the changes are based. A version that this editor has
+   * sent also counts, because the response may have been lost.
    */
   isBasedOn(onServer: ArticleDraft): boolean {
     return [this.saved, this.sent].includes(serializeFields(onServer));

@@ -52,8 +52,8 @@ export function nameProblem(name: string): string {
 }
 
 /**
- * Sets the sticker, or removes it if the key is null. Also removes a special highlight, unless the new sticker is one
- * of a rank.
+ * Sets the sticker, or removes it if `stickerKey` is null. Special highlights are allowed only together with the
+ * sticker of a rank, so any other choice also removes a special highlight.
  */
 export function chooseSticker(edits: ProfileEdits, stickerKey: string | null): void {
   edits.badge = stickerKey;

@@ -33,7 +33,7 @@ import './profile-editor.css';
 export interface NameConfirmation {
   changes: ProfileChanges;
   email: string;
-  /** When the user may request another e-mail, in milliseconds. */
+  /** When the user may request another e-mail, in milliseconds since 1970. */
   resendAt: number;
 }
 

@@ -48,8 +48,8 @@ function getLogoSearches(): LogoSearches {
 }
 
 /**
- * The logo id from an earlier search, or an empty text when that found none; undefined when a search is needed. A found
- * id is valid for 30 days, "none found" for 7.
+ * Returns the logo id that an earlier search found, or an empty text if the search found none. Returns undefined if a
+ * new search is needed. A found id is valid for 30 days, an empty result for 7.
  */
 export function getCachedLogoId(searchKey: string): string | undefined {
   const entry = getLogoSearches()[searchKey];

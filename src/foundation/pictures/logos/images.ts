@@ -30,7 +30,10 @@ const FLAG_LOGO_IDS = new Map([
   ['JPY', 'country/JP'],
 ]);
 
-/** Checks a logo id before it becomes part of a URL. */
+/**
+ * Whether a logo id is safe to use in a URL. Ids with other characters than letters, digits and `_./-`, or with "..",
+ * are rejected.
+ */
 export function isValidLogoId(logoId: string | null | undefined): logoId is string {
   return typeof logoId === 'string' && /^[\w./-]{1,120}$/.test(logoId) && !logoId.includes('..');
 }
@@ -50,8 +53,8 @@ export function getCoinTicker({ ticker, id, sym, source }: LogoAsset): string {
 }
 
 /**
- * Returns the URLs at which a coin's logo may be found, in the order in which they are tried: TradingView's if its id
- * is known, then those of two other sites.
+ * Returns the URLs at which a coin's logo may be found, in the order in which they are tried: first TradingView, if the
+ * logo's id there is known, then two other sites.
  */
 export function getCoinLogoUrls(ticker: string): string[] {
   const id = getCachedLogoId(`c:${ticker}`);

@@ -1,7 +1,7 @@
 import { cacheLogoId, getCachedLogoId } from './cache';
 import { QZ } from '../../qz';
 
-/** The fields of a result of TradingView's symbol search that logos need. */
+/** The fields of a result of TradingView's symbol search that are needed to find a logo. */
 export interface SymbolSearchResult {
   tv: string;
   symbol: string;

@@ -196,8 +196,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Reads the disk, so that this tab has every change of the others, even of a tab that was killed before it could send
-   * a message.
+   * Reads the disk, so that this tab has all changes of the other tabs, even of a tab that was killed before it could
+   * send a message.
    */
   async catchUpWithDisk(): Promise<void> {
     await this.disk.opening?.then(() => this.disk.rereadFiles());
@@ -234,9 +234,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Stores new change notes in local storage. The database may still be writing a long file when the page closes, and
-   * would then drop all writes that wait behind this file. Notes whose changes are in the long file are stored too,
-   * because that file may not be written either.
+   * Copies new change notes to local storage before the page closes, because the database may drop writes that are
+   * still waiting. Notes that are being merged into a file are copied too, because that write may not finish either.
    */
   private saveNotesBeforeClosing(): void {
     this.disk.current.savePendingNotes?.(this.pendingChanges.all.filter(isAddedNote));
@@ -273,9 +272,9 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Returns the names of change notes that a closing page has sent to this tab and that aren't on the disk. If another
-   * tab has written files that this tab doesn't know, the list is empty, because the notes may already be merged in
-   * these files.
+   * Returns the names of the change notes in `unwritten` that the disk still lacks, for example notes that a closing
+   * page has sent to this tab. The list is empty if the disk has files that this tab doesn't know, because these files
+   * may already contain the notes.
    */
   private listNotesOnlyInMemory({ files, number: writeNumber }: DiskContents): string[] {
     const isMissing = (name: string): boolean => isDiaryChangeNote(name) && this.files.has(name) && !files.has(name);
@@ -409,8 +408,9 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Replaces this tab's changes of files by those of the tab that has written first. Returns whether everything is on
-   * the disk; false also if a switch of portfolios had to be dropped.
+   * Drops this tab's changes of files, because another tab has written first, and merges the other tab's files into the
+   * open diary. Returns false if the result couldn't be written, or if a change of a closed portfolio or of the list of
+   * portfolios was dropped, for example during a switch of portfolios.
    */
   private async followOtherTab(): Promise<boolean> {
     const followed = this.pendingChanges.all.every(isChangeOfOpenDiary);

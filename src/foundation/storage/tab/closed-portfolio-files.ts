@@ -78,8 +78,8 @@ export class ClosedPortfolioFileStore {
   }
 
   /**
-   * Returns false if the file wasn't written. Only the leader tab may write files, and only while the main file is
-   * readable or a copy of it was saved.
+   * Writes the file of a closed portfolio or the list of portfolios. Returns false if the file wasn't written. Only the
+   * leader tab may write files, and only while the main file is readable or a copy of it was saved.
    */
   write(name: string, text: string): boolean {
     const { diary, files, host, leaderElection, unreadableFile } = this.dependencies;

@@ -1,6 +1,7 @@
 /**
- * Checks whether files that the disk has refused can be dropped without losing data. They can if the older files on the
- * disk, with their change notes, contain the same: for example when a portfolio was opened and left again.
+ * Checks whether files that the disk has refused can be dropped without losing data. This is so if the older files on
+ * the disk, together with their change notes, contain the same data, for example after a portfolio was opened and left
+ * again.
  */
 import {
   DIARY_FILE,

@@ -34,9 +34,9 @@ export class OutdatedDemoAccountFilter {
   private newest: { key: string; at: number } | null = null;
 
   /**
-   * Removes the demo account from a change note's patch if this tab has got the account of a later note within the last
-   * minute. After that minute, the patch keeps its account even if its note seems to be the older one, because the
-   * clock may have been set back.
+   * Removes the demo account from the patch of an older change note if this tab applied or wrote a newer note with the
+   * account less than a minute ago. After a minute the older note's account is accepted, because the note may only seem
+   * older after the clock was set back.
    */
   removeOutdatedAccount(key: string, patch: DocumentPatch): void {
     const settings = getSettingsEntries(patch);

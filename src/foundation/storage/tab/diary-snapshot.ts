@@ -98,8 +98,8 @@ export class SavedDiarySnapshot {
   }
 
   /**
-   * Returns the fields of the diary except the days, which are compared separately, and market data, which each tab
-   * updates itself.
+   * Returns the fields of the diary without the days and the market data. Days are compared separately, and each tab
+   * updates the market data itself.
    */
   private selectOtherFields(doc: DiaryDocument): JsonRecord {
     const isKept = (field: string): boolean => field !== DAYS && this.diary.ownerOf(field) !== 'now';

@@ -35,8 +35,8 @@ export class DiskWriter {
   }
 
   /**
-   * Returns whether the disk has accepted the changes. Null means that another tab has written files that this one
-   * doesn't know, so nothing was written.
+   * Writes the changes and returns whether the disk has accepted them. Returns null if nothing was written, because
+   * another tab has written files that this tab doesn't know.
    */
   async write(changes: readonly RecordChange[], writeNumber: number | null): Promise<boolean | null> {
     const { disk, lead: leaderElection, writeNumbers: numbers, pendingChanges: waiting } = this.dependencies;
@@ -60,7 +60,10 @@ export class DiskWriter {
     }
   }
 
-  /** Writes the changes. The new notes among them are also written separately, before a file that may take long. */
+  /**
+   * Writes the changes. New change notes are first written separately, so that they are safe even if the write of a
+   * long file fails.
+   */
   async writeAll(changes: RecordChange[], writeNumber: number | null): Promise<boolean | null> {
     // A long file may be refused, or remain unfinished when the page closes. The notes are written separately before
     // it, so that they are safe.

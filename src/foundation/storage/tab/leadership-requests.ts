@@ -5,8 +5,8 @@ import { uid } from '../../helpers';
 import type { TabsPort } from './ports';
 
 /**
- * How long a new leader waits until the old one announces that it has handed over the leadership. A leader that has
- * closed can't announce anything, but its writes have arrived by then.
+ * How long a new leader waits for the old one to announce the handover. After this time the new leader starts anyway,
+ * because the old one has probably closed.
  */
 const GRANT_TIMEOUT_MS = 200;
 
@@ -44,8 +44,8 @@ export class LeadershipRequests {
   }
 
   /**
-   * Returns whether another tab has requested the leadership after this one. This tab must then release the lock,
-   * because the other tab may be behind it in the queue for the lock. Each later request is reported only once.
+   * Returns whether another tab has requested the leadership after this one. This tab must then release the lock, so
+   * that the other tab can get it. Each later request is reported only once.
    */
   yieldToLaterRequest(): boolean {
     const another = this.latestRequest !== this.ownRequest;

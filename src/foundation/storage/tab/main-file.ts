@@ -105,7 +105,10 @@ export class MainFile {
     return doc;
   }
 
-  /** Applies the market data that was stored separately from the main file, if it is of the same portfolio. */
+  /**
+   * Applies the market data that was stored separately from the main file. Does nothing if this data belongs to another
+   * portfolio.
+   */
   applyMarketRecord(doc: DiaryDocument): void {
     const { diary, files } = this.dependencies;
     const record = parseJson<Partial<StoredMarketData>>(files.read(MARKET_FILE));

@@ -56,10 +56,9 @@ export class PendingFileChanges {
   }
 
   /**
-   * Returns the changes for the next transaction. Changes that another transaction is writing at the moment are left
-   * out. If `withFiles` is true, changed files and deletions are included even then, because the other transaction may
-   * still fail. New change notes are never repeated: the file that is being written may already contain such a note,
-   * and the note would reappear after its deletion.
+   * Returns the changes for the next transaction, without those that another transaction is writing. If `withFiles` is
+   * true, changed files and deletions are repeated, because the other transaction may fail. New change notes are never
+   * repeated, because a note could reappear after it was merged into a file and deleted.
    */
   listNextChanges(withFiles: boolean): RecordChange[] {
     return this.changes.filter((change) => !this.beingWritten.has(change) || (withFiles && !isAddedNote(change)));

@@ -76,7 +76,7 @@ export interface PagePort {
 
 export interface DiaryStoragePorts {
   diary(): DiaryPort;
-  /** Null in a browser. */
+  /** The native host that stores the diary's files; null in a browser. */
   host(): NativeHostPort | null;
   tabs: TabsPort;
   disk: DiskPort;

@@ -8,7 +8,7 @@ import { hasRecordsThatImplyDiary, testHostReading } from './host-reading';
 import type { DiaryFilesPort, NativeHostPort } from './ports';
 
 export interface MainFileContent {
-  /** Null if the file is missing or unreadable. */
+  /** The text of the main file; null if the file is missing or unreadable. */
   text: string | null;
   /** The diary in the main file. Null if the file is missing or its text isn't a diary. */
   doc: DiaryDocument | null;
@@ -30,10 +30,9 @@ export function readMainFile(files: Pick<DiaryFilesPort, 'read'>): MainFileConte
 }
 
 /**
- * Reads the file until it is complete, or surely missing or damaged. Returns null if a diary was opened in the
- * meantime. `hasPortfolioList` tells whether the list of portfolios could be read. If the file holds any portfolio but
- * the first, there must be a list. If the list seems to be missing, the host probably can't read it yet, so a few more
- * attempts are made.
+ * Reads a native host's main file, and repeats this until the file is readable, or certainly missing or damaged.
+ * Returns null if a diary was opened in the meantime. `hasPortfolioList` tells whether the list of portfolios could be
+ * read. If the list should exist but can't be read, a few more attempts are made.
  */
 export async function readMainFileWithRetry(
   host: NativeHostPort,

@@ -35,7 +35,10 @@ export class ReconnectingDisk {
     return this.opening;
   }
 
-  /** Retries without end, because a database that can't be opened may still hold the diary. */
+  /**
+   * Opens the disk for the first time and reads all files. Retries without end, because a database that can't be opened
+   * may still hold the diary.
+   */
   private async openFirst(): Promise<void> {
     for (;;) {
       try {
@@ -57,7 +60,10 @@ export class ReconnectingDisk {
     });
   }
 
-  /** Returns true if the disk was closed and is now open and read again. */
+  /**
+   * If the browser has closed the disk, opens it again and reads all files. Returns true if this was necessary and has
+   * succeeded.
+   */
   reopenIfClosed(): Promise<boolean> {
     this.reopening ??= this.reopen().finally(() => (this.reopening = null));
     return this.reopening;

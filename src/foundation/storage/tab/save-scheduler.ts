@@ -55,10 +55,9 @@ export class SaveScheduler {
   }
 
   /**
-   * Saves when the app is hidden, after which the page may be closed at any time. The browser may not finish a long
-   * file then, and some browsers keep its name without its text. So only the new changes are written, which are small.
-   * The notes are merged into the file later, or after the next start. In a native host the whole file is written
-   * before this returns.
+   * Saves when the app is hidden, because the page may be closed at any time after that. In a browser, only change
+   * notes and market data are written if possible, because the browser may not finish a long file. In a native host the
+   * whole file is written before this function returns.
    */
   saveOnPageHide(): boolean {
     if (this.dependencies.host()) return this.saveNow();

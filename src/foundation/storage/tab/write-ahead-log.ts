@@ -56,7 +56,10 @@ function keepsFieldTypes(patch: DocumentPatch, doc: DiaryDocument): boolean {
   });
 }
 
-/** Returns null for an invalid note. Invalid notes are ignored, and deleted together with the others. */
+/**
+ * Parses the text of a change note. Returns null for an invalid note, which is ignored and later deleted together with
+ * the others.
+ */
 function parseNote(text: string | null, doc: DiaryDocument): Note | null {
   const note = parseJson<Partial<Note>>(text);
   const isValid =
@@ -201,9 +204,9 @@ export class WriteAheadLog {
   }
 
   /**
-   * Merges the changes that another tab has written to a file: the portfolio's data if the file belongs to the open
-   * portfolio, and the data shared by all portfolios if it is the main file. In the file of a closed portfolio the
-   * shared data may be outdated.
+   * Merges the changes that another tab has written to a file into the open diary. The portfolio's data is merged only
+   * if the file belongs to the open portfolio. Data shared by all portfolios is merged only from the main file, because
+   * it may be outdated in other files.
    */
   mergeFile(otherDoc: DiaryDocument | null, doc: DiaryDocument, isMain = false): boolean {
     const before = this.getSnapshot(doc);
@@ -223,8 +226,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * Merges the last write of a leader tab that was closing. This write reached the main file only after the present tab
-   * had become the leader. `previousText` is the file's text before that write.
+   * Merges the last write of a leader tab that was closing. This write reached the main file only after this tab had
+   * become the leader. `previousText` is the file's text before that write.
    */
   mergeLateFile(previousText: string | null, lateText: string, doc: DiaryDocument): boolean {
     const [before, theirs] = [parseJson<DiaryDocument>(previousText), parseJson<DiaryDocument>(lateText)];
@@ -264,9 +267,9 @@ export class WriteAheadLog {
   }
 
   /**
-   * Writes changes of shared data and of days as separate notes. After an update the app recalculates all days, and the
-   * note with the days may be too long for the local copy that is saved when the page closes. An operation that was
-   * saved at the same time is in a short note of its own and isn't lost.
+   * Writes changes of days, of the portfolio's other data and of shared data as separate notes. A note with many days
+   * may be too long for the copy that is saved when the page closes. An operation that was saved at the same time is in
+   * a short note of its own and isn't lost.
    */
   private writeNotes(portfolioId: string, patch: DocumentPatch): void {
     const diary = this.ports.diary();
@@ -300,9 +303,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * The keys of notes that can be deleted once the open portfolio's file is written. Invalid notes are included. On a
-   * page without HTTPS the browser has no locks, and two tabs may overwrite each other's file. A note then stays for a
-   * minute, until every tab has applied it.
+   * The keys of notes that can be deleted once the open portfolio's file is written, including invalid notes. On a page
+   * without HTTPS, each note is kept for at least a minute, because two tabs may overwrite each other's file there.
    */
   getNotesCoveredByFile(open: DiaryDocument): string[] {
     const isAppliedByAllTabs = (key: string): boolean =>
@@ -313,8 +315,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * The keys of change notes that belong to the main file: those of the portfolio that has no file of its own, those of
-   * data shared by all portfolios, and invalid ones.
+   * The keys of the main file's change notes: those of the portfolio that the file holds, those of data shared by all
+   * portfolios, and invalid ones.
    */
   private listMainFileKeys(): string[] {
     const { files } = this.ports;
@@ -346,8 +348,9 @@ export class WriteAheadLog {
   }
 
   /**
-   * The changes that delete a portfolio's notes after its file was written. A note of an earlier version may also
-   * contain data shared by all portfolios. It is then replaced by a note with only that data.
+   * The changes that delete a portfolio's notes when its file is written. A note from an earlier version of the app may
+   * also contain data shared by all portfolios. If the portfolio is closed, such a note is replaced by one with only
+   * the shared data.
    */
   getNotesCleanup(portfolioId: string, open: DiaryDocument): RecordChange[] {
     return this.listKeysOfOwners(portfolioId).map((key) => {

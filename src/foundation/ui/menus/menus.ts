@@ -39,7 +39,7 @@ export interface MenuHandle {
 interface MenuOptions {
   content: Markup;
   cls?: string;
-  /** The menu is at least as wide as this element. By default this is the anchor. */
+  /** The element whose width is the menu's minimum width. By default this is the anchor. */
   box?: HTMLElement;
   /** A selector of elements on which a click doesn't close the menu, because they handle the click themselves. */
   ignoredSelector?: string;

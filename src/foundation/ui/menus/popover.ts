@@ -1,4 +1,4 @@
-/** Makes sure that only one popover (menu, palette or other floating element) is open at a time. */
+/** A menu, palette or other floating element. Only one popover is open at a time. */
 interface Popover {
   element: Element;
   anchor: Element | null;

@@ -1,7 +1,8 @@
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * Lets placeholders shimmer for a limited time, so that one whose data never arrives doesn't keep the browser drawing.
+ * Lets placeholders shimmer for a limited time. Otherwise a placeholder whose data never arrives would keep the browser
+ * drawing.
  */
 export function skLive(ms = 6000): void {
   const { classList } = document.documentElement;

@@ -18,8 +18,8 @@ export function isSyncResultSaved({ skipped, unsaved }: SyncResult): boolean {
 let isRunning = false;
 
 /**
- * Whether a sync is running that was passed to `trackUserStartedSync`. The code that started this sync shows its
- * result, so no other message about it is needed.
+ * Whether a sync that was passed to `trackUserStartedSync` is running. The code that started this sync shows its
+ * result, so no other message is needed.
  */
 export const isUserStartedSyncRunning = (): boolean => isRunning;
 

@@ -17,8 +17,8 @@ import { toast } from '../../../foundation/ui/toasts';
 interface CategoryDraft {
   color: string;
   /**
-   * For the id of each coin, whether the coin is selected for the category. Coins that a sync adds while the sheet is
-   * open are missing here and keep their category.
+   * Whether each coin is selected for the category, by the coin's id. Coins that a sync adds while the sheet is open
+   * are missing here and keep their category.
    */
   ticks: Map<string, boolean>;
 }

@@ -3,7 +3,10 @@ import { pf } from '../../../app/pf';
 import type { AccountConnection } from '../../../diary/types';
 import { api } from '../../api';
 
-/** `whole` is false if the file of a portfolio can't be read, so that connections may be missing. */
+/**
+ * Returns the account connections as `links`. `whole` is false if the file of a portfolio can't be read, so that
+ * connections may be missing.
+ */
 export function listAccountConnectionsOfAllPortfolios(): { links: AccountConnection[]; whole: boolean } {
   const others = pf.others();
   const connections = [api.link(), ...others.map(({ db }) => api.link(db))].filter((connection) => connection !== null);

@@ -15,8 +15,8 @@ export function renderTextField({ name, label, hint, placeholder, masked }: Text
 }
 
 /**
- * The text below a field that says what was recognised, such as "Looks like a Binance key". It takes no space while it
- * is empty.
+ * The result of checking a field's input, shown below the field, such as "Looks like a Binance key". It takes no space
+ * while it is empty.
  */
 export function renderInputCheckResult(text = '', isValid = false): Markup {
   return html`<span class="api-verdict ${isValid ? 'pos' : 'neg'}" role="status">${text}</span>`;

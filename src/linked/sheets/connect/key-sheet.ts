@@ -28,8 +28,8 @@ import { chips } from '../../../foundation/ui/choices';
 import { toast } from '../../../foundation/ui/toasts';
 
 /**
- * A warning about a new key is shown after `after` milliseconds, when the success message has disappeared, and for
- * `stays` milliseconds.
+ * When a warning about a new key appears, and how long it stays, in milliseconds. It appears after the success message
+ * has disappeared.
  */
 const WARNING = { after: 2800, stays: 5200 };
 

@@ -24,7 +24,10 @@ import { chips } from '../../../foundation/ui/choices';
 
 const SECRET_WARNING = 'Это похоже на сид-фразу или приватный ключ — не вводите их! Нужен только публичный адрес.';
 
-/** `chosenNetwork` is empty if the network is detected by the address. */
+/**
+ * Tells the user whether the entered address is valid, and for which network. `chosenNetwork` is empty if the network
+ * is detected by the address.
+ */
 function renderAddressVerdict(address: string, chosenNetwork: string): Markup {
   if (!norm(address)) return renderInputCheckResult();
   if (looksSecret(address)) return renderInputCheckResult(T(SECRET_WARNING));

@@ -6,7 +6,7 @@ import { clamp } from '../../../foundation/helpers';
 import { normalizeNumberText, getAmbiguousReadings, localizeDecimalMark } from '../../../foundation/text/parse-number';
 
 const DECIMALS = 8;
-/** A sum of many numbers is exact to about this many digits. */
+/** A sum of many numbers is exact to about this many digits. Further digits may be rounding errors. */
 const RELIABLE_DIGITS = 13;
 
 /**

@@ -37,18 +37,21 @@ export interface ExchangeAdapter {
   /** The largest number of candles that the exchange returns in one response. */
   max: number;
   /**
-   * Returns the largest number of candles in one response, where that depends on the timeframe and on how old the
-   * candles are.
+   * Returns the largest number of candles in one response, if this number depends on the timeframe and on the age of
+   * the candles. Other exchanges have only `max`.
    */
   perPage?(tf: string, from: number): number;
   /** Whether the exchange returns only its latest candles. One request is then enough for any range. */
   latestOnly?: true;
-  /** How many candles back from now the exchange still serves, where it has such a limit. */
+  /** How many of the latest candles can be requested. Missing if the exchange has no such limit. */
   back?: number;
-  /** The most parallel requests for candles, where the exchange allows fewer than usual. */
+  /** How many requests for candles may run in parallel. Missing if the exchange allows the usual number. */
   maxParallelRequests?: number;
   ticker(symbol: string): Promise<Ticker>;
-  /** Requests only the price, where that is a smaller request than the whole ticker. */
+  /**
+   * Requests only the price, which is a smaller request than the whole ticker. If this function is missing, the price
+   * is taken from `ticker`.
+   */
   price?(symbol: string): Promise<number>;
   klines(symbol: string, tf: string, from: number, to: number): Promise<Candle[]>;
   symbols(): Promise<ListedPair[]>;

@@ -62,8 +62,8 @@ export function findFreeLabelPosition(
 }
 
 /**
- * Labels are shortened to fit beside an element that covers the chart only if at least this many pixels are free there.
- * Otherwise they keep their full width, and those that don't fit are placed above or below the element.
+ * Labels are shortened to fit beside a tall element that covers the chart if at least this many pixels are free there.
+ * With less free space, labels aren't shortened for this element and may be placed above or below it.
  */
 const MIN_LABEL_SPACE = 160;
 

@@ -19,7 +19,7 @@ const HALF_HEIGHT = 12;
 interface TradeLabel {
   element: HTMLElement;
   line: TradeLine;
-  /** The width in pixels, or null until it is needed, because measuring is slow. */
+  /** The label's width in pixels. Null until the width is needed, because measuring is slow. */
   width: number | null;
 }
 

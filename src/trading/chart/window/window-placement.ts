@@ -41,8 +41,8 @@ const HALF_LABEL_HEIGHT = 14;
 const LABELS_START = 0.6;
 
 /**
- * Returns the trading window's distance from the top of the chart, in pixels, at which it covers no price label, if
- * possible, and as little of the candles as possible. Of equally good positions the highest is chosen.
+ * Returns the best distance of the trading window from the top of the chart, in pixels. The window then covers no price
+ * label, if possible, and as little of the candles as possible. Of equally good positions, the highest is chosen.
  */
 export function findTopCoveringFewestCandles(
   { layout, candles, labeledPrices: levels }: ChartContentToKeepVisible,

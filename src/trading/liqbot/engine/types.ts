@@ -98,6 +98,8 @@ export interface BacktestStats {
 export interface BacktestResult {
   trades: BacktestTrade[];
   equity: [t: number, dollars: number][];
-  /** `hold` is the return of buying at the first open and never selling. */
+  /**
+   * `hold` is the return of buying at the first candle's opening price and never selling, for comparison with the bot.
+   */
   stats: BacktestStats & { hold: number };
 }

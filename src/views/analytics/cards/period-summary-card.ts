@@ -56,9 +56,8 @@ function renderStats(periodStats: PeriodStats, formatAmount: FigureFormatter): M
 }
 
 /**
- * Renders the card if the period has no figures in the selected currency. If it has figures in dollars, only the
- * exchange rates are missing. The button that switches the currency then stays, so that the user can leave this
- * currency.
+ * Renders the card's content when there are no figures in the selected currency. If there are figures in dollars, only
+ * exchange rates are missing, so the button for switching the currency stays.
  */
 function renderNoData(currency: string, dollarStats: PeriodStats | null): Markup {
   return html`${renderNoDataMessage('Нет данных')}${dollarStats && html`<p class="an-nothing">${renderNextCurrencyButton(currency)}</p>`}`;

@@ -34,8 +34,8 @@ export function calculateTimeWeightedReturn({ views }: PnlBucket, currency: stri
 }
 
 /**
- * Returns the first and last day with figures that a bucket shares with the period, or null if the whole bucket lies in
- * the period.
+ * If the period covers only a part of the bucket, returns the first and last day with figures in this part. Returns
+ * null if the whole bucket lies in the period.
  */
 export function getPartialBucketRange(
   { b, views }: PnlBucket,

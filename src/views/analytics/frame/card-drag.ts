@@ -65,8 +65,8 @@ export function startCardDrag(
   let frame = 0;
 
   /**
-   * Moves the card to the pointer. The card is moved by the distance between its measured and its new position, because
-   * some browsers place fixed elements relative to the scroll container and not to the window.
+   * Moves the card to the pointer. The new position is calculated from the card's measured position, because some
+   * browsers place fixed elements relative to the scroll container instead of the window.
    */
   function moveCard(): void {
     const { left, top } = card.getBoundingClientRect();
