@@ -93,8 +93,8 @@ import type { WN3D } from './themes/winter/pictures';
 import type { wx } from './themes/wx';
 
 /**
- * Lists every module on `QZ` with its type. A module is one object of functions; `QZ` holds it under the name given
- * here.
+ * Lists what `QZ` contains, with the types. Most entries are modules, which are objects of functions; some are single
+ * functions.
  */
 export interface Modules {
   // foundation
@@ -158,8 +158,8 @@ export interface Modules {
   mkAlerts: typeof marketAlertForms;
   opsJournal: typeof journalFunctions;
   /**
-   * The tile of the operations screen that the user is pressing or dragging; cloud synchronization waits until it is
-   * released.
+   * Returns the tile of the operations screen that the user is pressing or dragging, or null if there is none. Cloud
+   * synchronization waits until the tile is released.
    */
   opsDrag: () => TileDrag | null;
   arrangeOperations: () => Sheet;

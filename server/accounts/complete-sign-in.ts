@@ -18,7 +18,10 @@ interface SignInDetails {
   trustedDeviceKey?: string | null;
 }
 
-/** Opens a session and returns what the device stores. An account that was deleted but not yet erased is restored. */
+/**
+ * Opens a session and returns what the device stores. Also restores an account that was deleted but not yet erased, and
+ * informs the account's owner by e-mail unless the account is new.
+ */
 export function completeSignIn(
   services: AccountServices,
   request: FastifyRequest,

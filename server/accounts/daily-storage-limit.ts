@@ -63,9 +63,9 @@ class DailyTotals {
 }
 
 /**
- * Refuses a write when the accounts behind the client's network address have already stored too much within a day. A
- * write is counted by the length of its body, so new routes are included automatically. Writes by administrators and
- * failed writes don't count.
+ * Refuses a write if the accounts behind the client's network address would exceed their daily storage limit. A write
+ * is counted by the length of its body, so new routes are included automatically. Writes by administrators and failed
+ * writes don't count.
  * A write counts only after its body has arrived. Otherwise a client could announce any length and use up the limit of
  * others behind the same address.
  */

@@ -37,8 +37,9 @@ export class PasswordChecker {
   }
 
   /**
-   * Returns the account if the password is right, and throws otherwise. Too many wrong passwords lock an e-mail address
-   * for a while, even one without an account, so nobody learns whether an account exists.
+   * Returns the account if the password is right, and throws otherwise. After too many wrong passwords, further
+   * attempts are refused for a while, even for an address without an account, so nobody learns whether an account
+   * exists.
    * A trusted device is counted separately, so that attackers can't lock out its owner.
    */
   checkSignIn(mail: string, authKey: string, { ip }: ClientInfo, knownDevice: string | null): Account {

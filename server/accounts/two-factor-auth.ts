@@ -122,8 +122,8 @@ export class TwoFactorAuth {
   }
 
   /**
-   * Checks the second factor, for example of a sign-in. Returns null if two-factor authentication is on but no code was
-   * sent, and throws if the code is wrong.
+   * Checks the code of the second factor, for example at a sign-in, and throws if the code is wrong. Returns a function
+   * that marks the code as used. Returns null if two-factor authentication is on but no code was sent.
    */
   checkSecondFactor(id: string, typedCode: string | null | undefined): MarkCodeUsed | null {
     if (!this.isOn(id)) return () => {};

@@ -1,6 +1,6 @@
 /**
- * The alert rules that the server checks, and the conditions under which they fire. Users get these alerts even while
- * the app isn't running.
+ * The alert rules that the server checks, and the conditions under which they fire. The native app can show these
+ * alerts even while it isn't open.
  */
 import { type Static, Type } from 'typebox';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
@@ -33,7 +33,7 @@ export function removeDeviceOnlyFields(rule: ServerAlertRule): ServerAlertRule {
 
 export interface PriceWindow {
   price: number;
-  /** Returns the lowest and highest price of the last `minutes` minutes, including the current one. */
+  /** Returns the lowest and highest price of the current minute and the `minutes` minutes before it. */
   range(minutes: number): { low: number; high: number };
 }
 

@@ -142,7 +142,7 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
 
   /**
    * Returns up to 1000 trades, the oldest first. They begin with the trade id `from`; if `from` is undefined, they are
-   * the latest trades. The list is empty if the exchange has no futures of the coin.
+   * the latest trades. The list is empty if there are no new trades, or if the exchange has no futures of the coin.
    */
   private async loadTrades(coin: string, from?: number): Promise<RawTradeOrLiquidation[]> {
     const start = from === undefined ? '' : `&fromId=${from}`;

@@ -48,8 +48,8 @@ function getBackoffOptions(url: URL, { status, retryAfterMs }: DataSourceRespons
 }
 
 /**
- * Whether the error means that no response was received. System errors and timeouts have a `code`; the error for a
- * response that broke off has none.
+ * Whether a request failed because there was no connection, or no complete response in time. Such errors have a `code`;
+ * the error for a response that broke off has none.
  */
 function isConnectionError(error: unknown): boolean {
   return typeof error === 'object' && error !== null && 'code' in error;

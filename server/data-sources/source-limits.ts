@@ -7,7 +7,7 @@ import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 
 export const BINANCE_FUTURES_HOST = 'fapi.binance.com';
 
-/** All hosts that the server may contact on behalf of clients. */
+/** The hosts of the data sources that the server requests for clients, by the name of the source. */
 const HOSTS_BY_SOURCE = { ...HOSTS, binanceFutures: BINANCE_FUTURES_HOST };
 
 type GetWeight = (query: URLSearchParams) => number;

@@ -1,7 +1,6 @@
 /**
- * Delays requests so that no data source gets more than it allows. Most data sources count the requests within a few
- * seconds, and an address that sends too many is blocked for minutes. Clients take turns, and a part of each limit is
- * reserved for the server's own requests.
+ * Delays requests so that no data source gets more than it allows. An address that sends too many requests is often
+ * blocked for minutes. Clients take turns, and a part of each limit is reserved for the server's own requests.
  */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { SECOND } from '../../src/foundation/time/durations';

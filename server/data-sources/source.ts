@@ -6,12 +6,12 @@ export interface DataSourceRequest {
   body?: string;
   /** How long a client's request may wait for the source's rate limit. By default 5 seconds. */
   waitMs?: number;
-  /** The maximum size of the response. By default 16 MB. */
+  /** The maximum size of the response. By default 16 MB; `fetchTrustedUrl` always allows 64 MB. */
   limitBytes?: number;
   signal?: AbortSignal;
   onConnected?: () => void;
   onResponseStart?: () => void;
-  /** Called with the size of each received chunk. */
+  /** Called with the size of each received chunk after decompression. */
   onChunk?: (bytes: number) => void;
 }
 

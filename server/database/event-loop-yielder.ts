@@ -14,7 +14,7 @@ const MAX_PAUSE_MS = 15;
 const IDLE_TURN_MS = 0.1;
 /**
  * How many long jobs of one client may wait for their next step at the same time. Further jobs fail with the status
- * 429, unless they may already have written something.
+ * 429, unless they may already have written data or sent a part of their response.
  */
 const MAX_WAITING_PER_CLIENT = 40;
 
@@ -61,8 +61,9 @@ function pauseForOthers(pausedAt: number, lastTurnAt = pausedAt): void {
 }
 
 /**
- * Creates the function that long work awaits between its steps. Call this when the work begins. Only one job per client
- * runs at a time, and a job whose clients have all disconnected fails with a `ClientsDisconnectedError`.
+ * Creates the function that long work awaits between its steps. Call this when the work begins. If several jobs of a
+ * client are waiting, the oldest continues first. A job that only reads data fails with a `ClientsDisconnectedError`
+ * once all its clients have disconnected.
  */
 export function createEventLoopYielder(): EventLoopYielder {
   measureWorkedMs();

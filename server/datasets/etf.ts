@@ -35,7 +35,7 @@ type EtfRow = readonly [day: string, total: number | null, ...funds: (number | n
 
 interface EtfData {
   funds: string[];
-  /** One row for each day, the oldest first. The app adds the days up by month or week itself. */
+  /** One row for each trading day, the oldest first. The app adds the days up by month or week itself. */
   rows: EtfRow[];
   launch?: string;
   cum?: DayValue[];

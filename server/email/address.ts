@@ -29,8 +29,8 @@ function normalizeDomain(typed: string): string {
 }
 
 /**
- * Returns the same text for all spellings of a mailbox, such as "name+tag@example.com" and "name@example.com", so that
- * they share one rate limit. E-mails are still sent to the complete address.
+ * Returns the address without a tag such as "+news" and with a normalised domain, so that different spellings of a
+ * mailbox share one rate limit. E-mails are still sent to the complete address.
  */
 export function getMailboxRateLimitKey(address: string): string {
   return address.replace(/(?<=.)\+[^@]*(?=@)/u, '').replace(/[^@]+$/u, normalizeDomain);

@@ -2,8 +2,8 @@ import type { RateLimiter } from '../requests/kit/rate-limiter';
 
 /**
  * The kinds of e-mails: a code that anybody can request (`code`), a code for a user who has given a password or session
- * (`ownCode`), the first security notice of a day about an event and the further ones (`firstNews`, `news`), and
- * e-mails to the admins (`toTeam`).
+ * (`ownCode`), the day's first security notice about a kind of event, such as sign-ins (`firstNews`), further notices
+ * of the same kind (`news`), and e-mails to the admins (`toTeam`).
  */
 export type EmailKind = 'code' | 'ownCode' | 'firstNews' | 'news' | 'toTeam';
 

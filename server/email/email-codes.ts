@@ -58,7 +58,7 @@ export class EmailVerificationCodes {
   private readonly noAccountEmails: { perMailbox: RateLimiter; perNetwork: RateLimiter };
   private readonly attemptsPerMailbox: RateLimiter;
   private readonly attemptsPerNetwork: RateLimiter;
-  /** The mailboxes, by purpose, to which an e-mail is being sent. */
+  /** The mailboxes to which an e-mail is being sent at the moment, each together with the purpose of its code. */
   private readonly sending = new Set<string>();
 
   constructor(
@@ -100,10 +100,10 @@ export class EmailVerificationCodes {
   }
 
   /**
-   * Sends an e-mail with a code. A new code only becomes valid after the e-mail was sent, because each failed e-mail
-   * would otherwise allow new attempts to guess a code.
-   * `noAccountEmail` is sent instead if the address has no account. A code is stored nevertheless, so that the client
-   * can't tell the difference.
+   * Sends an e-mail with a code. If an earlier code is still valid, the same code is sent again. Throws if a limit is
+   * reached or the e-mail can't be sent.
+   * Pass `noAccountEmail` if the address has no account: it is sent instead of the code. A code is stored nevertheless,
+   * so that the client can't tell the difference.
    */
   async send(subject: CodeSubject, { ip, language }: ClientInfo, noAccountEmail?: EmailContent): Promise<void> {
     const retryAfter = this.getRetryAfter(subject);

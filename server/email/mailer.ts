@@ -10,7 +10,10 @@ import { createSmtpTransport, createFolderTransport } from './transports';
 import { DailyEmailLimit, type DeliveryResult, type EmailKind } from './daily-limit';
 import type { EmailTransport, EmailMessage, EmailContent } from './message';
 
-/** How many e-mails an ordinary mailbox may send per day. */
+/**
+ * The default limit for all e-mails that the server sends per day. It is what mail providers usually allow an ordinary
+ * mailbox.
+ */
 const DEFAULT_MAX_PER_DAY = 500;
 /**
  * How many e-mails are sent at the same time, in total and per client. Each needs its own connection, and mail servers

@@ -17,7 +17,7 @@ const LISTED_COINS_MS = 30 * DAY;
 const SUMMARY_CACHE_MS = MINUTE / 2;
 /**
  * How long a summary of a long period is cached if the request sets a minimum size for liquidations. The stored totals
- * can't be filtered by size, so such a summary reads every single liquidation, which takes long.
+ * can't be filtered by size, so such a summary is calculated from single liquidations, which takes long.
  */
 const LONG_SUMMARY_CACHE_MS = 4 * SUMMARY_CACHE_MS;
 const MAX_CACHED_SUMMARIES = 30;

@@ -11,7 +11,10 @@ export const MAX_COUNTED = 10_000;
  */
 const MAX_SEARCHED_TO_COUNT = 100_000;
 const MAX_ITEMS_PER_PAGE = 200;
-/** If the liquidation after the given id is older than this, the client has to begin again with the newest ones. */
+/**
+ * How old the first liquidation after a client's last known id may be. If it is older, the client has to begin again
+ * with the newest liquidations.
+ */
 const MAX_CURSOR_AGE_MS = HOUR;
 
 export interface LiquidationPaging {

@@ -44,8 +44,8 @@ export class CandleCache {
   }
 
   /**
-   * Returns the average candles of a pair. `maxAgeMs` is how old a cached list may be. Requests that set it have lower
-   * priority.
+   * Returns the average candles of a pair. `maxAgeMs` is how old a cached list may be, at most 45 seconds. Set it for
+   * background requests: fewer of them run at the same time.
    */
   loadAverage(pair: string, wanted: CandleRange, maxAgeMs?: number): Promise<Candles> {
     const listExhausted = () => LIST.flatMap(([ex]) => (this.tickers.isQuotaUsedUp(ex) ? [ex] : []));

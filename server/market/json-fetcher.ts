@@ -37,7 +37,8 @@ const MAX_THROTTLE_WAIT_MS = 300;
 
 /**
  * Returns a function that fetches JSON for the exchange adapters, which the server shares with the app. If a data
- * source is unreachable or refuses a request, no more requests are sent to it for a while.
+ * source is unreachable or refuses a request, further requests to it fail at once for a while, at first usually only
+ * those of the same client.
  */
 export function createJsonFetcher(source: DataSourceFetcher): FetchJson {
   const refusingSources = new RefusingDataSourceTracker();

@@ -1,5 +1,5 @@
 /**
- * Caches stock prices for all open pages. Each page requests its own list from TradingView's screener four times a
+ * Caches stock prices for all open pages. Each page requests its own list from TradingView's screener every half
  * minute, but the lists have mostly the same tickers. So recent prices are reused, and the missing ones are requested
  * together.
  */
@@ -131,8 +131,9 @@ export class StockPriceCache {
   }
 
   /**
-   * Returns cached prices in the form of the screener's response. Returns undefined for any other request, and for a
-   * client with too many new tickers; the relay then sends the request itself.
+   * Returns the prices of the requested tickers in the form of the screener's response, from the cache where possible.
+   * Returns undefined for any other request, and for a client with too many new tickers; the relay then sends the
+   * request itself.
    */
   respond(url: string, body: string, client: string): Promise<DataSourceResponse> | undefined {
     const market = this.markets.get(url);

@@ -38,8 +38,9 @@ export function isJpeg(bytes: Buffer): boolean {
 }
 
 /**
- * Reads the size from the first frame, as a browser does. Only tables and application data may come before it, without
- * gaps. Otherwise a file could show this function a small frame and the browser a huge one.
+ * Returns the picture's width and height in pixels from the first frame, as a browser reads them; null if the file is
+ * invalid or too large. Only tables and application data may come before this frame, without gaps. Otherwise a file
+ * could show this function a small frame and the browser a huge one.
  */
 function readSize(bytes: Buffer): { w: number; h: number } | null {
   if (!isJpeg(bytes) || bytes.length > MAX_JPEG_BYTES) return null;

@@ -88,7 +88,10 @@ export class SupportTicketOutbox {
     });
   }
 
-  /** Stores the message in a request's body. A repeated message is accepted but stored only once. */
+  /**
+   * Stores the support message that a request contains, and starts sending it to the admins. A repeated message is
+   * accepted but stored only once.
+   */
   receive(request: FastifyRequest, defaultTopic: string): object {
     const { db, sql, auth } = this.services;
     const message = validateMessage(request.body);

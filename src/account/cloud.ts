@@ -3,13 +3,13 @@
  * `sync/` hold the logic; `cloud/` connects them to the app. The rules:
  *
  * - An upload is accepted only if it is based on the account's latest revision. Otherwise both sides are merged, based
- *   on the last copy that both had (`merge/merge.ts`).
+ * on the last copy that both had (`merge/merge.ts`).
  * - Changes by the user win over automatic ones (`merge/user-data.ts`). Of two automatic versions all devices choose
- *   the same, or they would replace each other's without end.
- * - Both sides are stored as recovery copies before one of them is replaced. A revision counts as common only once the
- *   diary's file contains it.
+ * the same, or they would replace each other's without end.
+ * - Both sides are stored as recovery copies before this device's diary is replaced, and before the user replaces the
+ * account's copy. Ordinary uploads store none. A revision counts as common only once the diary's file contains it.
  * - If a whole diary is replaced or deleted while nobody is signed in, `endAgreement` must be called. The next sign-in
- *   then asks the user instead of overwriting the account's copy.
+ * then asks the user instead of overwriting the account's copy.
  *
  * `sync/three-devices.test.ts` and `sync/kills.test.ts` simulate several devices, and crashes at every write.
  */
@@ -98,15 +98,15 @@ export const cloud = {
   /** Synchronises the diary. Automatic changes of the diary wait for this, a few seconds at most. */
   check: syncBeforeAutomaticEdits,
   /**
-   * Whether the app may change the diary automatically now. False while a synchronisation must come first, for example
-   * after the start, but for a few seconds at most.
+   * Whether the app may change the diary automatically now. If a synchronisation must come first, for example after the
+   * start, this call begins it and returns false, for a few seconds at most.
    */
   hasLooked: (): boolean => synchroniser.initialSync.isOpen(),
   upload,
   download: (rev?: number) => downloadAccountCopy(syncPorts, rev),
   /**
-   * Returns the last copy that both the account and this device had. Returns null if it isn't stored, or if it isn't of
-   * the revision `rev`.
+   * Returns the last copy that both the account and this device had. Returns null if it is missing, can't be decrypted
+   * or isn't of the revision `rev`.
    */
   base: (rev?: number): Promise<BackupData | null> => synchroniser.session.mergeBase.read(rev),
   recoveryList: () => listRecoveryCopies(syncPorts),

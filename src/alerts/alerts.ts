@@ -58,11 +58,11 @@ const ruleQueries = {
   rules,
   /** Returns the enabled rules, without the rule "Sharp moves of my assets". */
   activeRules,
-  /** The rule "Sharp moves of my assets", which watches every held asset; null when there is none. */
+  /** Returns the stored rule "Sharp moves of my assets", or null if there is none. */
   myMoves,
   /**
-   * Returns the rules that are generated from the rule "Sharp moves of my assets": one for each held asset and time
-   * window. Empty if that rule is missing or disabled.
+   * Returns the rules on single held assets that are generated from the rule "Sharp moves of my assets". Empty if that
+   * rule is missing or disabled.
    */
   expand,
   /**
@@ -93,8 +93,8 @@ const drawingAlerts = {
   addDrawAlert,
   removeDrawAlerts,
   /**
-   * Moves a drawing's alert to the chart on which the drawing is now, or deletes the alert if the drawing no longer
-   * exists.
+   * Moves alerts to the charts on which their drawings are now, and deletes alerts whose drawing no longer exists.
+   * Returns whether any alert was changed; the caller must then save the rules.
    */
   pruneDraw,
   /** Starts polling the prices that alerts on drawings need, and stops polling those that are no longer needed. */

@@ -54,7 +54,9 @@ export interface State {
 
   /** Current quotes from crypto exchanges, by market key. */
   quotes: Record<MarketKey, QuoteEntry | undefined>;
-  /** Current prices by asset id. */
+  /**
+   * Current prices in dollars by asset id. The key "__BTC" has the price of bitcoin, even if the diary has no bitcoin.
+   */
   prices: PriceTable;
   /** Today's figures; null before the first calculation and for an empty diary. */
   live: LiveView | null;
@@ -79,7 +81,10 @@ export interface State {
    * also reads the stored rate.
    */
   cbrq: OfficialDollarRate | null;
-  /** Instruments that are polled only while something shows them: market key or ticker → "ex", "mexc" or "tv". */
+  /**
+   * Instruments that are polled only while a part of the app needs their prices, such as an open chart: market key or
+   * ticker → "ex", "mexc" or "tv".
+   */
   watch: Record<string, string | undefined>;
 
   /** Whether the sources of prices answer; null as long as this isn't known. */

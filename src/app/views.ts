@@ -6,10 +6,7 @@ import type { PageId } from './pages/pages';
 export interface View {
   /** Draws the whole page into the empty `host` and adds its event handlers. */
   render(host: HTMLElement): void;
-  /**
-   * Updates the figures in place, for example when today's figures have been calculated. Isn't called while the page is
-   * hidden.
-   */
+  /** Updates the figures in place, for example when today's figures have been calculated. */
   update(live: LiveView): void;
   /**
    * Updates the page in place after a change of the diary. If the method is missing or returns false, the page is drawn

@@ -1,5 +1,5 @@
 /**
- * A page for developers that shows all user interface components, at /kit.html. Parameters choose the theme, the
+ * A page for developers that shows the shared user interface components, at /kit.html. Parameters choose the theme, the
  * language, the currency and the number of assets (?skin=winter&theme=light&lang=en&cur=RUB&assets=20). The page isn't
  * part of the built app.
  */

@@ -46,7 +46,7 @@ const SAMPLE_ASSETS: readonly SampleAsset[] = [
   ['DUST', 'Dust', CRYPTO, '', 12, 0.004, 0.5, 0.9],
 ];
 
-/** The sample asset that gets no quote, so that the page also shows an asset without a price. */
+/** The sample asset that gets no live price, so that the page can also show such an asset. */
 const ASSET_WITHOUT_QUOTE = 'XMR';
 
 function createAsset([id, name, cat, color]: SampleAsset): Asset {

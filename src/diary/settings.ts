@@ -2,7 +2,7 @@ import type { BankRate, Day, FiatConfig, ExchangerQuotesByDay, OfficialRate } fr
 
 /** The current exchange rates and their errors. Every device requests its own. */
 export interface CurrentRateSettings {
-  /** The official ruble rate, or a market rate if the official one couldn't be requested. */
+  /** The ruble rate of the central bank or the market. */
   fxCbr: OfficialRate | null;
   /** The ruble rate of exchangers. */
   fxBest: BankRate | null;
@@ -48,7 +48,10 @@ export interface Settings extends CurrentRateSettings {
    * default rate.
    */
   fxManual: number;
-  /** The number of reviews that an exchanger must have for its exchange rate to be used. */
+  /**
+   * The number of positive reviews that an exchanger must have if the native host requests the exchange rates. The
+   * app's server doesn't use this setting.
+   */
   fxBestMin: number;
   /** The rate settings of each currency, by code. */
   fiats: Record<string, FiatConfig>;
@@ -120,7 +123,7 @@ export interface Settings extends CurrentRateSettings {
   chartAvg?: boolean;
   /** Whether charts show the diary's trades. Absent means yes. */
   chartTrades?: boolean;
-  /** Whether charts show the demo account's trades. Absent means yes. */
+  /** Whether charts show the lines of the demo account's position and orders. Absent means yes. */
   chartPaper?: boolean;
   /** The user's drawings on price charts, by instrument. */
   chartDraw?: unknown;
@@ -163,7 +166,10 @@ export interface Settings extends CurrentRateSettings {
   cardRange?: unknown;
   /** The currencies that the user chose for single analytics cards, by card. Other cards use the display currency. */
   anCardCur?: unknown;
-  /** The timeframes that the user chose for single analytics cards, by card. Other cards show days. */
+  /**
+   * The timeframes that the user chose for single analytics cards, by card. The default is one day. The income card and
+   * the inflow card use `pnlTf` and `inflowTf` instead.
+   */
   anCardTf?: unknown;
   /** The currency of the exchange rate card. */
   anFxCur?: string;
@@ -180,8 +186,8 @@ export interface Settings extends CurrentRateSettings {
   /** The assets that are hidden on the card with price changes since the purchase. */
   perfHidden?: string[];
   /**
-   * The assets whose lines the categories card shows. Null or absent means all currently held ones. The shown
-   * categories are in `catsShown`, which belongs to the portfolio.
+   * The assets whose lines the categories card shows. Null or absent means all currently held ones except stablecoins.
+   * The shown categories are in `catsShown`, which belongs to the portfolio.
    */
   assetsShown?: string[] | null;
   /**
@@ -250,7 +256,7 @@ export interface Settings extends CurrentRateSettings {
   setup: 'new' | 'done';
   /** Whether the portfolio uses categories. Absent means yes. */
   useCats?: boolean;
-  /** The category whose value the overview shows. Null means the cash fund. */
+  /** The category whose value the overview shows. Null or absent means the cash fund. */
   kpiCat?: string | null;
   /** The categories whose lines the categories card shows. Null or absent means all current ones. */
   catsShown?: string[] | null;

@@ -21,7 +21,9 @@ export interface Asset {
    * exchange.
    */
   sym: string | null;
-  /** The name of the asset's own category. New units go there if their operation names no category. */
+  /**
+   * The name of the asset's own category. Purchases, deposits and income go there if the operation names no category.
+   */
   cat: string;
   color: string;
   /**
@@ -33,8 +35,8 @@ export interface Asset {
   /** Whether the asset is left out of the lists from which the user chooses an asset. Its history stays. */
   archived: boolean;
   /**
-   * The source of quotes: "tv" for TradingView, "aggregate" for the average of exchanges, or an exchange's id. Absent
-   * for the default exchange.
+   * The source of quotes: "tv" for TradingView, "aggregate" for the average of exchanges, or an exchange's id. If this
+   * is missing, an asset with a `sym` gets its price from MEXC.
    */
   source?: string;
   /** Only for an asset priced by TradingView: its symbol as "EXCHANGE:SYMBOL". */
@@ -52,7 +54,7 @@ export interface Asset {
   logoTried?: EpochMilliseconds;
   /** The asset's dollar price and its time, as the linked account last reported them. */
   apiPx?: { p: number; ts: EpochMilliseconds };
-  /** The linked account that created the asset, and the asset's code there. */
+  /** The exchange of the linked account in which the asset was found (`ex`), and the asset's code there. */
   api?: { ex: string; code: string };
 }
 
@@ -68,7 +70,7 @@ export interface Category {
   manual?: boolean;
   /**
    * What makes up the difference when a change of the category's assets changes its value: the cash fund, the
-   * category's own result, or money from outside.
+   * category's own result, or money from outside. `getCompositionDifferenceSource` returns the default.
    */
   diffSource?: 'fund' | 'income' | 'ext';
 }
@@ -139,7 +141,7 @@ export interface Operation {
   d: Day;
   /** The time of the operation. It also orders the operations of one day. */
   t: EpochMilliseconds;
-  /** The time of day that the user entered, "HH:MM". */
+  /** The operation's time of day, "HH:MM". If this is missing, the time of day of `t` is shown. */
   time?: string;
   type: OperationType;
   note?: string;
@@ -228,8 +230,8 @@ export interface Operation {
   /** Set on the generated transfer of everything that is left in a deleted category. */
   rest?: true;
   /**
-   * For a reallocation the dollars moved, for a valuation the category's new value in dollars, and for a correction the
-   * new quantity.
+   * For a reallocation without `asset`: the dollars moved. For a valuation: the category's new value in dollars. For a
+   * correction: the new quantity in the category `cat`, or in the whole portfolio if `cat` is missing.
    */
   value?: number;
   /**
@@ -280,13 +282,14 @@ export interface Ohlc {
 }
 
 /**
- * The dollar price of one unit of each asset on a day (`p`). Imported reports also contain the units held (`q`). A
- * price that isn't the market's close has its time (`at`).
+ * The dollar price of one unit of each asset on a day (`p`). Imported reports also contain the units held (`q`). `at`
+ * is the time of a price that isn't the market's close; it is missing if this time is unknown.
  */
 export type StoredPrices = Record<string, Readonly<{ p: number | null; q?: number; at?: EpochMilliseconds }>>;
 
 /**
- * A closed day as it is stored: its closing prices and exchange rates. Only imported reports contain totals.
+ * A closed day as it is stored: its closing prices and exchange rates. Totals exist only on days of imported reports,
+ * and on days that a combined portfolio adds up from its members.
  * A record is never changed in place, because the storage finds changed days by comparing them with the records that it
  * saved last. `updateDayRecords` replaces records.
  */
@@ -322,15 +325,15 @@ export interface DayRecord {
   readonly awaits?: readonly string[];
   /** The version of the rules by which the app closed the day or last rechecked it. */
   readonly rules?: number;
-  /** Only in an imported report: the portfolio's value in dollars. */
+  /** The portfolio's value in dollars. Missing if the app closed the day. */
   readonly usd?: number;
-  /** Only in an imported report: the day's income in dollars. */
+  /** The day's income in dollars. Missing if the app closed the day. */
   readonly pnl?: number | null;
-  /** Only in an imported report: the portfolio's value in rubles. */
+  /** The portfolio's value in rubles. Missing if the app closed the day. */
   readonly rub?: number | null;
-  /** Only in an imported report: the portfolio's value in bitcoin. */
+  /** The portfolio's value in bitcoin. Missing if the app closed the day. */
   readonly btc?: number | null;
-  /** Only in an imported report: the value of each category in dollars. */
+  /** The value of each category in dollars. Missing if the app closed the day. */
   readonly cats?: Readonly<Amounts>;
   /**
    * Set on the days of a combined portfolio that come from its members. They are created again whenever it opens, and
@@ -345,7 +348,7 @@ export interface ExchangerQuote {
   rate: number;
   /** Units of the currency that exchangers charge for one dollar. */
   buy?: number;
-  /** The market's exchange rate when the quote was received. */
+  /** The market's exchange rate when the quote was received, or at the end of the day if `over` is set. */
   market?: number;
   /** When the quote was received. Only set if the market's rate at that time is unknown. */
   at?: EpochMilliseconds;
@@ -360,13 +363,13 @@ export type ExchangerQuotesByDay = Record<Day, Record<string, ExchangerQuote>>;
 export interface LiveRecord {
   d: Day;
   /**
-   * The candle of the portfolio's value today. While the first price of a held asset is still being loaded, the candle
-   * isn't updated and may be missing.
+   * The candle of the portfolio's value on the day `d`, in dollars. While the first price of a held asset is still
+   * being loaded, the candle isn't updated and may be missing.
    */
   ohlc?: Ohlc;
   /**
-   * The latest dollar prices of the day, by asset id. Keys such as "__EUR" contain the exchange rates at which prices
-   * in that currency were converted.
+   * The latest dollar prices of the day, by asset id. "__BTC" is the price of bitcoin. Other keys of this form, such as
+   * "__EUR", contain the units of a currency for one dollar, at which prices in that currency were converted.
    */
   prices: Amounts;
   /**
@@ -450,8 +453,8 @@ export interface Stake {
   /** The exchange on which the units are staked. */
   ex?: string | null;
   /**
-   * The exchange's product whose yearly rate the stake follows. It was chosen at `at`, and its rate was last requested
-   * at `checked`.
+   * The exchange's product whose yearly rate the stake follows. It was chosen at the time `at`. `checked` exists only
+   * in old documents.
    */
   src?: {
     ex: string;
@@ -530,9 +533,9 @@ export interface BankOffer {
   /** The exchanger's number of reviews. */
   reviews?: number;
 }
-/** The best offers of exchangers that work with a bank's cards. */
+/** The best offers of exchangers that swap dollars for money at a bank or in a payment system. */
 export interface BankRate {
-  /** When the exchangers made the offers. */
+  /** When the server or the native host collected the offers. */
   ts?: EpochMilliseconds | null;
   /** When the app received the offers. */
   at?: EpochMilliseconds;
@@ -581,7 +584,7 @@ export type SyncedHoldings = [at: EpochMilliseconds, held: Record<string, unknow
  * but in the key vault of each device.
  */
 export interface AccountConnection {
-  /** The id of the exchange or wallet service. */
+  /** The id of the exchange, or "wallet" for a wallet address. */
   ex: string;
   /** Identifies the access key in the vault. For a wallet, this is the shortened address. */
   hint?: string;
@@ -620,17 +623,17 @@ export interface AccountConnection {
   cur?: Amounts;
   /** Only for Binance: the trading pairs that Binance doesn't know. */
   bad?: string[];
-  /** Only for Binance: the units of each coin at the last sync. */
+  /** Only for Binance: the units of each coin at the last sync that could also read the deposits and withdrawals. */
   bal?: Amounts;
   /** Only for Binance: deposits and withdrawals since this time still have to be read. */
   unread?: EpochMilliseconds;
   /** Only for Bitcoin and Litecoin wallets: the address's number of transactions at the last sync. */
   wtx?: number;
-  /** Only for wallets: the last balances in each network. */
+  /** Only for wallets in EVM networks and TON: the last known balances by network. They are used if a request fails. */
   wb?: Record<string, unknown>;
 }
 
-/** The document of one portfolio. It is stored as one JSON object. */
+/** The document of one portfolio, which is stored as JSON. */
 export interface Diary {
   /** The version of the document's format. */
   schema: number;
@@ -855,7 +858,7 @@ export interface DayView {
   a?: Record<string, ValuedHolding>;
   /** The total value of the holdings in `a`, in dollars. */
   assetSum?: number;
-  /** Dollars brought in, less those taken out. */
+  /** Dollars brought in since the previous day that has figures, less those taken out. 0 if `gap` is set. */
   flow: number;
   /**
    * What must be added to `flow` after its conversion to another currency, by currency. Operations in tenge, for

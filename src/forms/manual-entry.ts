@@ -15,8 +15,8 @@ export function isFilledFromLinkedAccount(): boolean {
 }
 
 /**
- * Whether the portfolio is filled automatically, from an account, a wallet or other portfolios, so that nothing can be
- * entered by hand.
+ * Whether the open portfolio is filled automatically, from an account, a wallet or other portfolios. The form for
+ * operations is locked then.
  */
 export function isManualEntryLocked(): boolean {
   return isFilledFromLinkedAccount() || sumpf.isSum();
@@ -27,8 +27,8 @@ export function getManualEntryLockedMessage(): string {
 }
 
 /**
- * If nothing can be entered by hand, shows the reason and returns true. A change of categories (`cats`) is only refused
- * in a combined portfolio, and not in one that is filled from an account.
+ * If the open portfolio is filled automatically, tells the user why it can't be changed by hand, and returns true. A
+ * change of categories (`cats`) is only refused in a combined portfolio, and not in one that is filled from an account.
  */
 export function refuseManualEntryIfLocked(changedPart?: 'cats'): boolean {
   if (!isManualEntryLocked() || (changedPart === 'cats' && isFilledFromLinkedAccount())) return false;

@@ -55,9 +55,9 @@ function getClosingPriceInCurrentUnits(asset: Asset, day: Day): number | null {
 }
 
 /**
- * Whether the diary still counts the share in the units from before the split. To find out, the last price that was
- * paid is compared with the market price. If no price was paid, for example for a gift, the result is true, so the app
- * offers the correction and the user decides.
+ * Whether the diary still counts the share in the units from before the split. To find out, the price in the share's
+ * last operation is compared with the market price of that day. If no operation has a price, for example after a gift,
+ * the result is true, so the app offers the correction and the user decides.
  */
 function isHeldInOldUnits(asset: Asset, splits: readonly ShareSplit[], before: Day, portfolioId: string): boolean {
   const bought = findLatestPriceInOperations(asset.id, before, portfolioId);

@@ -72,13 +72,16 @@ export interface DiaryForms {
   marketListingHtml(asset: Partial<Asset> & { src?: string }, info: AverageQuote | UnsupportedPair | null): Markup;
   /** Renders how many units of the asset are held on each exchange. The markup is empty if all are in one place. */
   exSpread(asset: Asset): Markup;
-  /** Opens an asset's sheet, or its tab if the charts workspace is open. */
+  /** Opens an asset's sheet, or a tab of the charts workspace if the workspace can show the asset. */
   assetDetail(id: string, context?: AssetContext | null): void;
   /**
    * Whether a split of the share seems to be missing in the diary, so that the diary counts a wrong number of units.
    */
   missesSplit(asset: Asset): boolean;
-  /** Renders the content of an asset's sheet into any element. */
+  /**
+   * Renders the content of an asset's sheet into `host` and keeps its prices current. The caller must call `destroy` on
+   * the result when the content is no longer shown.
+   */
   assetBody(host: HTMLElement, id: string, context?: AssetContext | null, options?: AssetBodyOptions): AssetBody;
   /**
    * Renders the buttons for the main actions on an asset, and also those for the other actions if `extraOpen` is set.

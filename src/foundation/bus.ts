@@ -16,7 +16,7 @@ export function off<Name extends EventName>(event: Name, handler: EventHandler<N
   if (at >= 0) list?.splice(at, 1);
 }
 
-/** Returns a function that removes the handler. */
+/** Calls `handler` whenever the event is emitted. Returns a function that removes the handler. */
 export function on<Name extends EventName>(event: Name, handler: EventHandler<Name>): () => void {
   const list = handlers.get(event) ?? [];
   list.push(handler);

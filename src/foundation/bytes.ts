@@ -1,6 +1,6 @@
 /**
- * Bytes are converted in chunks, because a call with all bytes of a large picture as arguments would overflow the
- * stack.
+ * How many bytes are converted to text at once. A call with all bytes of a large picture as arguments would overflow
+ * the stack.
  */
 const CHUNK_SIZE = 0x8000;
 

@@ -79,7 +79,10 @@ export function appendReason(message: string, reason: string | null | undefined)
   return reason ? T('{a}: {b}', { a: message, b: reason }) : message;
 }
 
-/** Like `T`, for placeholder values that are markup, such as a bold amount or a link. */
+/**
+ * Like `T`, for placeholder values that are markup, such as a bold amount or a link. Russian nouns aren't adapted to a
+ * number here.
+ */
 export function translateWithMarkup(phrase: string, values: Readonly<Record<string, MarkupPart>>): Markup {
   const pieces = translate(phrase).split(PLACEHOLDER);
   const filled = pieces.map((piece, i) => {

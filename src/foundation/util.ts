@@ -64,7 +64,7 @@ export const util = {
   tzOffset,
   /**
    * Returns a `Date` whose fields (`getHours`, `getDate` and so on) show the time in the chosen time zone. Its
-   * `getTime` is shifted and must not be used.
+   * `getTime` may be shifted and must not be used.
    */
   zd,
   /** The day of a moment in the chosen time zone. */

@@ -66,8 +66,8 @@ export const ex = {
   blocked,
 
   /**
-   * Pairs that need the latest price, such as those of open charts. The price loop sets this table. The average price
-   * of these pairs is requested pair by pair, because the exchanges' complete price lists are some seconds old.
+   * Pairs that need the latest price, such as those of open charts. If the device calculates the average price itself,
+   * it requests these pairs one by one, because the exchanges' complete price lists are some seconds old.
    */
   hot: {} as Readonly<Record<string, 1 | undefined>>,
   prefetch,

@@ -43,7 +43,10 @@ export const series = {
   fineRows,
   liveCandle,
   convert,
-  /** Returns a market's closing price of a day from the stored hourly prices; null if it isn't known yet. */
+  /**
+   * Returns a market's closing price of a day from the stored hourly prices. Null if no hour of the day is stored, or
+   * if the last stored one hasn't ended yet.
+   */
   dayClose: (key: MarketKey, day: Day): number | null => hourlyPrices.getDayClose(key, day),
   /** Returns the time of a day's closing price. It is before midnight if the day's last hours aren't stored. */
   dayToldTo: (key: MarketKey, day: Day): number => hourlyPrices.getDayCloseTime(key, day),

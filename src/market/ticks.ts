@@ -19,8 +19,8 @@ export interface TradeSubscription {
 }
 
 /**
- * A stream stays open this long after its last chart was closed. A chart of the same pair in another timeframe can then
- * use its trades.
+ * How long a stream of trades stays open after its last subscriber has left, in milliseconds. A chart of the same pair
+ * in another timeframe can then use its trades.
  */
 const LINGER = 120_000;
 const streams = new Map<string, CoinTradeStream>();

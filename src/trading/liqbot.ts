@@ -28,7 +28,10 @@ function open(widget: AssetChart | null | undefined): LiquidationBotPanel | null
 /** Returns the open panels of the liquidation bot. Each belongs to one chart. */
 const panels = (): LiquidationBotPanel[] => [...openPanels.values()];
 
-/** Closes the liquidation bot's panel on the given chart, or the panels on all charts if none is given. */
+/**
+ * Closes the liquidation bot's panel on the given chart, or the panels on all charts if none is given. A bot that is
+ * trading stops.
+ */
 function close(widget?: AssetChart | null): void {
   for (const panel of panels()) if (!widget || panel.widget === widget) panel.destroy();
 }

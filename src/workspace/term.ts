@@ -1,12 +1,13 @@
 /**
- * The module `QZ.term`: the charts workspace. On a computer every instrument opens in a tab with one to four charts.
+ * The module `QZ.term`: the charts workspace. On computers and in wide windows, instruments open in tabs with one to
+ * four charts.
  * The folders:
  *
  * - `tabs`: the open tabs, their stored state, and the rules for opening and closing them
  * - `view`: the row of tabs and the visible tab
  * - `side`: the panel beside the charts
  * - `search`: the instrument search
- * - `favourites`: the instruments that the user watches without holding them
+ * - `favourites`: the instruments that the user watches, whether or not the portfolio holds them
  * - `columns`: list columns that the user can resize, hide and show
  */
 import type { AssetChart } from '../charts/widgets/asset/asset-chart';

@@ -1,6 +1,6 @@
 /**
- * The module `QZ.watchlist`: favourites, which are instruments that the user watches without holding them. The
- * implementation is in `favourites/`.
+ * The module `QZ.watchlist`: favourites, which are instruments that the user watches, whether or not the portfolio
+ * holds them. The implementation is in `favourites/`.
  */
 import { QZ } from '../foundation/qz';
 import * as changes from './favourites/changes';

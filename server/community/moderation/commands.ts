@@ -1,6 +1,6 @@
 /**
- * Moderation commands of `npm run admin`. A post or reply is given by its number, a user by name; names never begin
- * with a digit.
+ * Moderation commands of `npm run admin`. An argument that consists only of digits is the number of a post or reply.
+ * Any other names a user, by public name, e-mail address or account id.
  */
 import { DAY } from '../../../src/foundation/time/durations';
 import { type AdminCommand, type AdminCommands, AdminCommandError } from '../../admin/command';

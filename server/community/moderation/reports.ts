@@ -39,7 +39,7 @@ export class ReportStore {
     });
   }
 
-  /** Returns the reasons of all reports that no admin has decided on. */
+  /** Returns the reasons of the reports on this content that no admin has decided on yet, the oldest report first. */
   listReasons(target: ReportTarget): string[] {
     return this.store
       .sql<{ reason: string }>(`SELECT reason FROM reports WHERE ${IS_TARGET} AND NOT settled ORDER BY rowid`)

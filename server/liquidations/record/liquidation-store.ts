@@ -129,7 +129,9 @@ export class LiquidationStore {
     return this.readNumber('SELECT at FROM liquidations WHERE id > ? ORDER BY id LIMIT 1', id);
   }
 
-  /** Returns the first hour of which totals or single liquidations are stored. */
+  /**
+   * Returns the start of the first hour of which totals or single liquidations are stored; undefined if there are none.
+   */
   findFirstHour(): number | undefined {
     const hours = [
       this.readNumber(`SELECT min(t) FROM liquidation_totals WHERE span = ${HOUR}`),
@@ -139,7 +141,7 @@ export class LiquidationStore {
     return first === Infinity ? undefined : first;
   }
 
-  /** Returns the first hour whose single liquidations are still stored. */
+  /** Returns the start of the first hour whose single liquidations are still stored; undefined if there are none. */
   findFirstDetailedHour(): number | undefined {
     return this.readNumber('SELECT min(t) FROM liquidation_hours');
   }

@@ -75,9 +75,9 @@ export class ClientConnection {
   }
 
   /**
-   * Returns the memory that the connection uses, in bytes: for received data, for the part of a small body that is
-   * still to come, and for a response that hasn't been sent completely. `waitingForResponse` is the number of
-   * connections that share the same response body.
+   * Measures and returns the memory that the connection uses, in bytes: for received data, for a body that is still to
+   * come (up to 256 KB), and for a response that hasn't been sent completely. Also updates `heldBytes` and
+   * `expectedBytes`. `waitingForResponse` is the number of connections that share the same response body.
    */
   measureMemory(waitingForResponse = 1): number {
     const receivedBytes = this.socket.bytesRead - this.previousBytes;

@@ -124,8 +124,8 @@ export class ClientMemoryLimiter {
   }
 
   /**
-   * Whether a client that was disconnected for using too much memory opens too many new connections. Most of them are
-   * closed at once, because they would delay the new connections of other clients.
+   * Whether a new connection must be closed at once, because its client was disconnected for using too much memory and
+   * now opens too many connections. Call this once for each new connection, because it counts them.
    */
   private hasTooManyNewConnections(address: string): boolean {
     const network = getClientNetwork(address);
@@ -186,8 +186,9 @@ export class ClientMemoryLimiter {
   }
 
   /**
-   * If the memory limit is exceeded, disconnects clients that use more than their fair share. Of a client's connections
-   * the oldest are closed first, so that another user behind the same address can still open a new one.
+   * If the memory limit is exceeded, disconnects clients that use more than their fair share. The connection whose
+   * latest request began longest ago is closed first, so that another user behind the same address can still open a new
+   * one.
    */
   private enforceLimit(): void {
     this.newBytes = 0;

@@ -43,8 +43,8 @@ export class FairQueue {
 
   /**
    * Waits until it is this task's turn, and returns the client whose turn it is. Throws if the client has too many
-   * tasks in the queue, unless this task may already have written something. Also throws if all clients of the task
-   * have disconnected.
+   * older tasks in the queue, unless this task has already begun to write data or to send its response. Also throws if
+   * all clients of the task have disconnected.
    */
   async enqueue(task: ServerTask): Promise<Waiter> {
     if (!task.hasWaiters) throw new ClientsDisconnectedError();

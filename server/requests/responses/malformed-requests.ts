@@ -5,8 +5,8 @@ import { CLOSE_CONNECTION, createErrorBody } from '../kit/http-error';
 const STATUS_BY_ERROR: Readonly<Record<string, number>> = { HPE_HEADER_OVERFLOW: 431, ERR_HTTP_REQUEST_TIMEOUT: 408 };
 
 /**
- * Responds to a connection whose data couldn't be parsed as an HTTP request, for example because its headers are too
- * long. There is no request object then, only a socket.
+ * Responds to a connection that sent no complete and valid HTTP request, for example because its headers are too long,
+ * and closes the connection. There is no request object then, only a socket.
  */
 export function refuseMalformedRequest({ code }: { code: string }, socket: Socket): void {
   if (socket.writable) {

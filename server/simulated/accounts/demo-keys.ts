@@ -5,8 +5,8 @@ export const KEY_PERMISSIONS = ['read', 'trade', 'withdraw'] as const;
 export type KeyPermission = (typeof KEY_PERMISSIONS)[number];
 
 /**
- * What the app sends to a simulated exchange instead of a signature: the permission of the demo key, or what is wrong
- * with the typed key. So the typed key and secret never leave the device.
+ * What a request to a simulated exchange contains instead of a signature: the permission of the demo key, or what is
+ * wrong with the typed key. So the typed key and secret never leave the device.
  */
 export const DEMO_KEY_STATUSES = [...KEY_PERMISSIONS, 'stranger', 'wrong secret', 'wrong passphrase'] as const;
 export type DemoKeyStatus = (typeof DEMO_KEY_STATUSES)[number];

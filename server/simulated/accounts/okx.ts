@@ -1,6 +1,6 @@
 /**
- * Simulates OKX's private API. As in the original, all values are texts, lists begin with the newest row, and refused
- * orders have status 200.
+ * Simulates OKX's private API. As in the original, numbers are sent as texts, lists begin with the newest row, and the
+ * response to a refused order has the HTTP status 200.
  */
 import { DAY } from '../../../src/foundation/time/durations';
 import { findPairOnExchange } from '../coins';

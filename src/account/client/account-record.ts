@@ -46,7 +46,8 @@ interface SignedOutAccount {
   mail?: string | undefined;
   /**
    * The alerts, favourites and demo account that were on this device when the account was signed out. They are removed
-   * if another user signs in while this device has no diary.
+   * if another user signs in while this device has no diary. Missing if the account didn't have all of them, because
+   * this device then has the only copy.
    */
   left?: Record<string, unknown> | undefined;
   /**

@@ -77,7 +77,10 @@ export const communityRequests = {
 
   mediaUrl: (path: OptionalText): string | null => buildServerFileUrl(path, /^\/v1\/media\/[\w-]+$/),
   avatarUrl: (path: OptionalText): string | null => buildServerFileUrl(path, /^\/v1\/avatars\/[\w-]+\/\d+$/),
-  /** The public web page of a post, which opens without the app. */
+  /**
+   * Returns the address of a post's public web page, which opens without the app. Returns null if no server address is
+   * set.
+   */
   shareUrl: (kind: FeedKind, id: string): string | null =>
     base() && `${base()}/${API}/share/${kind}/${encodeURIComponent(id)}`,
   /** Returns the address of a news image on the publisher's server, or null if it isn't a valid https address. */

@@ -14,8 +14,8 @@ let pendingProbe: Promise<string | null> | null = null;
 let isWatching = false;
 
 /**
- * Returns the address if the server responds there, even with an error. Fails without a response, or if only a gateway
- * responds.
+ * Returns the address if the server responds there, even with an error. Fails without a response, or if the status is
+ * 502, 503 or 504, because gateways use these for an unreachable server.
  */
 async function probeAddress(address: string): Promise<string> {
   try {

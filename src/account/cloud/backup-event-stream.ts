@@ -47,8 +47,8 @@ async function readEvents(body: ReadableStream<Uint8Array>, onData: () => void, 
 }
 
 /**
- * Listens for new revisions while the session lasts, and reconnects after errors. Returns a function that stops
- * listening.
+ * Listens for new revisions while the session lasts, and reconnects whenever the connection ends. Returns a function
+ * that stops listening.
  */
 export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void {
   const { token } = account();

@@ -7,8 +7,8 @@ import { deepCopy } from '../../foundation/helpers';
 import type { BackupObject, BackupData } from '../merge/backup-data';
 
 /**
- * Returns all portfolios in the form in which they are written to their files. The records of the open portfolio aren't
- * copied, so they change with the diary. The other portfolios are read from their files at each call.
+ * Returns all readable portfolios in the form in which they are written to their files. The records of the open
+ * portfolio aren't copied, so they change with the diary. The other portfolios are read from their files at each call.
  */
 export function getBackupDataWithoutCopying(): BackupData {
   const portfolios = pf.others();

@@ -1,6 +1,6 @@
 /**
- * Keeps a signed-in device synchronised: every tab checks regularly while its page is visible, and the leader tab
- * listens to the server's event stream.
+ * Keeps a signed-in device synchronised. The leader tab checks regularly while its page is visible, and listens to the
+ * server's event stream.
  */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -23,7 +23,7 @@ function stopStream(): void {
   eventStream = null;
 }
 
-/** Stops the regular checks and the event stream. */
+/** Stops the regular checks, the scheduled sync pass and the event stream. */
 export function stop(): void {
   synchroniser.session.unschedulePass();
   clearInterval(pollTimer);
@@ -32,8 +32,8 @@ export function stop(): void {
 }
 
 /**
- * Called regularly in every tab, because any tab may have become the leader. Synchronises the diary, unless the page is
- * hidden or the synchronisation pauses after a failure.
+ * Called regularly in every tab, because any tab may have become the leader. The leader synchronises the diary, unless
+ * its page is hidden or the synchronisation pauses after a failure.
  */
 function pollOnce(): void {
   if (document.hidden || synchroniser.isBackingOff()) start();

@@ -1,6 +1,6 @@
 /**
  * When the app became inactive, by two clocks: the device's clock, which the user can change, and the browser's running
- * time, which may stop while the device sleeps.
+ * time, which may stop while the device sleeps. Null while the app is active.
  */
 let awaySince: { clock: number; run: number } | null = null;
 
@@ -10,8 +10,8 @@ export function startAppHiddenStopwatch(): void {
 }
 
 /**
- * Returns for how many milliseconds the app was inactive, or null if it wasn't. If the device's clock was set back, the
- * time counts as infinite.
+ * Returns for how many milliseconds the app was inactive, or null if it wasn't. Returns Infinity if the device's clock
+ * shows an earlier time than when the app became inactive.
  */
 export function stopAppHiddenStopwatch(): number | null {
   if (!awaySince) return null;

@@ -17,7 +17,7 @@ interface PinRecord {
   after?: number;
   /** The number of wrong PINs since the last unlock. */
   fails?: number;
-  /** The time until which the lock screen accepts no PIN, by the device's clock. */
+  /** The time until which the lock screen accepts no PIN, by the device's clock. Read only if `left` is missing. */
   until?: number;
   /** The remaining wait after wrong PINs in milliseconds, as of the last save. */
   left?: number;
@@ -31,8 +31,8 @@ const TRIES_WITHOUT_WAIT = 4;
 const FIRST_WAIT = 30_000;
 const MAX_DOUBLINGS = 6;
 /**
- * During a wait after wrong PINs, the remaining time is saved this often. If the app is closed meanwhile, the wait
- * becomes longer by at most this time.
+ * How often the remaining time of a wait after wrong PINs is saved. After a restart of the app, the wait continues from
+ * the saved time.
  */
 const SAVE_INTERVAL_MS = 3000;
 
@@ -42,7 +42,10 @@ export const AFTER: readonly number[] = [0, DEFAULT_LOCK_DELAY, 300, 900];
 /** Wrong PINs that couldn't be stored. They still count until the app is closed. */
 let unsavedTries: Pick<PinRecord, 'fails' | 'until' | 'left'> | null = null;
 
-/** Reads the record from the storage each time, because another tab may have changed it. */
+/**
+ * Returns the stored record, or null if no PIN is set. Reads it from the storage each time, because another tab may
+ * have changed it.
+ */
 function readPinRecord(): PinRecord | null {
   const stored = store.loadAux<PinRecord>(RECORD_NAME);
   return stored?.v === 1 && typeof stored.hash === 'string' && stored.hash ? { ...stored, ...unsavedTries } : null;

@@ -55,9 +55,9 @@ const defaultRule = addDeletionHandlingToMergeRule(createDeepMergeRule(2));
 const mergeFields = createDeepMergeRule(1);
 
 /**
- * Chooses between two versions of an operation that was read from a linked account. Of two corrections ("adjust") the
- * later one wins, because the correction of a day grows with each reading and includes the earlier one. For other
- * operations the longer version wins, because it has more details.
+ * Chooses between two versions of an operation or asset that was read from a linked account. Of two corrections
+ * ("adjust") the later one wins, because the correction of a day grows with each reading and includes the earlier one.
+ * Otherwise the longer version wins, because it has more details.
  */
 function pickLaterReading(one: unknown, other: unknown): unknown {
   const [a, b] = [recordOrEmpty(one), recordOrEmpty(other)];
@@ -66,8 +66,8 @@ function pickLaterReading(one: unknown, other: unknown): unknown {
 }
 
 /**
- * Merges two versions of an operation or asset. If both were read from the linked account, neither is an edit by the
- * user, so the later or more detailed one wins. Otherwise this device's version wins.
+ * Merges two versions of an operation or asset that both sides have added or changed. If both were read from a linked
+ * account, the later or more detailed one wins. Otherwise this device's version wins.
  */
 const mergeReadings: MergeRule = (_, local, remote) =>
   recordOrEmpty(local)['api'] && recordOrEmpty(remote)['api'] ? pickLaterReading(local, remote) : local;

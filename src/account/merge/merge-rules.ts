@@ -182,8 +182,8 @@ const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isReco
 
 /**
  * Chooses the key that identifies the items: the first of id, name and hash of the whole item that is unique within
- * each list. Returns undefined if a list contains equal items or simple values such as numbers, because their positions
- * matter.
+ * each list. Returns undefined if a list contains equal items, or items that are neither records nor texts, because
+ * their positions matter.
  */
 function findEntryKey(...lists: unknown[][]): ItemKeyGetter | undefined {
   const tellsApart = (keyOf: ItemKeyGetter): boolean =>

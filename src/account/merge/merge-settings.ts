@@ -55,8 +55,8 @@ const watchlistRule = createRuleForRecordWithList(
 );
 
 /**
- * Identifies a quote by its data source and symbol, because the list can contain the same instrument from several
- * sources.
+ * Merges the instruments in the list of quotes. The data source and the symbol identify an instrument, because the list
+ * can contain the same one from several sources.
  */
 const quotesRule = createListRule(
   (quote) => `${String(recordOrEmpty(quote)['src'])}:${String(recordOrEmpty(quote)['sym'])}`,

@@ -1,6 +1,7 @@
 /**
  * Extracts the data that the user has entered, without what the app adds automatically on every device, such as daily
- * closing prices and the operations of linked accounts. Only the user's data count as changes when two devices differ.
+ * closing prices and the operations of linked accounts. When two devices differ, the user's changes win over automatic
+ * ones.
  */
 import { isImportedDay } from '../../diary/days/day-views';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
@@ -92,9 +93,7 @@ export function getDemoAccountLastUseTime(demoAccount: unknown): number {
   );
 }
 
-/**
- * Returns the fields that identify a linked account. The other fields describe what the app last read from the account.
- */
+/** Returns only the fields that identify a linked account. */
 export function extractLinkedAccountIdentity(accountLink: unknown): UnknownRecord {
   const { ex, chain, addr, hint } = recordOrEmpty(accountLink);
   return { ex, chain, addr, hint };

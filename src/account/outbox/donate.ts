@@ -17,7 +17,10 @@ const { QZ_DONATE: donationAddresses } = globalThis as {
   QZ_DONATE?: Partial<Record<'eth' | 'ton' | 'trx' | 'sol', string>>;
 };
 
-/** The addresses for donations. BNB and ETH use the same address in two networks. */
+/**
+ * The addresses for donations. An address is empty if the build has set none. BNB and ETH use the same address in two
+ * networks.
+ */
 export const DONATE = [
   { id: 'bnb', coin: 'BNB', net: 'BNB Smart Chain (BEP20)', color: '#F3BA2F', addr: donationAddresses?.eth ?? '' },
   { id: 'eth', coin: 'ETH', net: 'Ethereum (ERC20)', color: '#8A92B2', addr: donationAddresses?.eth ?? '' },

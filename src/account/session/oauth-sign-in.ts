@@ -72,7 +72,10 @@ export async function oauthBegin(provider: string): Promise<{ url: string }> {
   return answer;
 }
 
-/** What a sign-in needs to restore an account that is about to be deleted. */
+/**
+ * What an OAuth sign-in needs to restore an account that is about to be deleted. The password is empty unless the
+ * account has end-to-end encryption.
+ */
 export interface RestoreCredentials {
   /** The email address of the account. It is used only together with `password`, to derive the keys. */
   mail: string;

@@ -25,8 +25,8 @@ type Identity = { email: string } | { login: string };
 type OptionalText = string | null | undefined;
 
 /**
- * What the server needs before it starts a session. The caller must repeat the request with the same data and add what
- * is missing.
+ * What a sign-in or a password reset still needs. In most cases the caller repeats the request with the same data and
+ * adds what is missing.
  */
 export interface SignInStep {
   codeRequired?: boolean;
@@ -103,7 +103,9 @@ async function createAccountKeys(proofText: string, password: string): Promise<P
   return { ...(await createPasswordRecord(password, dataKey)), dataKey };
 }
 
-/** Creates an account. `proof` contains the code that proves that the email address belongs to the user. */
+/**
+ * Creates an account and signs in. `proof` contains the code that proves that the email address belongs to the user.
+ */
 export async function createAccount(
   path: string,
   proof: object,

@@ -89,7 +89,7 @@ export function renderNewPasswordFields(label: string, repeatLabel: string, isVi
   ];
 }
 
-/** Renders a field that accepts only digits, and no more than `codeLength` of them. */
+/** Renders a field for a code of `codeLength` digits. In a `FormSheet` it accepts nothing else. */
 export function renderCodeField(fieldName: string, label: string, codeLength: 6 | 8): Markup {
   return renderLabelledField(
     label,

@@ -7,7 +7,7 @@ import type { RevisionInfo, SyncState } from './sync-state';
 
 export interface LocalDiaryState {
   hash: string;
-  /** Whether the user has changed nothing since the last synchronisation. */
+  /** Whether the user's entries are still those of the last synchronised copy. False if there is no such copy. */
   isUnchangedByUser(): boolean;
   /** Whether the diary has no days and no operations. It may still have assets or drawings. */
   empty(): boolean;
@@ -22,7 +22,10 @@ interface AccountCopy extends RevisionInfo {
   hash: string;
   /** The upload marks of this copy (see `version-vector.ts`). Null if an older version of the app made the copy. */
   marks: string[] | null;
-  /** Whether the diary and the account's copy differ at most in data that the app has added by itself. */
+  /**
+   * Whether the user's entries are the same in the diary and in the account's copy. Data that the app adds by itself
+   * may differ.
+   */
   alike(): boolean;
   bare(): boolean;
 }

@@ -106,8 +106,8 @@ export class DiarySynchroniser {
   }
 
   /**
-   * Call this when the user starts a new diary. The new diary has no common history with the account's copy. If both
-   * have different entries, the user must usually choose one of them.
+   * Call this when a new diary replaces the old one, or when the stored diary is damaged. The diary then has no common
+   * history with the account's copy. If both have different entries, the user must usually choose one of them.
    */
   startNewDiary(): void {
     const { session } = this;
@@ -217,7 +217,7 @@ export class DiarySynchroniser {
 
   /**
    * Uploads the diary. If the server limits the rate of uploads, tries again until `deadline`, because no later pass
-   * would run after a sign-out. Returns nothing after any other failure.
+   * would run after a sign-out. Returns nothing if no upload has succeeded by then.
    */
   private async uploadWithRetry(deadline: number): Promise<UploadResult | undefined> {
     const { clock } = this.ports;

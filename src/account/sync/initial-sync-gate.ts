@@ -7,8 +7,8 @@ import type { SyncPorts } from './ports';
 
 const MAX_WAIT_MS = 5 * SECOND;
 /**
- * If `isOpen` wasn't called for longer than this, the device was probably asleep. Normally the app calls `isOpen` every
- * few seconds, or once a minute while the page is hidden.
+ * If `isOpen` wasn't called for longer than this, the device was probably asleep. The limit is more than a minute,
+ * because browsers may run the timers of a hidden page only once a minute.
  */
 const SLEEP_THRESHOLD_MS = 1.4 * MINUTE;
 

@@ -79,7 +79,10 @@ export class LocalDiaryForSync {
     return fingerprints;
   }
 
-  /** Returns who has changed the diary since the fingerprints were made. "person" is the user. */
+  /**
+   * Compares the diary with earlier fingerprints. Returns "person" if the user's entries have changed, "app" if only
+   * other data have, and "nobody" if nothing has.
+   */
   findWriterSince(before: DiaryFingerprints): 'nobody' | 'app' | 'person' {
     if (this.computeHash() === before.hash) return 'nobody';
     return fingerprintUserEnteredData(this.getLiveData()) === before.hand ? 'app' : 'person';

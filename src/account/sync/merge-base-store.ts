@@ -79,16 +79,18 @@ export class MergeBaseStore {
   }
 
   /**
-   * Whether the stored merge base is older than the last synchronisation. This happens if the app was closed before the
-   * new merge base was stored. Returns false if the merge base is missing or newer, which means that the browser has
-   * lost data.
+   * Whether the stored merge base is older than the last synchronisation, for example because the app was closed before
+   * the new one was stored. Returns false if there is no merge base.
    */
   async isBehind(): Promise<boolean> {
     const storedBase = await this.ports.storage.loadBig<StoredMergeBase>(this.getRecordNames()[0]);
     return storedBase !== null && storedBase.rev < (this.ports.account.getState().rev ?? 0);
   }
 
-  /** Stores the merge base. If this fails, no data are lost, but changes on both sides may become a conflict. */
+  /**
+   * Stores the merge base and deletes the stored copies of earlier uploads. If storing fails, no data are lost, but
+   * changes on both sides may become a conflict.
+   */
   async save({ rev, hash, data }: StoredMergeBase): Promise<void> {
     const stamp = this.buildStamp({ rev, hash });
     const [base, sent] = this.getRecordNames();

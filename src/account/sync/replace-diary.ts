@@ -69,8 +69,8 @@ function isDerivedFrom(now: DiaryFingerprints, candidate: DiaryFingerprints, oth
 }
 
 /**
- * Finds out whether a replacement of the diary took place before the app was closed, and corrects the sync state
- * accordingly. Does nothing for a replacement that the user had chosen; the user is asked again.
+ * Finds out whether an automatic replacement of the diary took place before the app was closed, and corrects the sync
+ * state accordingly. Does nothing for a replacement that the user had chosen.
  */
 export async function finishInterruptedDiaryReplacement(job: QueuedSyncJob): Promise<void> {
   const { session } = job;

@@ -32,7 +32,7 @@ export interface RestoreOptions {
   rev?: number | undefined;
   /** The revision that the user has seen. If another one is downloaded, the restore fails. */
   expectedRev?: number | undefined;
-  /** Whether this device's alerts, favourites and demo account are added to the restored copy. */
+  /** Whether this device's alerts, favourites and demo account are merged into the restored copy. */
   keepsNonDiaryData?: boolean;
 }
 

@@ -21,8 +21,8 @@ export interface UnansweredUpload {
 }
 
 /**
- * A replacement of the diary that has begun. If the app is closed before the end, this record shows at the next start
- * whether the device has the old or the new diary.
+ * An automatic replacement of the diary that has begun. If the app is closed before the end, this record shows at the
+ * next start whether the device has the old or the new diary.
  */
 export interface PendingReplace {
   /** The revision of the account that the new diary contains. */

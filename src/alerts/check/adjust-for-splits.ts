@@ -74,7 +74,7 @@ let cachedView: { live: LiveView; view: LiveView } | null = null;
 
 /**
  * Returns today's figures as if the user had already corrected the holdings after all share splits. The result is
- * cached, because every rule needs it in each check.
+ * cached, because each check of the rules needs it several times.
  */
 export function adjustLiveViewForMissedSplits(live: LiveView): LiveView {
   if (cachedView?.live !== live) cachedView = { live, view: computeAdjustedView(live) };

@@ -1,6 +1,6 @@
 /**
- * The values that rules on sharp moves watch, with one sample for each minute of the last 25 hours. The samples are
- * stored with `store.saveBig`, so that they don't use up the diary's storage quota.
+ * The values that rules on sharp moves watch: at most one sample a minute for the last 25 hours. The samples are stored
+ * with `store.saveBig`, so that they don't use up the diary's storage quota.
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';

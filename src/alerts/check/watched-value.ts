@@ -46,8 +46,8 @@ function getCandleMarket(asset: Asset): WatchedValue['market'] {
 }
 
 /**
- * Whether there are stored one-minute candles of the asset. They exist only for assets that are held or in the quote
- * list.
+ * Whether the app stores one-minute candles that can be compared with the asset's dollar price. It stores them for held
+ * assets and for the quote list.
  */
 export function hasStoredMinuteCandles(asset: Asset): boolean {
   const market = getCandleMarket(asset);

@@ -17,7 +17,10 @@ const MAX_NAME_LENGTH = 60;
 /** Functions that end the polling of a market, by the market's key. */
 const subscriptions = new Map<string, () => void>();
 
-/** Returns the prices of a drawing's lines at the given time. The list is empty if there is no drawing. */
+/**
+ * Returns the prices of a drawing's lines at the given time. The list is empty if there is no drawing, or if it doesn't
+ * extend to that time.
+ */
 export function getLinePricesAt(drawing: DrawingSketch | null | undefined, time: EpochMilliseconds): number[] {
   return drawing ? lineAt(drawing, time) : [];
 }

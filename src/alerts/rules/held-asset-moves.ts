@@ -1,6 +1,6 @@
 /**
- * The rule "Sharp moves of my assets" is stored once. From it one rule is generated for each held asset and window
- * whenever rules are checked.
+ * The rule "Sharp moves of my assets" is stored once. Whenever rules are checked, the app generates rules on the single
+ * held assets from it: on moves within an hour and within 24 hours.
  */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';

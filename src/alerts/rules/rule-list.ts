@@ -1,4 +1,7 @@
-/** The stored alert rules of the open diary. Changes of the array change the diary. */
+/**
+ * The stored alert rules of the open diary. `list` returns the diary's own array, so whoever changes this array changes
+ * the diary.
+ */
 import type { StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 

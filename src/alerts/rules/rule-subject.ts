@@ -43,8 +43,9 @@ export function isRuleForSameIdAsset({ sym, tv }: StoredAlertRule, asset: Asset)
 }
 
 /**
- * Returns the rule's asset from the open diary. If the diary doesn't have this asset, a substitute is made from the
- * details that are stored in the rule. Its id is one that the open diary doesn't use.
+ * Returns the rule's asset from the open diary. If the diary doesn't have this asset, returns a substitute made from
+ * the details that are stored in the rule, with an id that the diary doesn't use. Null if the rule has no asset or no
+ * such details.
  */
 export function getRuleAssetOrSubstitute(rule: StoredAlertRule): Asset | null {
   const id = getRuleAssetId(rule);
@@ -66,8 +67,8 @@ export function getRuleAssetOrSubstitute(rule: StoredAlertRule): Asset | null {
 }
 
 /**
- * Returns the id of the rule's asset in the open diary. If the diary has another asset with the rule's stored id,
- * returns an id that no asset has.
+ * Returns the id of the rule's asset in the open diary, or null if the rule has no asset. If the diary has another
+ * asset with the rule's stored id, returns an id that no asset has.
  */
 export function getCollisionFreeRuleAssetId(rule: StoredAlertRule): string | null {
   return getRuleAssetOrSubstitute(rule)?.id ?? getRuleAssetId(rule);

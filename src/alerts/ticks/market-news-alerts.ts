@@ -116,8 +116,9 @@ async function checkMarketNews(): Promise<number> {
 }
 
 /**
- * Checks for new market news. A call while a check is running returns the same promise. Returns how many rules have
- * fired; never fails.
+ * Checks whether there is a new Bitcoin mining difficulty or new figures of the Bitcoin funds, and sends the alerts
+ * about them. Returns how many rules have fired; 0 also if the check has failed. A call while a check is running
+ * returns the same promise.
  */
 export function mkTick(): Promise<number> {
   runningCheck ??= checkMarketNews()
@@ -128,7 +129,10 @@ export function mkTick(): Promise<number> {
 
 const startTimer = createAlertTimerRestarter(mkTick, 'QZ_MK_ALERT_MS', 10 * MINUTE);
 
-/** Checks for market news now, and starts or restarts the timer for further checks. */
+/**
+ * Checks the alerts on Bitcoin's mining difficulty and on the Bitcoin funds now, and starts or restarts the timer for
+ * further checks.
+ */
 export function startMk(): void {
   void mkTick();
   startTimer();

@@ -17,13 +17,21 @@ export interface AnimatedTheme {
   LINES?: readonly (readonly [string, string, string])[];
   /** The preview image in the list of themes. */
   thumb?(): Markup;
-  /** The market's mood that the animation shows now, for example "rain". */
+  /**
+   * The mood that the animation shows now, for example "rain". The mood follows today's change, unless the user has
+   * fixed one or previews another.
+   */
   mode?(): string | null;
   /** The theme's own name for each mood of the market, as a Russian phrase to translate. */
   NAMES?: Readonly<Record<string, string>>;
-  /** The market's mood: "gold", "sun", "clouds", "rain" or "storm". Null while the theme doesn't show the mood. */
+  /**
+   * The mood that the animation shows: "gold", "sun", "clouds", "rain" or "storm". Null while the theme isn't active or
+   * doesn't show a mood.
+   */
   badgeMode?(): string | null;
-  /** The label of the market's mood on the overview's main card. */
+  /**
+   * The label of the mood on the overview's main card, as a Russian phrase to translate; null if the theme shows none.
+   */
   tag?(): string | null;
   /**
    * The mood that the label on the overview's main card names. It may differ from the mood of the animation, because

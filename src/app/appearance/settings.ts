@@ -13,7 +13,10 @@ export function sendLanguageToDesktopApp(): void {
   if (native.desktop) native.sync('desktopSet', 'lang', i18n.base());
 }
 
-/** Applies language, theme and text size from the settings, and whether the screen stays on. */
+/**
+ * Applies the settings for language, theme and text size, and for whether the screen stays on. Also selects or
+ * announces themes that are new to this diary.
+ */
 export function applySettings(): void {
   const settings = engine.get()?.settings;
   if (!settings) return;

@@ -19,7 +19,7 @@ export interface Skin {
   desc: string;
   colors: readonly [string, string, string, string];
   season?: true;
-  /** The preview image in the list of themes. */
+  /** The preview image in the list of themes; undefined while the code that draws it isn't loaded. */
   thumb(): Markup | undefined;
 }
 

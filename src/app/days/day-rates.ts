@@ -25,8 +25,8 @@ function nullIfEmpty(rates: Amounts): Amounts | null {
 }
 
 /**
- * How long the closing of days waits for exchange rates. After this time, the days are closed and the missing rates are
- * left out.
+ * The time limit for each of the two steps that get the exchange rates of finished days: adjusting the exchanger
+ * quotes, and fetching past rates. Rates that don't arrive in time are left out, and the days are closed without them.
  */
 const TIMEOUT = 20 * SECOND;
 

@@ -136,9 +136,9 @@ function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds)
 }
 
 /**
- * The price at the end of a day, in the stock's own currency and adjusted for later share splits. Prices that only a
- * data source has must be fetched before with `fetchStockMidnightPrices`. If the market's closing price isn't known,
- * the price that was reported last is used.
+ * The price at the end of a day, in the stock's own currency and adjusted for later share splits: the market's closing
+ * price, or else the price that was reported last. Null if neither is known. Prices that only a data source has must be
+ * fetched before with `fetchStockMidnightPrices`.
  */
 export function getUnconvertedStockPriceAtDayEnd(stock: Asset, day: Day): KnownPrice | null {
   const end = dayEndMs(day);

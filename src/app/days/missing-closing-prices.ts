@@ -8,7 +8,10 @@ import type { DayRecord } from '../../diary/types';
 
 export interface MissingClosingPrice {
   id: string;
-  /** Whether the day was closed with a live price of the asset, which the market's closing price should replace. */
+  /**
+   * Whether the day has a price of the asset that the market's closing price should replace: a live price, or one that
+   * may be wrong. False if the day has no price of the asset.
+   */
   hasLivePrice: boolean;
 }
 

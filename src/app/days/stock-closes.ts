@@ -55,8 +55,8 @@ function mayHaveOtherUnits(stock: Asset, day: Day, p: number): boolean {
 
 /**
  * Converts a closing price in dollars so that it fits the number of shares that the diary has on that day: the
- * adjustment for splits that the user entered later is undone. Null while it is uncertain whether the price is adjusted
- * for a split.
+ * adjustment for later splits that the user has entered is undone. Null while it is uncertain whether the price is
+ * adjusted for a split.
  */
 function convertToDiaryUnits(
   stock: Asset,

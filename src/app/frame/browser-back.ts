@@ -1,6 +1,6 @@
 /**
  * Makes the browser's Back button work like the native host's. The page adds a history entry for every step that can be
- * taken back, so that the app handles Back before the browser does. The app is left when nothing is open.
+ * taken back, so that the app handles Back before the browser does. Back leaves the app when no such step remains.
  */
 import { QZ } from '../../foundation/qz';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
@@ -9,7 +9,7 @@ import { onBack, countRemainingBackSteps } from './back';
 
 /**
  * The key under which the app stores its data in a history entry: the entry's position among the app's entries, and
- * whether the tab was opened with the app.
+ * whether the app was the first page of the browser tab.
  */
 const ENTRY_KEY = 'qz-back';
 

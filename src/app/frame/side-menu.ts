@@ -1,4 +1,4 @@
-/** The menu that slides in from the left: portfolios, pages without a tab, and sheets. */
+/** The menu that slides in from the left: the account, the portfolios, and buttons that open pages and sheets. */
 import { pf } from '../pf';
 import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
@@ -129,10 +129,7 @@ export function openSideMenu(): void {
   );
 }
 
-/**
- * The side menu with the portfolios and the pages that have no tab. Other modules open and close it with these
- * functions.
- */
+/** The side menu, as other modules open and close it. */
 export const drawer = {
   open: openSideMenu,
   close: closeMenu,

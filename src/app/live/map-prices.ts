@@ -73,8 +73,8 @@ function hasNewerClose(id: string, { ts = 0 }: PriceEntry): boolean {
 }
 
 /**
- * Must be called when another diary is opened. Prices are stored by asset id, and another diary may use the same id for
- * another asset.
+ * Removes all live prices and today's figures. Must be called when another diary replaces the open one, because it may
+ * use the same ids for other assets.
  */
 export function clearLivePrices(): void {
   removePrices();

@@ -36,8 +36,8 @@ function listWatchedMarkets(): MarketKey[] {
 }
 
 /**
- * The keys of all crypto markets whose prices are needed now: for held assets, the quote list, open charts, favourites,
- * alerts and exchange rates.
+ * The keys of all crypto markets whose prices are needed now, for example for held assets, the quote list, open charts
+ * and alerts.
  */
 export function symbolsToPoll(): MarketKey[] {
   const keys = new Set<MarketKey | null>([

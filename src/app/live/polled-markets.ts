@@ -3,8 +3,8 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { state } from '../state';
 
 /**
- * Called after each run of a price loop. If no market answered, there is no connection, and the run doesn't count as a
- * poll.
+ * Records when the markets were polled. If none of them answered, there is no connection: the markets then keep their
+ * earlier times, or get 0 if they have none.
  */
 export function recordMarketPollTimes(
   markets: Iterable<string>,

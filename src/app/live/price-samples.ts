@@ -1,6 +1,6 @@
 /**
- * Stores the last quotes from TradingView and, for the sparklines, one price for every five minutes of the last day.
- * TradingView doesn't provide such past prices with its quotes.
+ * Stores the last quotes from TradingView and Yahoo Finance for the next start. For the sparklines, it also stores one
+ * price for every five minutes in which the app ran during the last day.
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';

@@ -48,8 +48,8 @@ function runLater(ms: number, work: () => Promise<unknown>): void {
 }
 
 /**
- * Runs the loop once. With `isFirst`, the run always updates the sparklines and the staking rates. Later runs update
- * the sparklines every 5 minutes and the staking rates every 3 hours.
+ * Fetches the 24-hour changes of prices and the exchange rates. Also updates the sparklines every 5 minutes and the
+ * staking rates every 3 hours, or both at once with `isFirst`.
  */
 export function slowTick(isFirst = false): void {
   const keys = symbolsToPoll();

@@ -76,8 +76,8 @@ function scheduleNextRun(tookMs: number): void {
 }
 
 /**
- * Tells the exchange client which pairs are on open charts of the average price. Their prices are requested one by one,
- * because an exchange's complete price list is some seconds old.
+ * Tells the exchange client which pairs need an exact average price, for example because a chart shows them. Their
+ * prices are requested one by one, because an exchange's complete price list is some seconds old.
  */
 function updateChartPairs(): void {
   const markets = Object.keys(state.watch).map((key) => ex.parse(key));

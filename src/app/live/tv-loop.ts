@@ -155,8 +155,8 @@ export async function refreshStockQuotesIfTickersAdded(): Promise<void> {
 }
 
 /**
- * Runs the loop once. A call during a run waits for that run. Does nothing while the app is paused, and in the tray if
- * the previous run was less than 110 seconds ago. Never fails.
+ * Fetches the quotes from TradingView, and missing ones from Yahoo Finance. A call during a run waits for that run.
+ * Does nothing while the app is paused, and in the tray if the previous run was less than 110 seconds ago.
  */
 export async function tvTick(): Promise<void> {
   if (!currentRun && (state.paused || (background() && !isOlderThan(ranAt, TRAY_INTERVAL)))) return;
@@ -170,8 +170,8 @@ export function hasRecentStockQuotes(): boolean {
 }
 
 /**
- * Called at every price update. Runs the loop at once if the last run was more than three minutes ago, or to retry
- * after a failed run. The delay before a retry grows with each failure.
+ * Fetches the quotes from TradingView if the last run was more than three minutes ago, or to retry after a failed run.
+ * The delay before a retry grows with each failure. Called at every price update.
  */
 export async function refreshStockQuotesIfStale(): Promise<void> {
   if (currentRun || isOlderThan(ranAt, LONG_ABSENCE)) await tvTick();

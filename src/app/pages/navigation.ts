@@ -18,11 +18,11 @@ import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion'
 export interface NavigationOptions {
   /** Whether the URL stays unchanged. */
   noHash?: boolean;
-  /** Whether the page slides in from the right (1) or from the left (−1). */
+  /** The side from which the page slides in: 1 is the right, −1 the left. Without it, the page appears at once. */
   dir?: 1 | -1;
 }
 
-/** From this scroll position on, in px, the header has a background. */
+/** The header has a background while the page is scrolled down by more than this, in px. */
 const HEADER_BACKGROUND_FROM = 4;
 
 /** Whether the current page was drawn for a wide screen. */
@@ -150,9 +150,9 @@ function redrawNow(): void {
 }
 
 /**
- * Redraws the page, and keeps the scroll position and the focus. While the user holds down a finger or a mouse button,
- * this waits for the release. `redrawFrameFirst` redraws what surrounds the page, such as the header and the
- * navigation.
+ * Redraws the page, and keeps the scroll position and the focus. While a finger or a mouse button is held down, this
+ * waits for the release, but at most about 1.5 seconds. `redrawFrameFirst` redraws what surrounds the page, such as the
+ * header and the navigation.
  */
 export function redrawPage(redrawFrameFirst?: () => void): void {
   frameToDraw = redrawFrameFirst ?? frameToDraw;

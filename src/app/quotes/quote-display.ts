@@ -25,8 +25,8 @@ export interface QuoteDisplay {
   /** Whether the first quote is still expected. */
   isPending?: boolean;
   /**
-   * The ticker whose quote is shown. It begins with "YF:" if the quote is from Yahoo Finance, otherwise it is
-   * TradingView's.
+   * For an instrument from TradingView, the ticker whose quote is shown. It begins with "YF:" if the quote is from
+   * Yahoo Finance.
    */
   ticker?: string;
 }
@@ -37,7 +37,7 @@ const PAIR = 'USD / RUB · ';
 
 /**
  * Selects the ticker whose quote is shown for an instrument that has several: the first one with a quote from the last
- * ten minutes, or else the one with the latest quote.
+ * ten minutes, or else the one with the latest quote. Without any quote, this is the main ticker.
  */
 export function quoteTicker({ sym, alt = [], yf }: QuoteItem): string {
   const feeds = [sym, ...alt, ...(yf ? [YAHOO + yf] : [])].flatMap((ticker) => {

@@ -1,4 +1,4 @@
-/** Shows one instrument of the quote list with its chart. */
+/** Shows the price and the chart of one instrument. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';

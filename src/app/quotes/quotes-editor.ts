@@ -44,8 +44,8 @@ function rows(list: readonly QuoteItem[]): Markup {
 }
 
 /**
- * Changes the list in place. Returns the index of the row that gets the focus: that of the moved or added item, or
- * after a removal that of the next one. Returns −1 if there is no such row.
+ * Changes the list in place. Returns the index of the item that gets the focus: the moved or added one, or a neighbour
+ * of the removed one. Returns −1 if there is none.
  */
 function editList(list: QuoteItem[], action: Action, i: number): number {
   const to = action === 'up' ? i - 1 : i + 1;

@@ -1,4 +1,4 @@
-/** Markets that are polled only while something on the screen shows them. */
+/** Markets that are polled only while a part of the app needs their prices, such as an open chart or a trading bot. */
 import { state } from '../state';
 
 const subscriberCounts = new Map<string, number>();

@@ -11,11 +11,14 @@ import { yahoo } from '../../market/shares/yahoo';
 import { forwardFillRates } from './forward-fill-rates';
 
 /**
- * For how many past days hourly rates exist. Days in this period get the rate at the user's midnight. Older days get
- * the rate at midnight in London.
+ * For how many past days hourly rates are used. These days get the rate at the user's midnight. Older days get the rate
+ * at midnight in London.
  */
 const DAYS_WITH_HOURLY_RATES = 400;
-/** For how many past days there are also rates for every quarter of an hour. */
+/**
+ * Exchangers' quotes from this many past days are compared with the market's rate at the nearest quarter of an hour. If
+ * any quote is older, the nearest full hour is used.
+ */
 const DAYS_WITH_QUARTER_HOURLY_RATES = 31;
 /**
  * The maximum age of a rate that is used for a later moment. Trading never pauses for this long, even at a weekend with

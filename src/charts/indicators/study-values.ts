@@ -31,8 +31,9 @@ function createValueCache(
 }
 
 /**
- * Returns the values of the visible indicators by indicator id, in the order of painting. The caller can add candles to
- * the list and change its last candle. After any other change, the caller must pass a new list.
+ * Returns the values of the visible indicators by indicator id, in the order of painting. Also requests large trades
+ * and liquidations if an indicator shows them. The caller can add candles to the list and change its last candle, but
+ * must pass a new list after any other change.
  */
 export function getVisibleStudyValues(
   studyState: ChartStudyState,

@@ -1,6 +1,7 @@
 /**
- * Returns how much a portfolio gained between two moments, not counting the money that was paid in or out between them.
- * `capital` is the amount that the gain is relative to.
+ * Returns how much a portfolio's value or a price has changed, not counting `netDeposits`, the money that was paid into
+ * the portfolio minus the money paid out. For a price, `netDeposits` is 0. `capital` is the amount that the change is
+ * relative to.
  */
 export function computeGainExcludingDeposits(
   valueBefore: number,

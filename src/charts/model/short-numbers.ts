@@ -1,4 +1,4 @@
-/** Short number formats for charts, such as 1.23K, and rounded prices for input fields. */
+/** Short number formats for charts, such as 1.23K, and the rounding of prices for input fields and orders. */
 import { getBillionSuffix, num, getSmallNumberDecimals } from '../../foundation/text/numbers';
 
 const getUnits = () =>
@@ -15,7 +15,10 @@ export function compact(value: number): string {
   return unit ? num(value / unit[0], 2, { trim: true }) + unit[1] : num(value, size >= 10 ? 0 : 2, { trim: true });
 }
 
-/** Rounds a price for an input field, with more decimals for smaller prices. Returns 0 if `price` isn't a number. */
+/**
+ * Rounds a price for an input field or an order, with more decimals for smaller prices. Returns 0 if `price` isn't a
+ * number.
+ */
 export function roundPrice(price: unknown): number {
   const value = Number(price);
   if (!Number.isFinite(value)) return 0;

@@ -27,7 +27,10 @@ export interface Candle {
   flow?: number;
 }
 
-/** A bar of a bar chart or a point of a line. If its value `v` is null, nothing is painted there. */
+/**
+ * A bar of a bar chart or a point of a line. If its value `v` is null, the bar is left out, or the line goes straight
+ * from the point before to the point after.
+ */
 export interface ValuePoint {
   t: number;
   v: number | null;
@@ -140,7 +143,7 @@ export type PriceChartType = 'candles' | 'line';
 export interface ChartOptions<P extends ChartPoint = Candle> {
   kind?: ChartKind;
   type?: PriceChartType;
-  /** Whether the chart fills the screen, so that touch gestures never scroll the page. */
+  /** Whether the chart fills the screen or is part of the workspace, where touch gestures never scroll the page. */
   fullscreen?: boolean;
   /** Renders the legend instead of the chart's default one. */
   legend?(index: number, point: P, data: ChartData<P>, chart: Chart<P>): Markup;
@@ -252,7 +255,7 @@ export interface ChartColours {
 
 /**
  * Paints one layer of a price chart, such as its indicators, for the bars from `i0` to `i1`. These are the bars in view
- * and one more on each side.
+ * and a few beside them.
  */
 export type LayerPainter = (
   ctx: CanvasRenderingContext2D,

@@ -7,7 +7,7 @@ import { countPointsBefore, findLastPointIndexUpTo } from './points';
 import type { ChartLayout, Viewport } from './types';
 
 const MIN_BARS = 6;
-/** The width per bar in pixels when a chart opens. */
+/** The usual width per bar in pixels when a chart opens with its newest bars. */
 const DEFAULT_SLOT_WIDTH = 7;
 /** The smallest width per candle in pixels when a chart opens with a range of times. */
 const MIN_CANDLE_SLOT_WIDTH = 3;
@@ -38,7 +38,10 @@ export function clampViewport(viewport: Viewport, pointCount: number): void {
   viewport.right = clamp(viewport.right, Math.min(pointCount - 1, 3), pointCount - 1 + viewport.bars / 2);
 }
 
-/** Returns the indexes of the first and the last bar to paint: those in view and one more on each side. */
+/**
+ * Returns the indexes of the first and the last bar to paint. A few bars beside those in view are included, so that
+ * lines reach the edges of the plot.
+ */
 export function getPaintedBarRange({ right, bars }: Viewport, pointCount: number): [i0: number, i1: number] {
   return [Math.max(0, Math.floor(right - bars) - 1), Math.min(pointCount - 1, Math.ceil(right) + 1)];
 }

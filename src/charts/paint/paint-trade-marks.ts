@@ -1,6 +1,6 @@
 /**
- * Paints the diary's trades on their candles: triangles for purchases and sales, with a dot at the price of each trade,
- * and circles for deposits and withdrawals.
+ * Paints the diary's trades on their candles: triangles for purchases and sales, with a dot at the trade's price if it
+ * is known, and circles for deposits and withdrawals.
  */
 import { clamp } from '../../foundation/helpers';
 import { type BarMarks, markIndex } from '../model/marks-by-bar';

@@ -63,7 +63,7 @@ export function getTimeframeForPeriod(period: string): PortfolioTimeframe {
 
 /**
  * Returns the start and the end of a period in milliseconds since 1970. Null means that the period has no start or no
- * end. "CUSTOM" is the period that is chosen in the analytics. Unknown codes mean all time.
+ * end. "CUSTOM" stands for the dates in `custom`. Unknown codes mean all time.
  */
 export function rangeMs(range: string | null | undefined, custom = state.period): Record<'from' | 'to', number | null> {
   if (range !== 'CUSTOM')

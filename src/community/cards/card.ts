@@ -79,7 +79,8 @@ function renderActionBar(item: FeedItem, isInThread: boolean): Markup {
 }
 
 /**
- * Renders a post as a card. In a thread the whole text is shown, without buttons that open the article or the replies.
+ * Renders a post as a card. In a thread, the card shows the whole text and has no buttons that open the news reader or
+ * the replies.
  */
 export function renderPost(item: FeedItem, isInThread = false): Markup {
   const { id, title } = item;

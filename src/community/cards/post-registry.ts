@@ -37,8 +37,8 @@ export function changeReplyCount(id: string, change: number): void {
 }
 
 /**
- * Returns the shared object of a post that was received from the server. If the post is already loaded, its object is
- * updated.
+ * Updates a loaded post with data from the server and returns its shared object. If the post isn't loaded yet, returns
+ * a new object.
  */
 export function updatePostIfLoaded(item: FeedItem, feed: FeedKind): Post {
   const fresh = { ...item, feed: item.feed ?? feed };

@@ -107,8 +107,8 @@ function createPictureStrip(
 }
 
 /**
- * Opens the composer. If the server hasn't confirmed the user's previous post, asks first whether that post was
- * published.
+ * Opens the composer. If the server hasn't confirmed the user's previous post, first asks the server whether that post
+ * was published.
  */
 export function openPostComposer(feed: FeedKind, options: ComposeOptions): void {
   const userId = server.user()?.id;

@@ -7,7 +7,7 @@ import { editSheet } from './editor/profile-editor';
 /** The delay before the profile opens, in milliseconds, so that the editor's sheet has closed by then. */
 const CARD_DELAY = 300;
 
-/** Opens the user's profile. Guests are asked to sign in first, and users without a name to choose one. */
+/** Opens the user's profile. Users without a name choose one first. For guests, opens the sign-in sheet instead. */
 export function mine(): Sheet | undefined {
   const { id, nick } = server.user() ?? {};
   if (id && nick) return viewSheet(id, { mine: true });
@@ -16,8 +16,8 @@ export function mine(): Sheet | undefined {
 }
 
 /**
- * Returns whether the user has a name. If not, the profile editor opens, and `onNameSaved` is called after the name was
- * saved.
+ * Returns whether the user has a name. If not, opens the profile editor, or the sign-in sheet for a guest.
+ * `onNameSaved` is called after the user has saved a name in the editor.
  */
 export function ensureName(reason?: string | null, onNameSaved?: () => void): boolean {
   if (server.user()?.nick) return true;

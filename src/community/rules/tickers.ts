@@ -1,4 +1,4 @@
-/** The highest number of favourite coins in a profile. */
+/** The tickers of a profile's favourite coins. A profile has at most `FAV_MAX` of them. */
 
 export const FAV_MAX = 10;
 

@@ -1,4 +1,4 @@
-/** The open sheet with a post and its replies, or null. Only one is open at a time. */
+/** The sheet that shows a post with its replies. Only one such sheet is open at a time. */
 import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import { server } from '../../account/server';

@@ -1,4 +1,7 @@
-/** Adds up the days of the member portfolios for a combined portfolio. */
+/**
+ * Creates the days of a combined portfolio from those of its members. Up to the latest baseline of any member, the
+ * members' values are added up. For later closed days, the members' prices and exchange rates are merged.
+ */
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import { createAmounts } from '../document/computed-diary';
 import { isImportedDay, isImportedDayWithUnknownHoldings } from '../days/day-views';

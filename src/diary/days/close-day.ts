@@ -162,7 +162,10 @@ export function closeDay(
 export interface MissingDayPrice {
   d: Day;
   id: string;
-  /** Set if the day has a live price of the asset, which the market's close should replace. */
+  /**
+   * Set if the day has a price of the asset that the market's close should replace: a live price, or a close that may
+   * be wrong.
+   */
   seen?: true;
 }
 

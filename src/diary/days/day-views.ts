@@ -16,8 +16,8 @@ export function isImportedDay(day: { src?: string }): boolean {
 }
 
 /**
- * Whether a view comes from an imported report whose holdings the ledger doesn't know. The change from this report to
- * the next day then counts neither as income nor as money brought in.
+ * Whether a view comes from an imported report whose holdings the ledger doesn't know. The change in value from such a
+ * report to the next day that the app closed counts neither as income nor as money brought in.
  */
 export function isImportedDayWithUnknownHoldings(
   { doc }: Pick<ComputedDiary, 'doc'>,

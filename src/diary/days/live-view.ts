@@ -252,8 +252,8 @@ function listPricesOfUnclosedDays({ live }: Diary, today: Day): Required<Pick<Li
 }
 
 /**
- * Stores the latest prices in the diary, and today's open, high and low of the portfolio's value. They survive a
- * restart and are used when the day is closed.
+ * Stores the latest prices in the diary, and today's open, high and low of the portfolio's value, so that they survive
+ * a restart. The prices are also used when the day is closed.
  */
 export function storeLiveDataInDocument(
   computed: ComputedDiary,

@@ -145,8 +145,8 @@ export function correctQuoteNearSplit(
 }
 
 /**
- * Whether an asset that is in use has just received its first price ever, for example a coin that was entered a moment
- * ago. Without a price its value was 0.
+ * Whether an asset that is in use has just received its first price, for example a coin that was entered a moment ago.
+ * The diary's figures must then be recomputed.
  */
 export function hasNewlyPricedAsset(
   { doc, index, ledger, unpricedHoldings: unpriced }: ComputedDiary,

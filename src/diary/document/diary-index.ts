@@ -90,7 +90,10 @@ export class DiaryIndex implements CategoryRoles {
     return id === 'USDT' || this.findAsset(id)?.kind === 'cash';
   }
 
-  /** Whether an asset is worth one dollar unless an operation states another price. */
+  /**
+   * Whether an asset is cash or one of the main dollar stablecoins. An operation that states no price usually counts
+   * such an asset as one dollar.
+   */
   isStable(id: string): boolean {
     return id === 'USDT' || isStable(this.findAsset(id));
   }

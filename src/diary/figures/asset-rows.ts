@@ -60,8 +60,8 @@ export interface AssetRow {
   /** The day since which the asset has been held without interruption. Null if that isn't known. */
   since: Day | null;
   /**
-   * Whether an average price that the user set was ever applied to the asset. This stays true after all units were
-   * sold.
+   * Whether an average price that the user set was ever applied to the held asset. This stays true if all units are
+   * sold and the asset is bought again.
    */
   ownAvg: boolean;
 }

@@ -1,6 +1,6 @@
 /**
- * Staked units remain part of the holdings. If an operation removes them, the stake can't earn any more, but only the
- * user knows whether it has ended: it may continue outside the portfolio.
+ * Finds the operation that removed a stake's units from the portfolio. Only the user knows whether the stake has ended
+ * then, because it may continue outside the portfolio.
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { getOrCompute } from '../document/get-or-compute';

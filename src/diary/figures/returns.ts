@@ -25,8 +25,8 @@ export interface MoneyWeightedReturn {
    */
   mwr: number | null;
   /**
-   * The average invested capital, by which the income is divided. Null if no day of the period has the currency's
-   * exchange rate.
+   * The average invested capital, by which the income is divided. Null if the period contains no day with figures, or
+   * if none of them has the currency's exchange rate.
    */
   base: number | null;
 }
@@ -170,7 +170,10 @@ function createLiveKey(live: LiveView | null | undefined, currency: string): str
   return [live.d, ...figures.map(Math.round)].join();
 }
 
-/** The results of a period. Null if no day in it has the currency's exchange rate. */
+/**
+ * The results of a period. Null if the period contains no day with figures, or if none of them has the currency's
+ * exchange rate.
+ */
 export function stats(
   computed: ComputedDiary,
   from?: Day | null,

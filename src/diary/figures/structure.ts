@@ -56,9 +56,8 @@ export function arePlannedWeightsUsable(doc: Diary, plannedWeights: readonly num
 const isShown = (value: number): boolean => Math.abs(value) > MIN_SHOWN_VALUE;
 
 /**
- * Compares the value of each category on a day with its target share. The diary's current categories come first, then
- * categories that no longer exist but had a value on that day. A category that owes more than it holds has a negative
- * value.
+ * Compares the value of each category on a day with its target share. Categories with neither a value nor a target
+ * share are left out, and deleted categories come last. A category that owes more than it holds has a negative value.
  */
 export function allocation({ doc }: ComputedDiary, view: DayView | null): { total: number; rows: AllocationRow[] } {
   const values = new Map(Object.entries(view?.cats ?? {}));

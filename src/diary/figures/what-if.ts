@@ -1,6 +1,6 @@
 /**
- * Calculates how an added, edited or deleted operation would change the holdings and average prices. The operations
- * after the change are replayed for this.
+ * Calculates which units later operations would lack if an operation were added, edited or deleted, and how a deletion
+ * would change the current holdings and average prices. The operations after the change are replayed for this.
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { avgPrice } from './cost-basis';
@@ -86,7 +86,10 @@ export interface RemovalPreview {
    * because a later correction may compensate for it.
    */
   flow: number;
-  /** Whether everything would be as before the operation, because no later operation depended on it. */
+  /**
+   * Whether the deletion would take back exactly the units that the operation moved, because no later operation
+   * depended on them.
+   */
   undone: boolean;
   short: Shortfall[];
 }

@@ -335,9 +335,8 @@ const EFFECTS = new Map<string, Effect>(
 );
 
 /**
- * The flow of an operation in a combined portfolio. If the operation states no price, it is valued at the price that
- * the combined portfolio uses for its holdings. The portfolio from which the operation comes may have another price or
- * none.
+ * The flow of a member portfolio's operation in a combined portfolio. A deposit, withdrawal or correction that states
+ * no price is valued at the combined portfolio's price, because the member may have another price or none.
  */
 function calculateCombinedFlow(index: DiaryIndex, op: Operation, { flow, moves }: OperationMoves): number {
   const { type, asset = '', price, asFlow } = op;

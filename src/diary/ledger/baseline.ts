@@ -48,7 +48,7 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
 
 /**
  * Creates the baseline, the holdings from which the ledger starts. `day` is the last imported report that contains
- * quantities.
+ * quantities. The report's sub-accounts are added to the diary as categories.
  */
 export function makeBaseline(doc: Diary, day: DayRecord): Baseline {
   const alloc = deriveAlloc(doc, day);

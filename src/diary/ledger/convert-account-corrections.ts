@@ -1,7 +1,7 @@
 /**
- * Converts the operations of a portfolio that no longer follows a linked account. The account's corrections set a
- * quantity, so they would cancel whatever the user adds before them. Each correction becomes an income, a loss, a
- * deposit or a withdrawal of the units that it had changed.
+ * Converts the corrections that a linked account made in a portfolio that no longer follows this account. They set a
+ * quantity, so they would cancel whatever the user adds before them. Each becomes an income, a loss, a deposit or a
+ * withdrawal of the units that it had changed.
  */
 import { dayNow } from '../../foundation/time/days';
 import { DiaryIndex } from '../document/diary-index';
@@ -20,9 +20,9 @@ function convertCorrection({ value: _, asFlow, ...op }: Operation, units: number
 }
 
 /**
- * Returns the diary's operations with the linked account's corrections converted to ordinary ones.
- * `getOriginalUnitChange` tells how many units a correction originally changed. Replaying the correction may give
- * another result, because earlier operations may have changed since.
+ * Returns the diary's operations, with each correction by a linked account converted to an income, a loss, a deposit or
+ * a withdrawal. Corrections that changed nothing are left out. `getOriginalUnitChange` returns by how many units a
+ * correction originally changed the holding, or undefined to calculate this from the present operations.
  */
 export function convertAccountCorrectionsToUnitChanges(
   doc: Diary,

@@ -29,7 +29,10 @@ export function getRoundTripPeakCapital(valueBefore: number, flow: number, peakF
   return 3 * stayed < valueBefore + peakFlow ? valueBefore + peakFlow : undefined;
 }
 
-/** The result of `getRoundTripPeakCapital` for the whole portfolio and the days after `afterDay` up to `upToDay`. */
+/**
+ * The highest capital invested in the portfolio after `afterDay` and up to `upToDay` (null: to the end), if most of it
+ * was withdrawn again; otherwise undefined.
+ */
 export function getPortfolioRoundTripPeakCapital(
   { ledger }: Pick<ComputedDiary, 'ledger'>,
   valueBefore: number,

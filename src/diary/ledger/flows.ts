@@ -34,8 +34,8 @@ export function inflowEdits(doc: Diary): InflowEdits {
 }
 
 /**
- * Whether an operation counts as a money flow. A correction of units counts only if the user marked the difference as
- * money brought in or taken out.
+ * Whether an operation can bring in or take out money. A correction of units can do so only if its difference is marked
+ * as money brought in or taken out (`asFlow`).
  */
 function isMoneyFlow({ op }: LedgerEntry): boolean {
   return op.type !== 'adjust' || op.asFlow === true;

@@ -408,7 +408,10 @@ export function opEffects(computed: ComputedDiary, op: DraftOperation): Operatio
   return { list: [...changes.values()].filter(({ dq }) => Math.abs(dq) > UNIT_EPSILON), flow };
 }
 
-/** Whether the ledger knows the holdings of a day. Holdings of earlier days are known only from imported reports. */
+/**
+ * Whether the ledger knows the holdings of a day. Holdings up to the day of the baseline are known only from imported
+ * reports.
+ */
 function isDayInLedger({ doc, views }: ComputedDiary, day: Day): boolean {
   return doc.baseline ? day > doc.baseline.d : !views.some((view) => view.src === 'excel' && view.a);
 }
@@ -426,7 +429,10 @@ export function qtyForDay(computed: ComputedDiary, day: Day): Amounts | null {
 
 const isSplit = ({ op }: LedgerEntry): boolean => Number(op.times) > 0;
 
-/** The holdings from a moment on, and the money that came in at that moment. */
+/**
+ * The holdings from a moment on, and the money brought in at that moment. `t` is -Infinity for the holdings before the
+ * day's first operation.
+ */
 export interface IntradayHoldings {
   t: EpochMilliseconds;
   q: Amounts;
@@ -475,8 +481,8 @@ export function getUnitChangeByOperation(computed: ComputedDiary, { id, d, asset
 }
 
 /**
- * The exchange rates that follow from an operation's own prices, by currency. Null if the operation moved neither
- * bitcoin nor a national currency held as an asset, or if the price is unknown.
+ * How many units of bitcoin or of a national currency one dollar buys at an operation's own price, by currency. Null if
+ * the operation moved neither, or if the price is unknown.
  */
 export function getImpliedOperationExchangeRates(
   { ledger, index }: ComputedDiary,
@@ -491,8 +497,8 @@ export function getImpliedOperationExchangeRates(
 }
 
 /**
- * The quantity of the asset after a correction. For a split, it is calculated from the change of units that the split
- * caused.
+ * The quantity that a correction of an asset has set: in the category that the correction names, or else in the whole
+ * portfolio. For a share split, this is the portfolio's quantity after the split.
  */
 export function getQuantitySetByCorrection(computed: ComputedDiary, op: Operation): number | undefined {
   const { times, value } = op;
@@ -529,7 +535,7 @@ export function firstOpDay({ doc }: Pick<ComputedDiary, 'doc'>, today = dayNow()
   return first && first < limit ? limit : first;
 }
 
-/** The first day for which the diary has stored figures, or today if there is none. */
+/** The first day for which the diary has figures, or today if there is none. */
 export function firstDate({ views }: ComputedDiary, today = dayNow()): Day {
   return views[0]?.d ?? today;
 }

@@ -4,7 +4,10 @@ import type { CategoryRoles } from '../document/category-roles';
 import { toNonNegativeNumber } from './trade-totals';
 import type { Allocation, Operation, OperationType } from '../types';
 
-/** The names of the operation types in Russian. They are translated when they are shown. */
+/**
+ * The names of the operation types in Russian. They are translated on the screen, but stay Russian in exported
+ * workbooks.
+ */
 export const OP_TYPES: Record<OperationType, string> = {
   buy: 'Покупка',
   sell: 'Продажа',

@@ -136,7 +136,10 @@ function unlinkMissingAccount(doc: Diary): void {
   delete doc.api;
 }
 
-/** Upgrades a stored document in place. Every step can safely run again, and unknown fields stay. */
+/**
+ * Upgrades and repairs a stored document in place. Damaged entries are removed, and unknown fields stay. Every step can
+ * safely run again.
+ */
 export function migrateDiary(doc: Diary): void {
   const filled = [doc.assets, doc.days, doc.ops].some((list) => Array.isArray(list) && list.length > 0);
   if (isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';

@@ -40,7 +40,10 @@ export function get(): Diary | null {
   return openDiary?.doc ?? null;
 }
 
-/** Opens a document. If its figures can't be computed, throws an error, and the previous diary stays open. */
+/**
+ * Upgrades a document, computes its figures and opens it. If the figures can't be computed, throws an error, and the
+ * previous diary stays open.
+ */
 export function set(doc: Diary): Diary {
   migrateDiary(doc);
   migrateExchangerQuotesToSettings(doc);

@@ -51,7 +51,10 @@ function chooseIdForUnnamedDiary(doc: Diary): void {
   setCurrentPortfolioIdInMemory(free ? wanted : createPortfolioId());
 }
 
-/** The closed portfolios whose files exist. Used when the registry is missing. */
+/**
+ * The closed portfolios that have files, for a new registry if the old one is missing. A native host can't list its
+ * files, so only the default portfolio is found there.
+ */
 function listUnregisteredPortfolios(): PortfolioEntry[] {
   return [...new Set([DEFAULT_PORTFOLIO_ID, ...listPortfolioFileIdsInBrowser()])].flatMap((id) => {
     const doc = id === current() ? null : readClosedPortfolio(id);

@@ -21,7 +21,10 @@ import { openable } from '../combined/build-portfolio';
 import type { Diary } from '../types';
 import { toast } from '../../foundation/ui/toasts';
 
-/** How long an action waits until this tab of the browser is the leader and may write. */
+/**
+ * How long an action waits at most for this browser tab to become the leader, which may write. After that, the action
+ * runs anyway.
+ */
 const LEADER_TIMEOUT_MS = 2000;
 const LEADER_CHECK_INTERVAL_MS = 40;
 
@@ -32,8 +35,9 @@ export function refuse(message: string): false {
 }
 
 /**
- * Opens a diary under an id, calls `completeDiary` and writes the diary as the main file. Returns false if the diary
- * couldn't be written. The previous diary is then open again, and the storage has informed the user.
+ * Opens a diary under an id, calls `completeDiary` and writes the diary as the main file. If it can't be written, the
+ * previous diary is opened again, the storage informs the user, and the result is false. Throws an error if the diary
+ * can't be opened.
  */
 export function openAndSavePortfolioOrRevert(id: string, doc: Diary, completeDiary?: () => void): boolean {
   const before = get();

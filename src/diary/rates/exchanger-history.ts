@@ -44,8 +44,8 @@ function mergeQuotesOfDay(
 }
 
 /**
- * Merges two records of quotes. If both have a quote for the same day and currency, the one stays that tells the rate
- * at the end of the day better (see `rankQuote`), or else the first one.
+ * Merges two records of quotes and keeps the newest `MAX_QUOTE_DAYS` days. If both have a quote for the same day and
+ * currency, the one stays that tells the rate at the end of the day better (see `rankQuote`), or else the first one.
  */
 export function mergeExchangerQuotes(
   first: ExchangerQuotesByDay = {},

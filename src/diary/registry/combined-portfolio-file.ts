@@ -5,7 +5,10 @@ export function isCombinedPortfolio(doc: Diary | null): boolean {
   return doc?.settings.pfKind === 'sum';
 }
 
-/** Empty values for everything that a combined portfolio takes from its members whenever it opens. */
+/**
+ * Empty values for the fields that a combined portfolio takes from its members whenever it opens. `days` isn't
+ * included, because it also contains days that the combined portfolio has recorded itself.
+ */
 export function createEmptyFieldsTakenFromMembers(): Pick<
   Diary,
   'assets' | 'ops' | 'stakes' | 'categories' | 'subPlans' | 'catAlias' | 'baseline' | 'live'

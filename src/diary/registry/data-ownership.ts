@@ -102,7 +102,7 @@ export function pickAppWideData(doc: object): { settings?: Partial<Settings> } &
 
 /**
  * Copies what all portfolios share (settings, alerts and the alert history) from one portfolio's document into
- * another's.
+ * another's. Nested records aren't copied, so both documents then contain the same ones.
  */
 export function copyAppWideData(from: Diary, to: Diary): void {
   const { settings, ...rest } = pickAppWideData(from);

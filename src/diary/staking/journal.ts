@@ -60,8 +60,8 @@ export function getStakeEndDayIfEnded(stake: Stake, plan: StakePlan): Day | null
 
 /**
  * The moment whose time of day the journal shows for the end of a stake: when the user ended the stake early, or
- * otherwise when the stake was entered. Stakes from earlier versions of the app may have neither. For them, this is the
- * moment at which the app first notices the end.
+ * otherwise when the stake was entered. Stakes from earlier versions of the app may have neither. For them, the moment
+ * at which the app first notices the end is stored in the stake and used.
  */
 function getEndMoment(stake: Stake, early: boolean, now: EpochMilliseconds): EpochMilliseconds {
   const moment = early ? stake.endedAt : stake.createdAt;

@@ -56,7 +56,8 @@ export function createRewardOperations({ doc, splits }: StakingContext, untilDay
 }
 
 /**
- * The units of an asset in stakes (`q`), how many of these can't be moved (`locked`), and the number of stakes (`n`).
+ * The units of an asset in stakes that haven't ended (`q`), how many of these units can't be moved (`locked`), and the
+ * number of these stakes (`n`).
  */
 export function summarizeAssetStakes(
   context: StakingContext,

@@ -39,8 +39,8 @@ function formatBackupDate(backupData: unknown): string {
 }
 
 /**
- * Counts the days and operations in a backup. A combined portfolio stores almost nothing itself, so those of its
- * members are counted, too.
+ * Counts the days and operations of the portfolio that was open when the backup was made. A combined portfolio stores
+ * almost nothing itself, so those of its members are counted, too.
  */
 function countContents({ db, others }: ValidatedBackup): { n: number; o: number } {
   const members = others.flatMap((one) => (one.db && db.sum?.members.some((id) => id === one.id) ? one.db : []));

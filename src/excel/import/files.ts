@@ -43,8 +43,8 @@ function extractWorkbooks(file: SelectedFile, budget: ImportMemoryBudget): Selec
 }
 
 /**
- * Imports all reports that can be read, and lists those that can't in `errors`. Throws if an archive can't be opened,
- * if no report can be read, or if all reports are summaries of a year.
+ * Imports the monthly reports and leaves out summaries of a year. Files that can't be read are listed in `errors`.
+ * Throws if a ZIP archive can't be unpacked, or if there is no monthly report to import.
  */
 export function importFiles(files: readonly SelectedFile[]): MergedImport & { errors: FileError[] } {
   const budget = new ImportMemoryBudget();

@@ -1,6 +1,6 @@
 /**
  * Finds headers, dates and numbers on sheets that were edited by hand. Only stored cells are read, because a single
- * stray cell can make a sheet millions of rows long.
+ * stray cell can make a sheet a million rows long.
  */
 import type { Day } from '../../diary/types';
 import { isCalendarDay } from '../../foundation/time/days';
@@ -9,7 +9,10 @@ import type { ImportedSheet, ImportedValue } from '../read/sheet';
 
 export type HeaderCell = [column: number, text: string];
 
-/** A column counts as a column of dates if at least `MIN_DATES` of its first `CHECKED_ROWS` rows have a date. */
+/**
+ * A column counts as a column of dates if at least `MIN_DATES` of the first `CHECKED_ROWS` rows below the headers have
+ * a date in it.
+ */
 const CHECKED_ROWS = 6;
 const MIN_DATES = 2;
 

@@ -16,7 +16,7 @@ import type { ParsedWorkbook } from './workbook';
 export type ImportedFileSummary = {
   file: string;
   month: string | null;
-  /** The number of days of the report's own month. Days of other months in the same file don't count. */
+  /** The number of the file's days that are in the report's own month, or 0 for the summary of a year. */
   days: number;
   /** Whether the file contains quantities of assets. */
   assets: boolean;

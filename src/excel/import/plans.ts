@@ -11,8 +11,8 @@ import { findRowWithMatchingText, listHeaderCells, getNumberAt, toCellText } fro
 
 const LAST_LABEL_ROW = 12;
 /**
- * The highest number that counts as a weight, with a margin for rounding. Higher numbers belong to another table in the
- * same row.
+ * The highest number that counts as the planned weight of a category: 1, with a margin for rounding. Higher numbers
+ * belong to another table in the same row.
  */
 const MAX_SHARE = 1.0001;
 const GROUP_COLUMNS = 8;

@@ -1,4 +1,4 @@
-/** The current tickers of assets, by the tickers that older monthly reports have used. */
+/** Maps the tickers and the names of categories in monthly reports to the current ones. */
 
 const TICKER_ALIASES = new Map([
   ['GOLD', 'XAUT'],

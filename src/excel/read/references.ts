@@ -1,4 +1,7 @@
-/** The character code before "A", because the letters of columns count from 1. */
+/**
+ * Converts the cell references of a sheet, such as "B3", to row and column indexes from 0, and column indexes back to
+ * letters.
+ */
 
 const BEFORE_A = 64;
 const CELL_REFERENCE = /^([A-Z]+)(\d+)$/;

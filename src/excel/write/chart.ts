@@ -22,7 +22,10 @@ export interface WorkbookChartSeries extends ChartRange {
 
 export interface WorkbookChart {
   title: string;
-  /** The cells at the chart's top left and bottom right corner. */
+  /**
+   * The chart's top left and bottom right corner. Each is the top left corner of the cell with this column and row,
+   * counted from 0.
+   */
   anchor: { c1: number; r1: number; c2: number; r2: number };
   /** The values of the horizontal axis: dates as numbers. */
   cat: ChartRange;

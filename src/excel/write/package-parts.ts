@@ -1,4 +1,7 @@
-/** Builds the small files in a workbook's archive, which list the other files with their types and relationships. */
+/**
+ * Builds the files of an Excel workbook that contain no sheet, style or chart, such as the list of its sheets, its
+ * shared texts and its properties.
+ */
 import { XML_NAMESPACES, type XmlFragment, xml } from './xml';
 
 const APP_NAME = 'Jovimar';

@@ -35,8 +35,8 @@ export interface ZipListing {
 
 const MAX_COMMENT_LENGTH = 0xffff;
 /**
- * How much of the import budget each read entry uses in addition to its own bytes, because an archive may have millions
- * of tiny entries.
+ * How much of the import budget each read entry uses in addition to its own bytes, because an archive may have tens of
+ * thousands of tiny entries.
  */
 const ENTRY_COST = 16 * 1024;
 

@@ -38,8 +38,8 @@ export function isPriceOrRatePending(asset: Asset, row: AssetRow | null): boolea
 }
 
 /**
- * The instrument on the crypto exchange from which the asset's price comes. Null for an asset that has another source
- * of prices or none.
+ * Returns the crypto pair whose price the asset has, usually with the average price of all exchanges. Null for assets
+ * without such a pair, for example shares and dollars.
  */
 export function findExchangeInstrument(asset: Asset): Instrument | null {
   const key = asset.kind === 'market' && !engine.isTv(asset) ? engine.mk(asset) : null;
@@ -48,8 +48,8 @@ export function findExchangeInstrument(asset: Asset): Instrument | null {
 }
 
 /**
- * Returns the real-time price of the asset's chart, which changes with every trade, or else the last polled price. For
- * assets without a market price, such as dollars, returns 1.
+ * Returns the real-time price of the asset's pair, which changes with every trade, or else the last known price; null
+ * if none is known. For assets without a market price, such as dollars, returns 1.
  */
 export function getLatestDollarPrice(asset: Asset, instrument: Instrument | null): number | null {
   const realTimePrice = instrument && !isQuoteMissing(asset.id) ? getRealTimePriceFeed(instrument).current : null;

@@ -259,8 +259,8 @@ export class AssetEditor {
   }
 
   /**
-   * Returns the portfolio's asset that already uses the instrument selected for a new asset. Undefined if there is
-   * none, for built-in stablecoins and the dollar, and while an existing asset is edited.
+   * Returns the diary's asset, which may be archived, with the instrument selected for a new asset. Undefined if there
+   * is none, for built-in stablecoins and the dollar, and while an existing asset is edited.
    */
   private findExisting(): Asset | undefined {
     return this.isNew && !this.asset.builtin ? findAssetWithSameInstrument(this.asset) : undefined;

@@ -29,7 +29,9 @@ import { formatMoney, formatUsd } from '../../foundation/text/money';
 export interface AssetFormState {
   asset: PendingAsset;
   isNew: boolean;
-  /** The portfolio's asset that already uses the instrument selected for a new asset; undefined if there is none. */
+  /**
+   * The diary's asset, which may be archived, with the instrument selected for a new asset; undefined if there is none.
+   */
   existingAsset: Asset | undefined;
   search: InstrumentSearch;
   fields: FormFields;

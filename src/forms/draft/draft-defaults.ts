@@ -38,10 +38,7 @@ export function getSelectableBuiltinStablecoins(
   return isIncomingOperationType(type) && !isTrade({ type }) ? builtins : [];
 }
 
-/**
- * Whether the asset can be used for this type of operation. An archived asset can be used, because a stored operation
- * may have one.
- */
+/** Whether the asset can be used for this type of operation. Archived assets can be used, too. */
 function canSelectAsset(context: OperationContext, type: OperationType, id: string | undefined): boolean {
   if (isBuiltinStablecoinOption(id)) return getSelectableBuiltinStablecoins(context, type).includes(id);
   const asset = findAsset(context, id);

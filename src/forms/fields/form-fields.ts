@@ -103,7 +103,7 @@ let formCount = 0;
 export class FormFields {
   /** The name of the field that prevents saving. */
   invalidField: string | undefined;
-  /** The currency of each amount field, by the field's name. */
+  /** The currency or the coin of each amount field, by the field's name. */
   currencies: Readonly<Partial<Record<string, string | null>>> = {};
   private readonly formNumber = ++formCount;
   private readonly pendingWrites = new Map<string, (field: Control) => void>();

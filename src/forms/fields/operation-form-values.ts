@@ -22,8 +22,8 @@ import { EXTERNAL_FUNDS, type PaymentSource } from '../draft/payment';
 import { dayNow } from '../../foundation/time/days';
 
 /**
- * The values that the user has entered in an operation's form. All other values are defaults, which are calculated
- * again whenever the form is rendered.
+ * Holds what the user has entered in an operation's form, and the price that the form has filled in. Other defaults
+ * aren't kept here, but calculated again whenever the form is rendered.
  */
 export class OperationFormValues {
   /**
@@ -62,7 +62,9 @@ export class OperationFormValues {
     return this.getDraftAtPrice(null);
   }
 
-  /** The entered operation, calculated with the market price if the user hasn't entered a price. */
+  /**
+   * Returns the entered operation. If a trade has no price yet, its missing amount is calculated with `marketPrice`.
+   */
   getDraftAtPrice(marketPrice: number | null): OperationDraft {
     const { typedFields: order } = this;
     const typed = { ...this.typed, found: (this.isAutomaticPrice && this.typed.price) || undefined };

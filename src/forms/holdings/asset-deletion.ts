@@ -5,7 +5,10 @@ import { type HoldingsChange, calculateCurrentHoldingsByCategory, type ChangeCon
 import { getCategoryHoldingsOfAsset } from './moves';
 import { copyStakesAsEndedIfUncovered, createWriteOffWithdrawals } from './write-off';
 
-/** Whether anything in the diary refers to the asset, so that its record has to stay. */
+/**
+ * Whether the diary's history contains the asset, for example in an operation or a stake, so that the asset's record
+ * has to stay.
+ */
 export function hasAssetHistory(doc: Diary, assetId: string): boolean {
   const hasAssetKey = (record: object | undefined): boolean => record != null && Object.hasOwn(record, assetId);
   return (

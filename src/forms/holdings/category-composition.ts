@@ -47,9 +47,9 @@ function sumStablecoins(doc: Diary, fund: Readonly<Amounts>, price: (id: string)
 }
 
 /**
- * Prepares the operation that changes which assets a category holds, or returns in `short` how much money the cash fund
- * lacks for it. Assets that the user didn't change keep their current units, because a reward may have come while the
- * editor was open.
+ * Prepares the operation that changes which assets a category holds. If the cash fund has too little money for the
+ * change, only the shortage is returned, in `short`. Assets that the user didn't change keep their current units,
+ * because a reward may have come while the editor was open.
  */
 export function prepareCompositionChange(
   context: ChangeContext,

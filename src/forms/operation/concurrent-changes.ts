@@ -3,8 +3,8 @@ import { applyPatch, createPatch } from '../../foundation/storage/patch';
 import { deepCopy } from '../../foundation/helpers';
 
 /**
- * Combines an edited operation with changes that another tab has stored while the form was open. A field that both have
- * changed gets the value from the form.
+ * Returns the stored operation with the user's changes, which are the differences between `opened` and `edited`. All
+ * other fields keep their stored values, which another tab may have changed while the form was open.
  */
 export function mergeConcurrentChanges(edited: NewOperation, opened: Operation, stored: Operation): Operation {
   if (!createPatch(opened, stored)) return edited as Operation;

@@ -39,9 +39,14 @@ import { deepCopy } from '../../foundation/helpers';
 export class OperationEditor {
   readonly operationFormValues: OperationFormValues;
   readonly fields = new FormFields();
-  /** New categories that the user has named in this form. They are created when the operation is saved. */
+  /**
+   * New categories that the user has named in this form. Those that the operation uses are created when it is saved.
+   */
   readonly newCategories: string[] = [];
-  /** The payment sources that the form offers. The values of the select list refer to them by index. */
+  /**
+   * What the form offers to pay for a purchase, or to receive the money of a sale. The values of the select list refer
+   * to these entries by index.
+   */
   paymentSources: readonly PaymentSource[] = [];
   private readonly contextCache: OperationContextCache;
   private readonly priceWatcher = new AssetPricePoller();

@@ -49,8 +49,8 @@ import { fmtQty } from '../../foundation/text/numbers';
 import { formatMoney, curSym } from '../../foundation/text/money';
 
 /**
- * The operation types that have a tab in the form for a new operation. `realloc` is left out while categories are
- * switched off.
+ * The operation types that have a tab in the form for a new operation. The tab for `realloc` is hidden while categories
+ * are switched off.
  */
 const OPERATION_TABS = Object.keys({
   buy: true,

@@ -10,9 +10,9 @@ import { mergeConcurrentChanges } from './concurrent-changes';
 import { toast } from '../../foundation/ui/toasts';
 
 /**
- * Stores a new or edited operation, together with new stablecoins and categories that it refers to. `openedOperation`
- * is the operation as it was when the form opened. It is needed to merge changes that another tab has stored since
- * then.
+ * Adds or replaces an operation in the open diary, and creates new stablecoins and categories that it refers to. The
+ * caller must save the diary afterwards. `openedOperation` is the operation as it was when the form opened; with it,
+ * changes that another tab has stored since then are kept.
  */
 export function storeOperation(
   operation: NewOperation,

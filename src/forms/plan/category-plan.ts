@@ -80,8 +80,8 @@ export function splitPercentEqually(count: number): number[] {
 }
 
 /**
- * Distributes the percentage that is missing to 100% among the assets that have no planned weight, in proportion to
- * their value. If no asset has a planned weight, the result is empty.
+ * Returns the planned percentages of a category's assets. Assets without a planned percentage share what is missing to
+ * 100%, in proportion to their value. If no asset has a planned percentage, the result is empty.
  */
 export function distributeRemainingPercent(
   percentByAsset: ReadonlyMap<string, number>,

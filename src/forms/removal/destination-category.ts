@@ -14,8 +14,8 @@ export function findAssignedCategoryOfAsset(assetId: string, excludedCategory: s
 }
 
 /**
- * Returns the category that is selected at first as the destination: the cash fund, or the first other category if the
- * cash fund is excluded. Undefined if no other category exists.
+ * Returns the default category to which holdings are moved: the cash fund, or the first other category if the cash fund
+ * is excluded. Undefined if no other category exists.
  */
 export function getDefaultDestinationCategory(excludedCategory: string): string | undefined {
   const others = listOtherCategories(excludedCategory);

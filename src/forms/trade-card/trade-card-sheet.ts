@@ -70,8 +70,8 @@ function createButtons(card: TradeCardView): SheetButton[] {
 }
 
 /**
- * Applies a changed checkbox to the card. If the card can't be drawn, the checkbox is reset, so that the shared card
- * always matches the options.
+ * Applies a changed checkbox to the card, and stores the choice for later cards. If the card can't be drawn, the
+ * checkbox is reset, so that the shared card always matches the options.
  */
 function updateVisibility(card: TradeCardView, checkbox: HTMLInputElement): void {
   const show = { ...card.data.show, [String(checkbox.dataset['tcshow'])]: checkbox.checked };

@@ -39,8 +39,8 @@ export interface OutgoingRequest {
   /** Makes the relay fetch the data from its source instead of answering from its cache. */
   fresh?: boolean;
   /**
-   * Whether the request waits until the rate limit allows it instead of failing at once. Set when no other route is
-   * available.
+   * Whether a request through the relay waits until the rate limit allows it, instead of failing at once. Set when no
+   * other route is available.
    */
   canWait?: boolean;
   /**
@@ -68,7 +68,8 @@ const ADDRESS_TIMEOUT_MS = 5000;
 
 /**
  * Thrown when the relay responds with an error of its own instead of the data source's response. `isSourceError` is
- * true if the relay works but couldn't get the data from its source.
+ * true if the app server works, but couldn't get the data from its source or refused the request because of a rate
+ * limit.
  */
 class RelayError extends Error {
   constructor(

@@ -1,7 +1,7 @@
 /**
  * Big records: whole copies of the diary, images and long time series. Like other records they are JSON stored under a
- * name, but they are read only on demand and don't use up the diary's storage quota. A write is on the disk when its
- * promise resolves with true. `store.clear` deletes all big records.
+ * name, but they are read only on demand, and a browser keeps them in a database of their own. A write is on the disk
+ * when its promise resolves with true. `store.clear` deletes all big records.
  */
 import { native } from '../native';
 import { promisifyRequest, openDatabase, getObjectStore, writeInOneTransaction } from './database';

@@ -72,7 +72,10 @@ export interface WriteCondition {
   holds(value: unknown): boolean;
 }
 
-/** The largest number of characters that is written in one go. Writing more at once would block the page. */
+/**
+ * Changes with more characters than this in total are written in parts within one transaction, because writing them all
+ * at once would block the page.
+ */
 const LARGE_WRITE_LENGTH = 1 << 24;
 const PART_LENGTH = 1 << 22;
 
@@ -149,8 +152,8 @@ export function writeInOneTransaction(
 }
 
 /**
- * Waits for the work, but for no longer than `timeoutMs`, so that a slow database doesn't delay the start. Never
- * rejects: an error is only logged.
+ * Waits for the work, but for no longer than `timeoutMs`, so that a slow database doesn't block the app. The work
+ * itself continues. Never rejects: an error is only logged.
  */
 export function waitForDatabaseOrTimeout(work: Promise<void>, timeoutMs: number): Promise<void> {
   return waitAtMost(

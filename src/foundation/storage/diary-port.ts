@@ -1,6 +1,6 @@
 /**
- * Everything that the storage needs to know of the diary. The diary's layer provides the port with `setDiaryPort`
- * before the app starts; without a port no diary is read or written.
+ * Everything that the storage needs to know of the diary. The app provides the port with `setDiaryPort` when it starts;
+ * before that, `diary()` throws an error.
  */
 
 import type { Namespace } from '../qz';
@@ -17,7 +17,7 @@ export type DiaryDocument = NonNullable<ReturnType<NonNullable<Namespace['engine
 export type DataOwner = 'portfolio' | 'app' | 'now';
 
 export interface DiaryPort {
-  /** The open diary; null before the first one is created. */
+  /** The open diary; null while none is open. */
   get(): DiaryDocument | null;
   /** Computes the diary's figures again after a change from another tab. */
   recalculateDocument(doc: DiaryDocument): void;
@@ -27,7 +27,7 @@ export interface DiaryPort {
    * Writes the id of the open portfolio into the diary, so that each saved file tells to which portfolio it belongs.
    */
   setPortfolioId(doc: DiaryDocument): void;
-  /** Called after the open portfolio has replaced another one in the main file. */
+  /** Called after this tab's portfolio has replaced another tab's portfolio in the main file. */
   onPortfolioOpened(): void;
   /** The owner of a field of the diary, or of a single setting when `setting` is given. */
   ownerOf(field: string, setting?: string): DataOwner;

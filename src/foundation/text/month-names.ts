@@ -18,9 +18,9 @@ const EN_FULL = list(
 const EN_SHORT = list('Jan, Feb, Mar, Apr, May, Jun, Jul, Aug, Sep, Oct, Nov, Dec');
 
 /**
- * Not translated: the names of months (from January) and weekdays (from Sunday) by language. MONTHS and MONTHS_SHORT are the
- * forms beside a day of the month. MONTHS_AXIS and MONTHS_NOM are the forms that stand alone. Names for other languages
- * are created with `Intl` and added at their first use.
+ * Not translated: the names of months (from January) and weekdays (from Sunday) by language. MONTHS and MONTHS_SHORT
+ * are the forms beside a day of the month. MONTHS_AXIS and MONTHS_NOM are the forms that stand alone. Names for other
+ * languages are added at their first use, from `Intl` or from `FALLBACK`.
  */
 export const NAMES: Readonly<Record<CalendarNameKind, Names>> = {
   MONTHS: createNamesTable({

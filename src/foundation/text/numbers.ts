@@ -37,7 +37,7 @@ export function toFixedWithoutExponent(value: number, decimals: number): string 
   return Math.abs(value) < 1e21 ? value.toFixed(decimals) : String(BigInt(value));
 }
 
-/** Formats a number in the notation of the current language. A missing value gives a dash. */
+/** Formats a number in the notation of the current language. A number that is missing, NaN or infinite gives a dash. */
 export function num(value: OptionalNumber, decimals = 2, { trim = false, sign = false }: NumberOptions = {}): string {
   if (value == null || !Number.isFinite(value)) return MISSING;
   const [whole = '', fraction = ''] = toFixedWithoutExponent(Math.abs(value), decimals).split('.');
@@ -112,7 +112,7 @@ export function pct(fraction: OptionalNumber, decimals = 2, sign = true): string
   return text === MISSING ? text : `${text}%`;
 }
 
-/** The sign of a formatted number: 0 if it was rounded to zero. */
+/** The sign of a formatted number. 0 if the text shows zero, also after rounding, or a dash for a missing number. */
 export function getFormattedNumberSign(text: string): -1 | 0 | 1 {
   if (!/[1-9]/.test(text)) return 0;
   return text.includes(MINUS) ? -1 : 1;

@@ -6,10 +6,7 @@ import { i18n } from '../i18n';
 import { CUR } from './money';
 import { type OptionalNumber, latin, MINUS, num } from './numbers';
 
-/**
- * Languages in which a point separates thousands, so that "1.500" is fifteen hundred. The app itself separates them
- * with spaces, which are accepted in every language.
- */
+/** Languages in which a point separates thousands, so that a typed "1.500" means fifteen hundred. */
 const POINT_GROUPING_LANGUAGES: ReadonlySet<string> = new Set(['de', 'es', 'it', 'pt', 'az']);
 
 /** A number with separated thousands. In India, commas also separate pairs of digits. */
@@ -132,9 +129,9 @@ export function getAmbiguousReadings(typed: string): AmbiguousReadings | null {
 }
 
 /**
- * Both possible meanings of an amount with a currency, in languages with a decimal comma. There "$68,400" may have been
- * copied from an English page and mean thousands, but "$2,345" may be the price of a coin. Amounts in bitcoin aren't
- * ambiguous, because they often have thousandths.
+ * Both possible meanings of an ambiguous amount with a currency; null if the amount isn't ambiguous. In languages with
+ * a decimal comma, "$68,400" may have been copied from an English page and mean thousands, but "$2,345" may be the
+ * price of a coin. Amounts in bitcoin don't count as ambiguous, because they often have thousandths.
  */
 export function getAmbiguousCurrencyAmountReadings(typed: string, currency = ''): AmbiguousReadings | null {
   const number = findNumberTextBesideCurrency(typed, currency) ?? '';

@@ -17,8 +17,8 @@ const NOUN_FORMS: Readonly<Record<string, { one: string; few: string }>> = {
 };
 
 /**
- * Not translated: matches a number with its noun, except after a preposition, where the form doesn't depend on the number:
- * "от 2 отзывов".
+ * Not translated: matches the placeholder of a number with its noun, as in "{n} активов". After "из", "от" and "больше"
+ * the noun keeps its form, as in "от 2 отзывов", so such phrases aren't matched.
  */
 const COUNTED_NOUN = new RegExp(
   `(?<!(?:из|от|больше) )\\{(\\w+)\\} (${Object.keys(NOUN_FORMS).join('|')})(?![а-яё])`,

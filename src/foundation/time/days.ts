@@ -58,7 +58,10 @@ function getZoneFingerprint(): string {
   return offsets;
 }
 
-/** Clears the cached midnights if the device's time zone has changed. Checks once per task. */
+/**
+ * Clears the cached midnights if the device's time zone has changed. Calls that follow each other without an `await`
+ * check this only once.
+ */
 function clearCacheOnZoneChange(): void {
   if (isZoneChecked) return;
   isZoneChecked = true;

@@ -13,7 +13,7 @@ export function getRandomDelay(averageMs: number): number {
   return 2 * averageMs * Math.random();
 }
 
-/** Waits until the browser has rendered the page. A hidden page isn't rendered, so the wait ends after 100 ms. */
+/** Waits until the browser has rendered the page, but at most about 100 ms, because a hidden page isn't rendered. */
 export function waitForPaint(): Promise<void> {
   return new Promise((done) => {
     requestAnimationFrame(() => setTimeout(done));

@@ -1,4 +1,4 @@
-/** Reduces the font size of figures that are too wide, instead of cutting them off. */
+/** An element whose font size is reduced if its text is too wide for it. */
 export interface FitTextItem {
   el: HTMLElement | null | undefined;
   /** The smallest font size in pixels. */
@@ -51,7 +51,8 @@ function setFontSize(item: OverflowingText, size: number): void {
 }
 
 /**
- * Fits several texts. All sizes are read before any is written, so that a whole screen needs only one or two layouts.
+ * Reduces the font size of each text that is too wide for its element. All sizes are read before any is written, so
+ * that a whole screen needs only a few layouts.
  */
 export function fitList(items: readonly FitTextItem[]): void {
   const fresh = items.filter(({ el }) => el?.isConnected && fittedKeys.get(el) !== getFittedKey(el));

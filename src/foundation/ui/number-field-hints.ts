@@ -1,4 +1,6 @@
-/** Shows how an ambiguous number in a field is understood: after typing "1.500" the user sees "= 1 500,00". */
+/**
+ * Shows how an ambiguous number in a field is understood: in German, a user who has typed "1.500" sees "= 1 500,00".
+ */
 import {
   getAmbiguousCurrencyAmountReadings,
   getAmbiguousReadings,
@@ -6,7 +8,10 @@ import {
   stripCurrencySign,
 } from '../text/parse-number';
 
-/** All fields for numbers except those of type "number", in which the browser itself parses the input. */
+/**
+ * Matches the fields for decimal numbers. Fields of type "number" need no hint, because the browser itself parses their
+ * input.
+ */
 const NUMBER_FIELDS = 'input[inputmode="decimal"]:not([type="number"])';
 
 /** The fields that show a hint, each with the typed text that its hint explains. */
@@ -41,9 +46,9 @@ export function readFieldWithoutCurrencySign(field: HTMLInputElement): string {
 }
 
 /**
- * Updates or removes the hint of a field. Usually the hint shows how the app understands an ambiguous number. If the
- * field has `data-sure`, or if the number has a currency sign, the hint shows both possible numbers with a question
- * mark instead.
+ * Updates or removes the hint of a field. The hint shows how the app understands an ambiguous number. If the app needs
+ * a clearer number, the hint shows both possible numbers with a question mark instead: in a field with `data-sure`, and
+ * in languages with a decimal comma also beside a currency sign.
  */
 export function updateAmbiguousNumberHint(field: HTMLInputElement): void {
   const number = readFieldWithoutCurrencySign(field);

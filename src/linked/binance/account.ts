@@ -1,4 +1,4 @@
-/** Fetches the id of a Binance account and the balances of its spot wallet. */
+/** Fetches the permissions of a Binance key, and the balances of the account's spot wallet. */
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { EPS, createHolding, sumUnitsByCoinCode } from '../connection/coins';
 import { createBadResponseError, isPermanentExchangeRefusal } from '../connection/errors';

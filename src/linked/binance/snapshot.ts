@@ -40,7 +40,7 @@ export interface BinanceReadingOptions {
    * Binance counts requests by IP address. Without it, the reading has a limiter of its own.
    */
   waitForPage?: () => Promise<void>;
-  /** Called with the fraction of the trading pairs whose trades have already been read. */
+  /** Called with the progress of reading the trades, from 0 to 1. */
   onProgress?: (part: number) => void;
 }
 
@@ -54,8 +54,8 @@ function findChangedCoins(held: readonly Holding[], before: ReadonlyMap<string, 
 }
 
 /**
- * Fetches the trades since the last reading. `cursors` has the id of the last trade that was read for each pair, and is
- * updated. Symbols that Binance doesn't know are added to `unknown`.
+ * Fetches the new trades of the `wanted` pairs. `cursors` has the id of the last trade that was read for each pair, and
+ * is updated; all trades of a pair without an id are fetched. Symbols that Binance doesn't know are added to `unknown`.
  */
 async function fetchNewTrades(
   { signedFetch, waitForPage = createTradePageLimiter(), onProgress }: BinanceReadingOptions,

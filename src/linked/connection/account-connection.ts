@@ -46,7 +46,10 @@ export function link(db: Diary | null | undefined = engine.get()): AccountConnec
   return (isApi(db) && db?.api) || null;
 }
 
-/** Returns the current name of the category for the account's new coins. The user may have renamed this category. */
+/**
+ * Returns the current name of the category for the account's new coins, which the user may have renamed. Returns null
+ * if the portfolio has no account connection.
+ */
 export function homeCat(connection: AccountConnection | null = link()): string | null {
   const doc = engine.get();
   return connection && doc ? catAlias(doc, getOriginalCategoryForNewCoins(connection)) : null;
@@ -70,7 +73,10 @@ export function needsHistory(connection: AccountConnection | null = link()): boo
   );
 }
 
-/** Whether an operation was inferred to explain the balances, and isn't an event of the account. */
+/**
+ * Whether an operation is an opening balance, or a deposit or withdrawal that the app inferred because the account's
+ * history has no record of it. Corrections of the balance don't count.
+ */
 export function isInferredOperation({ api }: Operation): boolean {
   return api === 'open' || api === 'gap' || api === 'gapout';
 }

@@ -5,7 +5,10 @@ import { T } from '../../foundation/i18n';
  * app itself, for example when the user stops a reading. The message can be shown to the user.
  */
 export class ExchangeAccountError extends Error {
-  /** The HTTP status of the error response. Undefined if there was no such response, for example after a timeout. */
+  /**
+   * The HTTP status with which the exchange reported the error. Undefined for other errors, for example a timeout or an
+   * invalid response.
+   */
   status?: number;
   /** Whether the exchange refused to authenticate the request, for example because of a wrong key or signature. */
   auth?: boolean;

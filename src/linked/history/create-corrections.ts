@@ -1,6 +1,6 @@
 /**
  * Creates corrections for differences between the account and the diary. An existing correction is updated instead if
- * it is the coin's last operation and was made on the same day, or if it removed a coin that is now back.
+ * it is the coin's last operation, and if it was made on the same day or had removed a coin that is now back.
  */
 import type { AccountConnection, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';

@@ -27,7 +27,7 @@ const CURRENT_READING = 'now';
  * money is back.
  */
 interface Transit {
-  /** The id of the deposit or withdrawal. */
+  /** The id that the deposit or withdrawal has as an operation of the diary. */
   id: string;
   asset: string | undefined;
   from: EpochMilliseconds;
@@ -103,9 +103,9 @@ class TransitMatcher {
   }
 
   /**
-   * Finds the two corrections that money in transit most likely caused: the one made while the money was missing from
-   * the balance, and the one made after it arrived. For a refused withdrawal, only the second one is searched. Returns
-   * null if nothing matches.
+   * Finds the two readings whose differences the money in transit most likely caused: the one made while the money was
+   * missing from the balance, and the one made after it arrived. For a refused withdrawal that is recorded in the
+   * diary, only the second one is searched. Returns null if nothing matches.
    */
   private findMatch(transit: Transit): TransitMatch | null {
     const { asset, from, units, ops, isNew } = transit;
@@ -133,9 +133,9 @@ class TransitMatcher {
   }
 
   /**
-   * Finds the balance corrections that were made only because money was in transit, and takes that money out of their
-   * amounts. Several transfers can have similar amounts, so the most likely match is handled first. Returns the
-   * operations of refused withdrawals, which the caller must remove.
+   * Finds the differences that money in transit has caused, and takes this money out of `discrepancies`. Several
+   * transfers can have similar amounts, so the most likely match is handled first. Returns the operations of refused
+   * withdrawals, which the caller must remove.
    */
   matchAll(transits: readonly Transit[]): Operation[] {
     const removedOps: Operation[] = [];
@@ -242,8 +242,8 @@ export function filterOutRefusedWithdrawals(
 }
 
 /**
- * Adds the operations of new events. Corrections that a reading made only because money was in transit are reduced or
- * removed.
+ * Returns the existing operations together with those of new events. Corrections are reduced or removed if money in
+ * transit has caused them. Operations of refused withdrawals are removed.
  */
 export function addOpsAndReconcileTransits(
   account: LinkedAccount,

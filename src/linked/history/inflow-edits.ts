@@ -1,5 +1,5 @@
 /**
- * Keeps the user's edits of inflow amounts when a rebuilt history no longer contains the edited operations. Each edit
+ * Keeps the user's edits of inflow amounts when a reading of the account has removed the edited operations. Each edit
  * becomes a separate entry on the same day.
  */
 import { DiaryIndex } from '../../diary/document/diary-index';
@@ -12,8 +12,8 @@ const getEditKey = ({ id }: Operation): string => `op:${id}`;
 
 /**
  * If an operation whose inflow amount the user edited no longer exists, replaces the edit by a separate entry on the
- * same day. The operation's money is now part of the opening balances. `previousOps` are the operations before the
- * history was rebuilt.
+ * same day. The entry's amount is the edited amount less the calculated one. `previousOps` are the operations before
+ * the account was read.
  */
 export function keepOrphanedInflowEditsAsEntries(doc: Diary, previousOps: Operation[], readAt: number): void {
   const { items, extra } = inflowEdits(doc);

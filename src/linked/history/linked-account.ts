@@ -145,8 +145,8 @@ export class LinkedAccount {
   }
 
   /**
-   * Stores the price that the account reported, for assets without a quote in the app. Creates the coin's asset if the
-   * diary has none.
+   * Stores the price that the account reported. It is used when the app has no quote of the coin. Creates the coin's
+   * asset if the diary has none.
    */
   storePrice({ code, px }: Holding): void {
     const asset = this.ensureAsset(code);

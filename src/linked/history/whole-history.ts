@@ -1,6 +1,6 @@
 /**
- * Builds the whole history of an account. Operations that its events don't explain are inferred: the opening balances,
- * deposits without a record, and on exchanges also withdrawals without a record.
+ * Builds the whole history of an account. If the recorded events don't explain the balances, the missing operations are
+ * inferred: opening balances, deposits, and on exchanges also withdrawals.
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';

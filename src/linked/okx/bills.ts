@@ -1,6 +1,6 @@
 /**
- * Reads transfers of the OKX funding account that are neither deposits, withdrawals nor trades. They count as money
- * moved and not as income or loss.
+ * Reads sub-account transfers, staking and P2P orders from the entries of OKX's funding account. They count as deposits
+ * and withdrawals, not as income or loss.
  */
 import { toCoinCode, parseNumberOrZero, type ResponseRow, getFirstNonEmptyText } from '../connection/parse-fields';
 import type { AccountTransfer } from '../connection/types';

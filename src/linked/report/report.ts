@@ -35,8 +35,9 @@ async function sendReport(isForced: boolean): Promise<unknown> {
 }
 
 /**
- * Reports this device's exchange keys to the app server. Unless `isForced` is set, a recent report with the same
- * contents isn't repeated. Returns the server's response, or null if nothing was sent or the request failed.
+ * Reports this device's exchange keys to the app server, and deletes the keys that the server names as revoked. Unless
+ * `isForced` is set, a recent report with the same contents isn't repeated. Returns the server's response, or null if
+ * nothing was sent or the request failed.
  */
 export function report(isForced = false): Promise<unknown> {
   if (!signedIn() || !crypto.subtle) return Promise.resolve(null);

@@ -28,8 +28,8 @@ async function fetchPrice({ code, src, sym }: Holding): Promise<number> {
 }
 
 /**
- * Fetches current prices for the holdings that have none, or for all holdings if `replacesPrices` is set. Dollars and
- * stablecoins are skipped. If no price is available, the old one is kept.
+ * Fetches current prices and stores them in the given holdings: in those that have none, or in all if `replacesPrices`
+ * is set. Dollars and stablecoins are skipped. If no price is available, the old one is kept.
  */
 export async function fillPrices(holdings: Holding[], replacesPrices = false): Promise<Holding[]> {
   const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (replacesPrices || !px));

@@ -32,8 +32,8 @@ export interface SyncResult extends Partial<ApplyResult> {
 const SKIPPED: SyncResult = { added: 0, updated: 0, skipped: true };
 
 /**
- * If the last sync is longer ago than this, a regular sync could miss events of the exchange account, so the whole
- * history is read.
+ * If a regular sync would have to fetch events from longer ago than this, the whole history is read instead, because
+ * the exchange may no longer return all of these events.
  */
 const MAX_LISTED_AGE = 89 * DAY;
 

@@ -35,7 +35,9 @@ export interface ArchivedSeries {
    * that the next attempt follows soon.
    */
   sync?: number;
-  /** Set once the stored candles have volumes. Earlier versions stored none. */
+  /**
+   * Set since the series was first updated by a version of the app that stores volumes. Earlier versions stored none.
+   */
   volumeV?: 1;
   err?: string | null;
   via?: string;

@@ -1,6 +1,7 @@
 /**
  * Recognises share splits and calculates with them. A price from before a split applies to an old share, which has
- * since become several new shares or a part of one. The archive converts all candles to today's shares.
+ * since become several new shares or a part of one. The candles in the archive are already adjusted to today's shares
+ * by their source.
  */
 import { MIN_SPLIT_RATIO } from '../../diary/document/share-splits';
 import { HOUR } from '../../foundation/time/durations';

@@ -1,8 +1,8 @@
 import { isOlderThan } from '../../foundation/time/age';
 
 /**
- * The prices of 24 hours ago that exchanges report for single pairs, by "<exchange>:<symbol>". An exchange's complete
- * price list often lacks them.
+ * The prices of 24 hours ago that exchanges report for single pairs, by "<exchange>:<symbol>". The complete price lists
+ * of some exchanges lack these prices.
  */
 const pricesByVenue = new Map<string, { open: number; at: number }>();
 

@@ -14,7 +14,7 @@ import type { MarketKey } from '../types';
 import { listings, type UnsupportedPair } from './average-pairs';
 
 export interface Ticker24Hours {
-  /** The requested market key, which names the exchange and the pair. */
+  /** The requested market key, for example "bybit:BTCUSDT". */
   sym: string;
   p: number;
   open: number | null;
@@ -59,7 +59,10 @@ export async function venues(pair: string): Promise<AverageQuote | UnsupportedPa
   }
 }
 
-/** Returns the exchanges at which an instrument of any exchange is traded, with their prices. */
+/**
+ * Returns the exchanges that trade an instrument, with their prices. If the instrument isn't a USDT pair of a crypto
+ * exchange, the list is empty and `unsupported` is set.
+ */
 export async function where(source: string, symbol: string): Promise<AverageQuote | UnsupportedPair> {
   const pair = aggregateSymbol(source, symbol);
   return pair ? venues(pair) : listings(source, symbol);

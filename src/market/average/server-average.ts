@@ -117,8 +117,8 @@ async function requestAverages(server: Server, pairs: string[]): Promise<number>
 }
 
 /**
- * Requests the server's average prices of these markets in advance, and returns how many of these prices the server
- * has. Never fails, because missing averages are calculated on the device later.
+ * Requests the server's average prices in advance, and returns how many of them it delivered. Market keys of single
+ * exchanges are ignored. Never fails, because missing averages are calculated on the device later.
  */
 export async function prefetch(keys: readonly MarketKey[]): Promise<number> {
   const pairs = [...new Set(keys.map(parse).flatMap(({ ex, sym }) => (ex === AVERAGE_EXCHANGE ? [sym] : [])))];

@@ -112,7 +112,7 @@ export interface StoredMarketDataset<Data = SourcedDataset> {
   changedAt?: string | number;
   /** When the server last read the source successfully. */
   okAt?: NullableNumber;
-  /** When the server last failed to read the source. */
+  /** When the server last failed to read the source; missing if it has read the source successfully since. */
   failAt?: NullableNumber;
   error?: string | null;
   /** When this device stored the dataset. */

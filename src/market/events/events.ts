@@ -3,7 +3,7 @@
 export type TradeSide = 'buy' | 'sell';
 
 export interface TradeOrLiquidation {
-  /** The event's id, which is unique within its exchange. */
+  /** The event's id. Events of the same exchange with the same id are duplicates. */
   id: string;
   t: number;
   /** The taker's side. The liquidation of a long position is a sale. */
@@ -45,8 +45,8 @@ export interface EventSeries {
   failedSources?: string[];
   message?: string;
   /**
-   * When the server's recordings of this market's trades or liquidations begin. Null if the server has no recordings,
-   * or if the time isn't known.
+   * When the trades or liquidations that the server has recorded begin. Null if the server has none, or if the time
+   * isn't known.
    */
   since?: number | null;
   /** For how many days the app's server stores the trades or liquidations that it records. */

@@ -134,7 +134,10 @@ function getForcedTradeSide(side: string): string | null {
 
 type LiquidationPart = Pick<EventSeries, 'events' | 'from' | 'to' | 'archiveComplete' | 'since'> & { bars?: true };
 
-/** Requests liquidations summed by candle, which is enough for a chart. */
+/**
+ * Requests liquidations summed over the length of a chart's candles, but at most over a day. Throws if the length of
+ * the candles isn't known.
+ */
 async function fetchInBars(query: LiquidationQuery, coin: string, exchanges: string): Promise<LiquidationPart> {
   if (!(query.tf > 0)) throw new Error('no candle length');
   const bar = Math.min(DAY, Math.max(MINUTE, Math.floor(query.tf)));
@@ -166,7 +169,7 @@ async function fetchInBars(query: LiquidationQuery, coin: string, exchanges: str
   };
 }
 
-/** Requests single liquidations in pages, the newest first. */
+/** Requests the single liquidations of a period, at most the newest thousand. */
 async function fetchInPages(request: LiquidationQuery, coin: string, exchanges: string): Promise<LiquidationPart> {
   const { from, to, min } = request;
   const found: RawTradeOrLiquidation[] = [];

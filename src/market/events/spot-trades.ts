@@ -60,7 +60,7 @@ function joinExchangeNames(exchanges: readonly string[], separator: string): str
 
 /**
  * Requests the latest trades for a chart that shows the average of the exchanges. They come from each exchange that is
- * part of the average and publishes its trades.
+ * part of the average and whose trades the app can read.
  */
 export async function fetchLatestTradesForAverage(
   symbol: string,

@@ -103,7 +103,7 @@ function save(): void {
   store.saveAux(FILE, { v: 1, t });
 }
 
-/** Adds trades to those collected for an instrument, and returns all of them, oldest first. */
+/** Adds trades to those collected for an instrument, and returns the newest few thousand of them, oldest first. */
 export function tapeOf(key: InstrumentKey, events: readonly TradeOrLiquidation[]): readonly TradeOrLiquidation[] {
   const tape = getTape(loadTapes(), key);
   if (addEvents(tape, events)) {

@@ -44,7 +44,7 @@ export type ExchangeColumnRow = [t: number, ex: string, long: number, short: num
 
 export interface LiquidationSummary extends LiquidationTotals {
   n: number;
-  /** The largest liquidation. If `hour` is set, its exact time isn't known, only the hour. */
+  /** The largest liquidation. If `hour` is set, its price isn't known, and its time is only that of the hour. */
   biggest?: (Omit<Liquidation, 'id'> & { hour?: unknown }) | null;
   byEx?: Record<string, LiquidationTotals | undefined>;
   top?: (LiquidationTotals & { sym: string; n: number })[];

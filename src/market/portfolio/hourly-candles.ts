@@ -130,8 +130,9 @@ function valueHours(from: number, to: number, now: number, onlyIfQuick: boolean)
 }
 
 /**
- * Returns hourly candles; null while some past hours haven't been valued yet. Each call values more of them, so the
- * caller must try again. With `onlyIfQuick`, null means that valuing the rest would take too long.
+ * Returns hourly candles of the portfolio's value, or null while some past hours haven't been valued yet. Each call
+ * values more of them, so the caller must try again. With `onlyIfQuick`, a call that would take too long values nothing
+ * and also returns null.
  */
 export function continueBuildingHourlyPortfolioCandles(
   from: number,
@@ -144,8 +145,9 @@ export function continueBuildingHourlyPortfolioCandles(
 }
 
 /**
- * Returns daily candles; null while some past hours haven't been valued yet. Each call values more of them, so the
- * caller must try again. With `onlyIfQuick`, null means that valuing the rest would take too long.
+ * Returns daily candles of the portfolio's value, or null while some past hours haven't been valued yet. Each call
+ * values more of them, so the caller must try again. With `onlyIfQuick`, a call that would take too long values nothing
+ * and also returns null.
  */
 export function continueBuildingDailyPortfolioCandles(
   from: number,

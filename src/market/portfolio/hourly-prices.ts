@@ -37,7 +37,10 @@ interface SingleExchangeHours {
   from: number;
   /** When the app first received hours that only a single exchange had reported. */
   at: number;
-  /** When the app last requested the hourly prices that only a single exchange has reported. */
+  /**
+   * When the app last received hours that only a single exchange had reported. The app stops updating this time when it
+   * is `GAP_RETRY_PERIOD` after `at`.
+   */
   asked: number;
 }
 

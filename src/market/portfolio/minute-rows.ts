@@ -17,7 +17,7 @@ interface CachedMinutes {
 const MAX_ROWS = 12_000;
 /** The candles of the last two minutes may still change, so the cache doesn't count them as complete. */
 const CHANGEABLE_PERIOD = 2 * MINUTE;
-/** Cached minute candles are shown at once when they end no longer ago than this. */
+/** Stored minute candles are shown without waiting for a download if at most this much time is missing at their end. */
 export const MINUTE_CACHE_MAX_AGE = 5 * MINUTE;
 
 const cache = new Map<string, CachedMinutes>();

@@ -32,8 +32,8 @@ export function listMidnightsBetweenFullHours(from: number, to: number): number[
 }
 
 /**
- * Combines several candles into one that begins at `t`. If there are none, nothing was traded, so all values of the new
- * candle are `price`.
+ * Combines several candles into one that begins at `t`. If there are none, nothing was traded, so the new candle's
+ * open, high, low and close are all `price`.
  */
 function combineCandles(t: number, parts: readonly Candle[], price: number): Candle {
   const [first, last] = [parts[0], parts.at(-1)];

@@ -46,7 +46,7 @@ interface HourJob {
   historyStart?: number;
   /**
    * The gaps that the job fills, each given by the last stored hour before it. For a job that splits hours at midnight,
-   * the list contains these hours.
+   * these are the hours to split.
    */
   hoursBeforeGaps?: readonly number[];
 }
@@ -86,7 +86,8 @@ function planGaps(key: MarketKey, start: number): HourJob[] {
 }
 
 /**
- * Plans one job that downloads again all hours that contain a midnight and are still stored as one row instead of two.
+ * Plans a job that downloads again the hours that contain a local midnight but are stored as one row instead of two.
+ * The list is empty if there are none, or if they were requested a short time ago.
  */
 function planMidnightHours(key: MarketKey, midnights: readonly number[]): HourJob[] {
   const undivided = midnights

@@ -24,7 +24,7 @@ export interface ValuationDiary {
   view(day: Day): DayView | null;
   lastClosed(): DayView | null;
   lastPrice(id: string): number | null | undefined;
-  /** Returns the price of one unit of an asset on a day, in dollars. */
+  /** Returns the price of one unit of an asset on a day, in dollars; 0 if no price is known. */
   worthOn(id: string, day: Day): number;
 }
 
@@ -55,7 +55,7 @@ export interface PortfolioCandle {
    * candle's open already includes it.
    */
   flow?: number;
-  /** The parts of `flow` that have their own exchange rates. */
+  /** The deposits and withdrawals in `flow` that have their own exchange rates, except those in `late`. */
   own?: FlowWithOperationRates[];
   /**
    * The deposits and withdrawals with their own exchange rates from the later parts of a candle that was combined from
@@ -253,8 +253,8 @@ export class PortfolioValuation {
   }
 
   /**
-   * Returns the deposits and withdrawals between two moments of a day. When their times aren't known, they count from
-   * the day's start.
+   * Returns the deposits and withdrawals between two moments of a day. For the day's first candle, `since` is
+   * -Infinity. If the times of the operations aren't known, this candle gets all of them.
    */
   private listFlows(
     { steps }: DayValuation,

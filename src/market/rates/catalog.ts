@@ -2,7 +2,7 @@
 
 export interface CurrencyInfo {
   code: string;
-  /** The currency's name, a phrase that `T` translates. */
+  /** The currency's name, a phrase that `T` translates. For an unknown currency, this is its code. */
   name: string;
   /** The country's name, a phrase that `T` translates. Null for the dollar, for coins and for unknown currencies. */
   country: string | null;

@@ -26,7 +26,7 @@ export interface DatedRate {
 }
 
 export interface OfficialRate extends DatedRate {
-  /** The id of the provider that responded: the currency's own one, or Yahoo Finance as a fallback. */
+  /** The id of the provider of this rate: a central bank, or "yahoo" for the market rate. */
   src: string;
   /** When the rate was received, in milliseconds. Missing in rates of past days. */
   ts?: number;
@@ -119,10 +119,7 @@ function findLastRateUpTo(days: readonly DailyRate[], day: string): DatedRate {
   return { value: last.v, date: last.d };
 }
 
-/**
- * Returns the latest closing rate of the market. It may be dated tomorrow, because the next day begins earlier in some
- * countries.
- */
+/** Returns the latest market rate. It may be dated tomorrow, because the next day begins earlier in some countries. */
 async function fetchLastClose(code: string): Promise<DatedRate> {
   return findLastRateUpTo(await closes(code, addDays(dayNow(), -7), dayNow()), addDays(dayNow(), 1));
 }

@@ -1,4 +1,7 @@
-/** The central banks: the addresses of their rates, and how their responses are read. */
+/**
+ * The central banks except the Bank of Russia (see `cbr.ts`): the addresses of their rates, and how their responses are
+ * read.
+ */
 import { dayNow } from '../../foundation/time/days';
 import { HOSTS } from '../../foundation/network/hosts';
 import { getValueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
@@ -21,7 +24,10 @@ export interface CentralBank {
    * until Monday.
    */
   ahead?: true;
-  /** Returns the address of a day's rate. Without `day`, returns the address of the latest rate. */
+  /**
+   * Returns the address of a day's rate. Without `day`, returns the address of today's rate or of the bank's newest
+   * one.
+   */
   url(day?: string): string;
   /** The operation to call, for a bank with a SOAP interface. */
   soap?: { space: string; operation: string };

@@ -11,7 +11,7 @@ import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 export interface ExchangerBank {
   id: number;
   name: string;
-  /** 1 for electronic money, 2 for cards, 3 for banks, 4 for transfers. */
+  /** How money is paid: 1 is electronic money, 2 cards, 3 banks, 4 money transfers. */
   type: number;
 }
 

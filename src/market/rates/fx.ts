@@ -28,8 +28,8 @@ function readOffers(text: string | null): BestOffers {
 }
 
 /**
- * Returns the best offers of exchangers with at least `minReviews` positive reviews. Throws outside the Android app,
- * and if the rates for buying and selling are too far apart to be right.
+ * Returns the best offers of exchangers with at least `minReviews` positive reviews. Throws outside the Android app, if
+ * there are no offers, and if the rates for buying and selling are too far apart to be right.
  */
 async function bestchange(minReviews = 5000): Promise<BestOffers> {
   if (!native.has('bestchange')) throw new Error(T('Курс BestChange доступен в приложении Android'));

@@ -52,5 +52,8 @@ export const FX: readonly (readonly [ticker: string, short: string, name: string
   ['TVC:DXY', 'DXY', 'Индекс доллара', 'indices/u-s-dollar-index'],
 ];
 
-/** Currencies that can be held as an asset. The ticker of their price is "FX_IDC:" + code + "USD". */
+/**
+ * Currencies other than the US dollar that can be held as an asset. The ticker of their price is "FX_IDC:" + code +
+ * "USD".
+ */
 export const MONEY: readonly (readonly [code: string, name: string])[] = FIATS.map(({ code, name }) => [code, name]);

@@ -34,8 +34,8 @@ const US_EXCHANGE_NAMES = ['NASDAQ', 'NYSE', 'AMEX', 'NYSEARCA', 'ARCA', 'BATS',
 export const US_EXCHANGES: ReadonlySet<string> = new Set(US_EXCHANGE_NAMES);
 
 /**
- * The trading hours of all exchanges whose shares can be found in the app's search. `yahoo-symbols.ts` must have an
- * entry for each exchange outside the USA.
+ * The trading hours of stock exchanges by their names at TradingView. `yahoo-symbols.ts` must have an entry for each
+ * exchange that isn't in `US_EXCHANGES`.
  */
 const EXCHANGE_HOURS = [
   {

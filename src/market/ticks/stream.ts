@@ -27,7 +27,7 @@ export class CoinTradeStream {
   /** The index of the current exchange in `sockets`. */
   private socketIndex = 0;
   private failures = 0;
-  /** How many times in a row no stream could be opened and polling received nothing. */
+  /** How many times in a row no stream could be opened while polling failed too. */
   private failedRounds = 0;
   private polling: { stop(): void } | null = null;
   private retryTimer: ReturnType<typeof setTimeout> | undefined;

@@ -75,8 +75,8 @@ export function openSettingsGroup(group: string, rowKey: string | null = null): 
 }
 
 /**
- * Scrolls to the row and highlights it. If the page is redrawn meanwhile, the new row stays highlighted for the rest of
- * the time.
+ * Scrolls to the setting that was chosen in the search and highlights its row. If the page is redrawn meanwhile, the
+ * new row stays highlighted for the rest of the time.
  */
 function highlightRow(host: HTMLElement): void {
   if (!highlightTarget || !host.isConnected) return;

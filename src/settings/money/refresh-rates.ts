@@ -1,4 +1,4 @@
-/** Refreshes an exchange rate at the user's request and shows the outcome. */
+/** Refreshes the exchange rates at the user's request and shows the outcome. */
 import { app } from '../../app/app';
 import type { RateSourceKind } from '../../app/rates/fx-errors';
 import { getBankOrMarketRateSource } from '../../app/rates/rate-source';

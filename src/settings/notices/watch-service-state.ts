@@ -23,8 +23,8 @@ const MIN_AGE_ON_RESUME = 5 * SECOND;
 /** The longest delay that `setTimeout` supports, in milliseconds, rounded down to whole seconds. */
 const MAX_TIMEOUT = 2_147_483_000;
 /**
- * The server responds to these paths even during a maintenance, so a response doesn't mean that the maintenance has
- * ended.
+ * The server may respond to requests with these paths even during maintenance, so a response doesn't mean that the
+ * maintenance has ended.
  */
 const PATHS_OPEN_DURING_MAINTENANCE = ['/health', '/config', '/app/latest', '/service', '/support/telegram', '/auth/'];
 

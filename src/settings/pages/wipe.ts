@@ -55,8 +55,8 @@ function startNewDiary(): Promise<boolean> {
 }
 
 /**
- * Deletes the old diary and stores the new one without a pause in between, so that no other code sees a partly deleted
- * diary.
+ * Deletes all portfolios and stores a new diary. Returns false if any of this failed. Both happen without a pause in
+ * between, so that no other code sees a partly deleted diary.
  */
 async function wipeDevice(): Promise<boolean> {
   const ids = pf.list().map(({ id }) => id);

@@ -1,4 +1,4 @@
-/** The languages of the release notes, which contain their own translations. */
+/** The release notes of the app's versions. They contain their own translations. */
 
 export type NotesLanguage = 'ru' | 'en' | 'zh';
 /**

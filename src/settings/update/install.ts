@@ -50,14 +50,14 @@ export function isUpdateDownloaded(): boolean {
 }
 
 /**
- * Whether the downloaded file was rejected, for example because its checksum is wrong. Downloading the same file with
- * the browser wouldn't help.
+ * Whether the downloaded file was rejected, for example because its checksum is wrong. The app then doesn't offer to
+ * download the file with the browser.
  */
 export function isInvalidFileError(reason: string): boolean {
   return /^(?:sha256|size|package$|signature$|older$)/.test(reason);
 }
 
-/** Returns a text for the user that explains a failure. An unknown reason is returned as it is. */
+/** Returns a text that tells the user why the download of an update failed. An unknown reason is returned as it is. */
 export function why(reason: string): string {
   if (reason === NO_RESPONSE) return T('Нет соединения');
   if (/^(?:sha256|size)/.test(reason)) return T('файл повреждён при загрузке — попробуйте ещё раз');
@@ -72,8 +72,8 @@ export function viaBrowser(): boolean {
 }
 
 /**
- * Returns false if the installer didn't start. Then either the system has to ask the user for a permission first, or
- * the update must be downloaded again.
+ * Starts the installer of the downloaded update. Returns false if it didn't start: then either the user must first
+ * permit the installation, or the update must be downloaded again.
  */
 export function startInstaller(): boolean {
   const result = native.sync('installUpdate');

@@ -1,6 +1,6 @@
 /**
- * A simulated margin account that trades on a stored paper record. Its methods throw no error when they refuse a
- * request: their result says so, usually with the reason.
+ * A simulated trading account with margin, whose state is a stored record. A method that refuses a request throws no
+ * error: its result says so, usually with the reason.
  */
 import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
@@ -93,7 +93,10 @@ export class Account {
     return getOpenOrders(this.d, key);
   }
 
-  /** Returns whether the account has received a deposit since it was created or last reset. */
+  /**
+   * Returns whether the account has had a deposit since it was created or last reset, even if all money has been
+   * withdrawn.
+   */
   funded(): boolean {
     return this.d.funded !== false;
   }

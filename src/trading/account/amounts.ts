@@ -43,7 +43,10 @@ function getMaxQuantity({ account, key, side, priceOf }: IntendedTrade, price: n
   return Math.max(closedQuantity, (account.free(priceOf) / price + closedQuantity / leverage) / (1 / leverage + fee));
 }
 
-/** Returns the quantity in units of the asset, or 0 if it can't be computed. */
+/**
+ * Converts an amount in `unit` to units of the asset. Returns 0 if this isn't possible. For 100 percent of the deposit,
+ * the result is reduced to what the account can pay, including the fee.
+ */
 export function convertAmountToQuantity(
   marginOrQuantity: number | null,
   unit: QuantityOrMarginUnit,

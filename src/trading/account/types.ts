@@ -134,7 +134,7 @@ export interface PaperRecord {
   taken?: number;
   /** The balance: `start` plus realised profits less fees. */
   cash: number;
-  /** The fee in percent of a trade's value. */
+  /** The fee in percent of a trade's value. If it is missing, trades cost nothing. */
   fee?: number;
   pos: Record<string, Position>;
   /** The open orders and the recently finished ones, in the order in which they were added. */

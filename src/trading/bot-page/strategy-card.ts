@@ -52,8 +52,9 @@ export function getTargetTotalUnless100Percent({ cats, fund }: RebalanceSettings
 }
 
 /**
- * Stores the value of a form field. An invalid number or start date is ignored, and an invalid end date is stored as an
- * empty text. The field for a category's target weight has the category's index as its name.
+ * Writes the value of a form field to `settings`, which the caller must save. An invalid number or start date is
+ * ignored, and an invalid end date becomes an empty text. The field for a category's target weight has the category's
+ * index as its name.
  */
 export function updateRebalancingSetting({ name, value }: HTMLInputElement, settings: RebalanceSettings): void {
   const number = parseNum(value);

@@ -58,8 +58,8 @@ async function isNoLongerQuoted(account: Account, key: string): Promise<boolean>
 }
 
 /**
- * Returns the last known price of an instrument that is no longer traded. Null if it may still be traded, if no price
- * is known, or if the last one is less than an hour old.
+ * Returns the last known price of an instrument that probably has no usable price any more, for example because it was
+ * delisted. Null if it may still be traded, if no price is known, or if the last one is less than an hour old.
  */
 export async function findLastPriceIfDelisted(account: Account, instrumentKey: string): Promise<TimedPrice | null> {
   if (!(await isNoLongerQuoted(account, instrumentKey))) return null;

@@ -26,8 +26,9 @@ export function isPriceOnHold(instrumentKey: string): boolean {
 }
 
 /**
- * Whether a share was probably split although the candle archive knows no split: the price of the account's last trade
- * in this share is far from the prices of that day's candle.
+ * Whether a share was probably split since the account's last trade in it: the trade's price is far from the prices of
+ * that day's candle, which are adjusted for splits. False as soon as the share's splits have been loaded, because they
+ * can then be applied to the account.
  */
 export function isUnappliedSplitSuspected({ d }: Account, instrumentKey: string): boolean {
   const lastFill = d.fills.find((fill) => fill.key === instrumentKey);

@@ -55,8 +55,8 @@ export class TradingService {
   }
 
   /**
-   * The name of the exchange whose price is used for trading. Empty if the chart shows this price anyway, and during a
-   * replay.
+   * The name of the price that is used for trading, usually the average of all exchanges. Empty if the chart shows this
+   * price anyway, and during a replay.
    */
   get priceName(): string {
     return this.context.priceName?.() ?? '';
@@ -111,8 +111,8 @@ export class TradingService {
   }
 
   /**
-   * Runs a trade at a current price. If the price is only polled, a new one is requested first, and further clicks are
-   * ignored meanwhile.
+   * Calls `onPrice`, which makes the trade. If the instrument's price is only polled, a new one is requested first, and
+   * further clicks are ignored meanwhile. If none can be used, `onNoPrice` is called instead.
    */
   async trade(
     key: string,

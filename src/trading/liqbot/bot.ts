@@ -27,7 +27,7 @@ const MAX_LOG_ENTRIES = 30;
 
 export type ShownBacktestResult = BacktestResult & Pick<LiquidationBotHistory, 'from' | 'to' | 'tf'>;
 
-/** Returns why the bot can't trade live on this chart, or an empty text. */
+/** Returns an error message if the bot can't trade with the demo account on this chart, or else an empty text. */
 function findLiveTradingError({ source, state }: AssetChart): string {
   if (!isServerConfigured()) return T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.');
   if (isTradingViewInstrument(source.own)) return T('Нет данных о ликвидациях для этой монеты');

@@ -41,8 +41,8 @@ async function fetchClosingPrices(
 }
 
 /**
- * Returns the closing prices of the pairs in `px`, from the cache or the app server. `bad` lists the pairs without any
- * price or with a failed request. The promise never rejects.
+ * Returns the closing prices by pair (`px`), from the cache or the app server. `bad` lists the pairs without any price
+ * or with a failed request. The promise never rejects.
  */
 export async function prices(
   symbols: readonly string[],

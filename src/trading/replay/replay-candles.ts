@@ -1,6 +1,6 @@
 /**
- * The candles of a replay and the position that it has reached. This class doesn't depend on a chart, a clock or an
- * account.
+ * The candles of a replay, and the time and price that it has reached. This class doesn't depend on a chart, a clock or
+ * an account.
  */
 import { countPointsBefore } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';

@@ -1,6 +1,6 @@
 /**
- * The analytics screen: cards about the portfolio's history, each with its own period, in the order that the user has
- * chosen.
+ * The analytics screen: cards with charts and tables about the portfolio, prices and exchange rates, in the order that
+ * the user has chosen.
  */
 import { runOrLogError } from '../../app/run-or-log-error';
 import { rerender } from '../../app/pages/navigation';

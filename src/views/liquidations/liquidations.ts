@@ -1,4 +1,4 @@
-/** The page about liquidations, with a summary of a period, a chart, tables and a list of the newest liquidations. */
+/** The page about liquidations, with a summary of a period, a chart, tables and a list of single liquidations. */
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';

@@ -37,7 +37,10 @@ const FLOW_HEADERS = { D: 'За день', W: 'За 7 дней', M: 'За 30 д�
 /** A row for all funds that the source doesn't list one by one. */
 const OTHER_FUNDS: EtfFund = { name: '', flow: null, aum: null, btc: null, isEstimated: false, share: null };
 
-/** Sorts by the size of the flow, the largest first, whether it is an inflow or an outflow. */
+/**
+ * Sorts by the size of the flow, the largest first, whether it is an inflow or an outflow. Only this object has this
+ * meaning: a copy of it sorts inflows before outflows.
+ */
 export const SORT_BY_FLOW_SIZE: TableSort = { k: 'flow', dir: -1 };
 
 export const flowPeriod = createChoiceSetting<FundPeriod>(

@@ -132,8 +132,8 @@ views['operations'] = {
 };
 
 /**
- * Returns the tile that the user is dragging or pressing. Cloud synchronisation calls this function, because it waits
- * until the tile is released.
+ * Returns the current press or drag of an operation's tile, or null if no tile is pressed. Cloud synchronisation calls
+ * this function, because it waits until the tile is released.
  */
 QZ.opsDrag = getCurrentTileDrag;
 QZ.arrangeOperations = openArranger;

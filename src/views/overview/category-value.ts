@@ -50,7 +50,7 @@ export function calculateCategoryValueInDollars(category: Category, view: DayVie
 }
 
 export interface CategoryValueOnDay {
-  /** The day, or null for today. */
+  /** The day, or null for the live value of today. */
   d: Day | null;
   view: DayView;
   /** The value in dollars. */

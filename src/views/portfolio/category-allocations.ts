@@ -5,7 +5,7 @@ import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Amounts, LiveView } from '../../diary/types';
 import { getPlannedAssetWeightsInCategory } from '../../forms/plan/category-plan';
 
-/** A category with its value, plan and assets, as all cards of the portfolio screen use it. */
+/** A category with its value, plan and assets, as the cards of the portfolio screen show it. */
 export interface CategoryAllocation extends AllocationRow {
   /** False for a category that isn't in the diary's list of categories, for example one from an old report. */
   known: boolean;

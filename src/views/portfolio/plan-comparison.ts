@@ -17,8 +17,8 @@ export const MIN_REBALANCING_GAP = 1;
 export const formatPortfolioWeight = (weight: number, decimals = 1): string => pct(weight, decimals, false);
 
 /**
- * Returns a text that says for how much money to buy or sell, and its CSS class. `missingDollars` is the planned value
- * minus the current value.
+ * Returns a text that says for how much money to buy or sell, and its CSS class. If the difference is less than a
+ * dollar, the text says that nothing needs to be done. `missingDollars` is the planned value minus the current value.
  */
 export function getRebalancingAdvice(missingDollars: number, live: LiveView): { text: string; cls: string } {
   if (Math.abs(missingDollars) < MIN_REBALANCING_GAP) return { text: T('В норме'), cls: '' };

@@ -104,7 +104,8 @@ export class SetupOverlay {
   }
 
   /**
-   * Updates the existing elements instead of replacing them, because the user may be clicking or focusing one of them.
+   * Draws the current step of the setup. Existing elements are updated instead of replaced, because the user may be
+   * clicking or focusing one of them.
    */
   draw(): void {
     const { root, wizard } = this;

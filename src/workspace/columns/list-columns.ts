@@ -59,8 +59,8 @@ export class ListColumns {
   }
 
   /**
-   * Sets a column's width in pixels; `null` restores the default. The width is stored only when the caller then calls
-   * `saveColumnSettings`, so that a drag stores it once at its end.
+   * Sets a column's width in pixels; `null` restores the default. The caller must then call `saveColumnSettings`, so
+   * that a drag stores the width only once, at its end.
    */
   setWidth(id: string, width: number | null): void {
     const column = this.column(id);

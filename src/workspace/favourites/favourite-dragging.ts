@@ -7,7 +7,10 @@ import { $$, $ } from '../../foundation/ui/elements';
 
 type DraggedEntry = { item: string } | { group: string };
 
-/** The group under the pointer, and the row or group next to which the dragged entry would be inserted. */
+/**
+ * The group under the pointer, and the row or group (`beside`) next to which the dragged entry would be inserted. If
+ * `beside` is null, the entry becomes the last one of the group.
+ */
 interface DropTarget {
   section: HTMLElement;
   beside: HTMLElement | null;

@@ -56,8 +56,8 @@ export function toTrimmedText(value: unknown, maxLength = 120): string {
 
 /**
  * Reads an instrument. Returns null if it has no symbol or an unknown data source, because it then has no market price.
- * For a pair against USDT, the source is always replaced by the average price of all exchanges, so that the same coin
- * from two exchanges is one favourite.
+ * If it is an exchange's pair against USDT, its source is replaced by the average price of all exchanges, so that the
+ * same coin from two exchanges is one favourite.
  */
 export function quote(value: unknown): QuoteItem | null {
   if (!isRecord(value)) return null;

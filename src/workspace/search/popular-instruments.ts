@@ -1,4 +1,7 @@
-/** The instruments that the search suggests when the user has chosen a category but typed nothing. */
+/**
+ * Well-known coins, indices and futures, which the search suggests when the user has chosen their category but typed
+ * nothing.
+ */
 import { findEnglishCoinName } from '../../market/exchanges/coin-names';
 
 /** An instrument of TradingView that the search suggests. `name` is translated when it is shown. */

@@ -26,7 +26,7 @@ export interface NewInstrumentResult {
    * A text at the right of the search result if there is no price, for example the instrument's currency or exchange.
    */
   note?: string;
-  /** The instrument that opens when the user clicks the result. */
+  /** The instrument that the user chooses by clicking the result. */
   q: QuoteItem;
   /** The instrument that the result's star button adds to the favourites. */
   favourite: QuoteItem;

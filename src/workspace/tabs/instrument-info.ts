@@ -24,7 +24,7 @@ import { formatUsd } from '../../foundation/text/money';
 
 /**
  * A source of prices. Either `src` is "tv" and `sym` is a TradingView ticker, or `src` is an exchange and `sym` is its
- * symbol for a trading pair.
+ * symbol for a trading pair. For the average price of all exchanges, `src` is "aggregate".
  */
 export interface MarketSymbol {
   src: string;

@@ -114,7 +114,7 @@ export function closeTab(tabRow: TabRow, id: string): boolean {
   return true;
 }
 
-/** Returns the chart cells that a change would remove. The change is tried on a copy of the tabs. */
+/** Returns the chart cells that a change would remove or hide. The change is tried on a copy of the tabs. */
 export function previewRemovedCells(tabRow: TabRow, change: (tabRow: TabRow) => unknown): ChartCell[] {
   const originalCells = new Map<ChartCell, ChartCell>();
   const copyOf = (cell: ChartCell): ChartCell => {

@@ -18,7 +18,7 @@ export interface OpenInstrumentOptions {
    */
   here?: boolean;
   /**
-   * Has no effect, because an instrument opens in its own tab unless `here` is set. Callers use it to make this
+   * Has no effect, because an instrument replaces another one only if `here` is set. Callers use it to make this
    * explicit.
    */
   newTab?: boolean;

@@ -10,7 +10,7 @@ const RECORD_NAME = 'qz-term';
 let workspaceState: WorkspaceState | null = null;
 
 /**
- * Whether this is the Windows program. Only there the workspace has the favourites, the portfolio table and the
+ * Whether this is the Windows program. Only there the workspace has the favourites panel, the portfolio table and the
  * instrument's information sheet.
  */
 export function isDesktopApp(): boolean {

@@ -35,8 +35,8 @@ function renderTab({ id, cells }: WorkspaceTab, instrument: InstrumentInfo | nul
 }
 
 /**
- * An element with the role `tablist` may contain only tabs, but this row also has other buttons. An empty element
- * therefore refers to the tabs with `aria-owns`.
+ * Renders an empty element with the role `tablist`, which refers to the tabs with `aria-owns`. The row of tabs can't
+ * have this role itself, because it also contains other buttons.
  */
 function renderTabList(tabs: readonly WorkspaceTab[]): Markup {
   const ids = ['wtab', ...tabs.map(({ id }) => `wtab-${id}`)].join(' ');

@@ -1,4 +1,7 @@
-/** Returns which trading tools the toolbar offers. The server's owner can hide each of them from users. */
+/**
+ * Determines which trading tools the toolbar offers, and starts a replay or the liquidation bot. The server's owner can
+ * hide each tool from users.
+ */
 import { toolSeen, toolTry } from '../../app/pages/feature-access';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { botModule } from '../../trading/bot';

@@ -73,7 +73,10 @@ function finishBrushStroke(editor: DrawingEditor, coordinates: DrawingCoordinate
   if (length >= MIN_STROKE_LENGTH) addDrawing(editor, { type: 'brush', pts: limitBrushPoints(pts) });
 }
 
-/** Sets the point that was being placed, and adds the drawing if this was its last point. */
+/**
+ * Continues an unfinished drawing when a press ends. Its current point is set, and the drawing is added if this was the
+ * last one. A brush stroke is complete at once, and is discarded if it is too short.
+ */
 export function placeDraftPoint(
   editor: DrawingEditor,
   draft: DrawingDraft,

@@ -85,7 +85,8 @@ export function handlePointerDown(editor: DrawingEditor, pointer: Point, isTouch
 }
 
 /**
- * Ends the press because a second finger has turned it into a pinch. A drawing that was only just begun is discarded.
+ * Ends the press because a second finger has turned it into a pinch. A drawing that was begun with this press is
+ * discarded. A dragged drawing keeps its new position.
  */
 export function endPressOnPinchStart(editor: DrawingEditor, pointer: Point): void {
   editor.pendingTap = null;
@@ -148,7 +149,10 @@ function findTargetUnderMouse(
   return { id, cursor: id && 'pointer' };
 }
 
-/** Highlights the drawing under the mouse and returns the CSS cursor. Null leaves the cursor to the chart. */
+/**
+ * Highlights the drawing under the mouse and returns the CSS cursor. Null leaves the cursor to the chart. If the user
+ * is placing a point of a new drawing, this point follows the mouse.
+ */
 export function updateHoverAndGetCursor(editor: DrawingEditor, pointer: Point | null): string | null {
   const { id, cursor } = findTargetUnderMouse(editor, pointer);
   if (id !== editor.hover) editor.chart.draw();

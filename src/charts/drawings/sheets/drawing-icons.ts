@@ -26,7 +26,9 @@ export const ICONS: ReadonlyMap<string, string | undefined> = new Map([
   }),
 ]);
 
-/** Renders an icon of a drawing tool, or else the icon of the app with this name. */
+/**
+ * Renders the icon with this name. The icons of the drawing toolbars take precedence over those of the rest of the app.
+ */
 export function renderToolIcon(iconName: string): Markup {
   const path = ICONS.get(iconName) ?? ICON_PATHS.get(iconName);
   return html`<svg class="ic ck-ic" viewBox="0 0 24 24" aria-hidden="true"><path d="${path}"/></svg>`;

@@ -1,4 +1,7 @@
-/** The markup of a drawing's settings with its four tabs. Each field has the name of the property that it changes. */
+/**
+ * The markup of a drawing's settings with its four tabs. Most fields have the name of the property that they change.
+ * The time and the price of the first point are named "t0" and "v0", those of the second "t1" and "v1".
+ */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
 import { html, type Markup } from '../../../foundation/text/markup';

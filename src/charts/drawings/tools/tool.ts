@@ -97,7 +97,10 @@ export interface DrawingTool {
   centred?: boolean;
   /** The coordinate that this drawing doesn't use, such as the time of a horizontal line. */
   ignoredCoordinate?: keyof TimePricePoint;
-  /** Whether the price scale always shows the drawing's price, and not only while the drawing is selected. */
+  /**
+   * Whether the drawing marks a price level. The price scale then always shows its price, and not only while the
+   * drawing is selected. In demo trading, an order can be placed at this price.
+   */
   level?: boolean;
   handles(drawing: DrawingSketch, coordinates: DrawingCoordinates): DrawingHandle[];
   getGeometry(placed: PlacedDrawing): DrawingGeometry;

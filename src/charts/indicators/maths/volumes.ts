@@ -41,8 +41,8 @@ export function obv(table: ComputedColumnTable, candles: readonly Candle[]): Val
 }
 
 /**
- * The volume-weighted average price since midnight UTC. It is null for the whole day if the day's first candle is
- * missing. From the first candle with an unknown volume on, it is null for the rest of the day.
+ * The volume-weighted average price since midnight UTC. It is null for the whole day unless a candle begins at
+ * midnight. From the first candle with an unknown volume on, it is null for the rest of the day.
  */
 export function vwap(table: ComputedColumnTable, candles: readonly Candle[]): ValueColumn {
   const unknown = { day: NaN, complete: false, paid: 0, traded: 0, value: null as number | null };

@@ -81,8 +81,8 @@ export function paintStudiesInFrontOfCandles(studyState: ChartStudyState, frame:
 }
 
 /**
- * Returns the labels that show the newest value of each indicator line on the price scale. Indicators whose label the
- * user has turned off have none. The labels are moved away from that of the current price.
+ * Returns the price scale's labels with the newest value of each indicator that is drawn over the prices. Indicators
+ * whose label is turned off have none. The labels are moved away from that of the current price.
  */
 export function getStudyPriceScaleLabels(
   studyState: ChartStudyState,

@@ -66,7 +66,10 @@ export function setAlertFocus(target: AlertTarget | null | undefined): void {
   alertFocus = target?.a && target.level ? { asset: target.a, level: target.level, since: Date.now() } : null;
 }
 
-/** Shows the price of a liquidation on the coin's charts for a while. Null removes the line. */
+/**
+ * Makes the coin's charts show the price of a liquidation for a while. Call this function before opening the chart.
+ * Null removes the line.
+ */
 export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
   liqFocus = liquidation ? { liquidation, since: Date.now() } : null;
 }

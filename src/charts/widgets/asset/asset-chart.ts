@@ -84,7 +84,7 @@ export class AssetChart implements AssetChartContext {
   onReplayBar: ((bar: Candle, index: number) => void) | null = null;
   /** Resolves when the first load of the current instrument and timeframe has ended, also after an error. */
   loaded = Promise.resolve();
-  /** Demo trading on the chart. Null if the chart doesn't fill the screen. */
+  /** Demo trading on the chart. Null if the chart's option `fullscreen` isn't set. */
   ct: TradeLayer | null = null;
   /**
    * Set while a picture of the chart is being saved. A public picture doesn't show the diary's trades, alerts and
@@ -211,7 +211,7 @@ export class AssetChart implements AssetChartContext {
     return account;
   }
 
-  /** Returns the current time, or during a replay the replayed time. */
+  /** Returns the current time, or during a replay the open time of the newest candle that the replay has reached. */
   tradeTime(): number {
     return this.replay?.t ?? Date.now();
   }

@@ -1,6 +1,6 @@
 /**
- * Where the prices of an asset chart come from: the average of the exchanges, an exchange that the user has chosen, or
- * TradingView.
+ * Where the prices of an asset chart come from: the average of the exchanges, an exchange that the user has chosen, or,
+ * for example for a share, TradingView or Yahoo Finance.
  */
 import { store } from '../../../foundation/store';
 import { isRecord, recordOrEmpty } from '../../../foundation/type-guards';

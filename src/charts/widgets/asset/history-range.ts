@@ -24,7 +24,7 @@ export interface RequiredHistory {
 
 /**
  * Returns the time from which candles are loaded. Besides the candles that are in view when the chart opens, some older
- * ones are loaded, and those that the indicators need. Monthly and yearly charts load the whole history.
+ * ones are loaded, and those that the indicators need. Monthly and yearly charts load all candles since 2010.
  */
 export function getHistoryStartTime(
   timeframe: ChartTimeframe,

@@ -40,7 +40,10 @@ export interface TradeContext {
   onChange?(): void;
 }
 
-/** Demo trading on a full-screen chart: its window, and the labels of orders over the plot. */
+/**
+ * Demo trading on a chart that fills the screen or is part of the workspace: its window, and the labels of orders over
+ * the plot.
+ */
 export interface TradeLayer {
   /** Shows or hides the trading window. */
   ticket(on: boolean): void;
@@ -77,7 +80,10 @@ export interface AssetChartOptions {
   type?: PriceChartType;
   /** Returns the average purchase price. By default it is that of the instrument's asset. */
   avg?: GetAveragePrice | null;
-  /** Whether the chart fills the screen and has indicators and drawings. */
+  /**
+   * Whether the chart has indicators, drawings and demo trading. True for charts that fill the screen and for those in
+   * the workspace.
+   */
   fullscreen?: boolean;
   tall?: boolean;
   /** Whether the chart has no controls, because its container has its own. */

@@ -23,8 +23,9 @@ export function getUploadErrorText(error: ServerError): string {
 }
 
 /**
- * Lets the user choose pictures and uploads them. Returns the text of the success message, or null if the user chose
- * nothing or has left the page.
+ * Lets the user choose pictures, uploads them and inserts them into the article's text. With `isCover`, one picture
+ * becomes the article's cover instead. Returns the text of the success message, or null if the user chose nothing or
+ * has left the page.
  */
 export async function uploadPicturesAndGetSuccessText(
   model: ArticleEditorModel,
@@ -57,8 +58,8 @@ function showProgress(sent: number, total: number): void {
 }
 
 /**
- * Lets the user choose a video and uploads it. Returns the text of the success message, or null if the user chose
- * nothing or has left the page.
+ * Lets the user choose a video, uploads it and inserts it into the article's text. Returns the text of the success
+ * message, or null if the user chose nothing or has left the page.
  */
 export async function uploadVideoAndGetSuccessText(
   model: ArticleEditorModel,

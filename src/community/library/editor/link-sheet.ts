@@ -7,8 +7,8 @@ import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 
 /**
- * The delay before the address field gets the focus, in milliseconds. A phone's keyboard appears only after the sheet
- * has opened.
+ * How long the sheet waits before it focuses the address field, in milliseconds. The wait makes a phone's keyboard
+ * appear only after the sheet has opened.
  */
 const FOCUS_DELAY = 250;
 

@@ -1,7 +1,4 @@
-/**
- * The markup of the article editor. It doesn't contain the typed texts, which `ArticleEditorView` writes into the
- * fields.
- */
+/** The markup of the article editor. Its text fields are empty, because `ArticleEditorView` fills them afterwards. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';

@@ -204,8 +204,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Drops this tab's unwritten files and reads the disk again, because another tab is the leader now and writes the
-   * files. Unwritten change notes stay.
+   * Drops this tab's unwritten files and reads the disk again, because another tab has become the leader or has written
+   * files first. Unwritten change notes stay.
    */
   async stepDown(): Promise<void> {
     await this.disk.opening;

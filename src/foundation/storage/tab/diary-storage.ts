@@ -4,8 +4,8 @@
  *
  * In a browser, each change is written at once as a small change note (`write-ahead-log.ts`), and the diary's file
  * later (`main-file.ts`, `save-scheduler.ts`). A portfolio always consists of its file and the notes that aren't merged
- * in it yet. A page that closes writes only its new notes, because the browser may end it before a long file is
- * written. A native host has no notes.
+ * in it yet. A page that closes writes only new notes and market data if possible, because the browser may end it
+ * before a long file is written. A native host has no notes.
  *
  * The classes use the browser only through `ports.ts`. `crashes.test.ts` simulates tabs that hang, crash or run out of
  * space, and checks that no confirmed entry is lost. Run it after every change here.

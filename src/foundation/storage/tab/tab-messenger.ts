@@ -35,7 +35,8 @@ interface FilesReceiver {
 }
 
 /**
- * The maximum length, in characters, of a file that is sent in a message. Other tabs read a longer one from the disk.
+ * The maximum length, in characters, of a file that is sent in a message. Other tabs read a longer file from the disk.
+ * Change notes are sent whatever their length.
  */
 const MAX_MESSAGE_LENGTH = 50_000;
 

@@ -147,8 +147,8 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   }
 
   /**
-   * Whether the portfolio that this tab shows is missing from the list of portfolios, because another tab has deleted
-   * it.
+   * Whether the portfolio that this tab shows is missing from the list of portfolios, usually because another tab has
+   * deleted it. Also true if the list can't be read.
    */
   private isPortfolioDeleted(doc: DiaryDocument): boolean {
     const registry = parseJson<{ list?: { id: string }[] }>(this.dependencies.browserFiles.read(PORTFOLIO_LIST_FILE));

@@ -4,9 +4,9 @@
  * confirmed entry is safe although the diary's file, which may be long, is written much later. When a portfolio is
  * read, its notes are applied to its file.
  * Notes also keep several browser tabs in sync. Each note is sent to all tabs, which apply it to their open diary. Only
- * the leader tab writes the files, and deletes the notes that are merged in them. Because only changes are sent and
- * never a whole diary, all tabs end with the same data in whatever order the notes arrive. Applying a note twice
- * changes nothing.
+ * the leader tab writes the files, and deletes the notes that are merged in them. Because the tabs apply only changes
+ * and never replace a whole diary, all tabs end with the same data in whatever order the notes arrive. Applying a note
+ * twice changes nothing.
  */
 import { uid } from '../../helpers';
 import { MINUTE } from '../../time/durations';
@@ -116,8 +116,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * Returns the snapshot of the diary as it was saved. New changes are found by comparing the open diary with this
-   * snapshot.
+   * Returns the snapshot of the diary as it was last saved. New changes are found by comparing the open diary with this
+   * snapshot. If there is none yet, an empty one is created, so that everything counts as changed.
    */
   private getSnapshot(doc: DiaryDocument): SavedDiarySnapshot {
     return (this.snapshot ??= new SavedDiarySnapshot(createEmptyCopy(doc), this.ports.diary()));
@@ -339,7 +339,7 @@ export class WriteAheadLog {
     return this.listKeysOfOwners(portfolioId).length > 0;
   }
 
-  /** The ids of closed portfolios that have notes. */
+  /** The ids of all portfolios with change notes, except the open one. A deleted portfolio may be among them. */
   listOtherPortfoliosWithNotes(open: DiaryDocument): string[] {
     const owners = new Set(this.listKeys().map((key) => this.getNoteOwner(key)));
     return [...owners].filter(

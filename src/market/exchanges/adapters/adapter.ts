@@ -151,7 +151,7 @@ export function createResponseRowsReader(
 
 type RawCandle = readonly [time: unknown, open: unknown, high: unknown, low: unknown, close: unknown, volume: unknown];
 
-/** Converts an exchange's rows to candles in ascending order. Rows with invalid numbers are dropped. */
+/** Converts an exchange's rows to candles in ascending order. Rows with an invalid time or price are dropped. */
 export function parseCandles(rows: readonly RawCandle[]): Candle[] {
   const read: Candle[] = [];
   for (const row of rows) {

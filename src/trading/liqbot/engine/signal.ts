@@ -2,9 +2,9 @@
 import type { CandleLiquidations, Side, SignalRule } from './types';
 
 /**
- * Returns whether the bot should buy or sell after a candle, or null if there is no signal. The signal depends on
- * whether more long or more short positions were liquidated. If `dir` doesn't allow the resulting trade, the bot
- * doesn't make the opposite one instead.
+ * Returns whether the bot should buy or sell because of a candle's liquidations, or null if there is no signal. The
+ * signal depends on whether more long or more short positions were liquidated. If `dir` doesn't allow the resulting
+ * trade, the bot doesn't make the opposite one instead.
  */
 export function signal(
   candleLiquidations: CandleLiquidations | undefined,

@@ -54,8 +54,8 @@ export function parseRiskLevel(name: unknown): RiskLevel {
 export type FixedSettings = Partial<LiquidationBotSettings> & { dirFixed?: boolean };
 
 /**
- * Returns the strategies to test: every combination of the risk level's parameters. The order matters: of two
- * strategies with the same result, the optimisation chooses the earlier one.
+ * Returns the strategies to test: every combination of direction, logic and the risk level's parameters. The order
+ * matters: of two strategies with the same result, the optimisation chooses the earlier one.
  */
 export function grid(
   liquidations: readonly CandleLiquidations[],

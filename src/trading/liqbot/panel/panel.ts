@@ -1,4 +1,6 @@
-/** The panel of the liquidation bot on one chart: a box over the chart, or a sheet on a narrow screen. */
+/**
+ * The panel of the liquidation bot on one chart: a box over the chart, or a sheet if the screen or the chart is narrow.
+ */
 import { toolTry } from '../../../app/pages/feature-access';
 import { save } from '../../../app/save';
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';

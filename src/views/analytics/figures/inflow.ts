@@ -31,8 +31,8 @@ export interface InflowBucket {
 }
 
 /**
- * Returns the day with figures on which the inflow of `day` is counted. This is the first one on or after `day`, or the
- * last one if all of them are earlier.
+ * Returns the first day with figures on or after `day`, or the last day with figures if all of them are earlier.
+ * Undefined if no day has figures.
  */
 function findCountingView(dayViews: readonly DayView[], day: Day): DayView | undefined {
   return dayViews[countEntriesBefore(dayViews, day)] ?? dayViews.at(-1);

@@ -4,8 +4,8 @@ import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 
 /**
- * Returns the rate at which dollars are sold for a national currency. If no rate is stored for the day, this is the
- * latest earlier one, or null if there is none.
+ * Returns the rate at which dollars are sold for a national currency. If no rate is stored for the day, this is usually
+ * the latest earlier one. Null if there is none, even if a later rate is known.
  */
 export function getDollarSellingRate(view: DayView, currency: string): number | null {
   if (currency === 'RUB') return view.fx || null;

@@ -22,8 +22,8 @@ import { $, setText, el } from '../../../foundation/ui/elements';
 const MAX_BLOCKING_MS = 10;
 
 /**
- * The last height of each card in pixels, by the card's ID. A card that isn't built yet reserves this height, so that
- * the page doesn't jump.
+ * The last height of each card's content in pixels, by the card's ID. A card that isn't built yet reserves this height,
+ * so that the page doesn't jump.
  */
 const cardHeights = new Map<string, number>();
 

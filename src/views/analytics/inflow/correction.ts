@@ -1,6 +1,6 @@
 /**
- * A form that corrects how much of an operation counts as inflow, or adds an amount to the inflow. The correction
- * changes no other figure of the diary.
+ * A form that corrects how much of an operation or of an imported report counts as inflow, or adds an amount to the
+ * inflow. The correction changes no other figure of the diary.
  */
 import { opTitle } from '../../../app/kit/operations/texts';
 import { saveDiaryNow } from '../../../app/save';

@@ -19,8 +19,8 @@ export function createAmountFormatter(currency: string): FigureFormatter {
 }
 
 /**
- * Returns a formatter of exchange rates, in units of the currency for one dollar. Rates under 10 get four decimals,
- * because such a rate may change by less than 0.01 in months.
+ * Returns a formatter of exchange rates, in units of the currency for one dollar. If the current rate is under 10, all
+ * rates get four decimals, because such a rate may change by less than 0.01 in months.
  */
 export function createExchangeRateFormatter(currency: string): FigureFormatter {
   const decimals = (engine.rate(currency) ?? 10) < 10 ? 4 : 2;

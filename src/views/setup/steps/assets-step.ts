@@ -20,7 +20,10 @@ function renderAssetRow(asset: Asset, quantity: number): Markup {
     <span><span class="row-t">${asset.ticker}</span><span class="row-s ell">${asset.name} · ${T(asset.cat)}</span></span><span class="row-r"><b class="num">${units}</b></span></button>`;
 }
 
-/** Lists the held assets. The cash that the user enters in the step's own field is left out. */
+/**
+ * Lists the diary's assets with their units. A cash asset is left out if it holds no more than the amount from the
+ * step's own field for cash.
+ */
 function renderHeldAssets(deposit: Operation | null): Markup {
   const getUnits = ({ id }: Asset): number =>
     (engine.qtyNow()[id] ?? 0) - (deposit?.asset === id ? (deposit.qty ?? 0) : 0);

@@ -29,8 +29,8 @@ function sumGains(amounts: readonly (number | null)[], getBase: (amount: number)
 }
 
 /**
- * Returns the day's gain. Its fraction refers to the value before the change, which includes assets that were sold
- * today.
+ * Returns the day's gain. Its fraction refers to the earlier value of the assets, including those sold today. If more
+ * was bought than sold today, the difference is added to this value.
  */
 function getDayGain(rows: readonly AssetRow[], value: number): GainResult {
   const valueBefore = sum(rows, (row) => row.before);
