@@ -131,8 +131,9 @@ export class SupportTicketOutbox {
   }
 
   /**
-   * Deletes the oldest sent messages while all stored messages together exceed the limit. Messages that weren't sent
-   * yet are never deleted. If they alone exceed the limit, a new message is refused and stays on its device.
+   * Deletes the oldest messages that were already e-mailed to the admins, until all stored messages together are within
+   * the limit. Messages that still wait to be e-mailed are never deleted. If they alone exceed the limit, the user's
+   * new message is refused and stays on the device.
    */
   private deleteOldest(): void {
     const { sql } = this.services;

@@ -785,8 +785,8 @@ export interface LedgerReplay {
    */
   checkpoints: LedgerState[];
   /**
-   * The holdings that were requested last, and the number of days in `steps` that they include. They are stored because
-   * callers often request one day after the other.
+   * The holdings that were requested last. They include the first `steps` days of the list `LedgerReplay.steps`. They
+   * are stored because callers often request one day after the other.
    */
   lastRequested: { steps: number; state: LedgerState } | null;
   /**

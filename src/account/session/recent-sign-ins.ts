@@ -1,4 +1,7 @@
-/** The account's state on the server, and new sign-ins on other devices that the user hasn't confirmed yet. */
+/**
+ * Fetches the account's state from the server, and keeps a list of new sign-ins on other devices until the user has
+ * confirmed them.
+ */
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';

@@ -24,8 +24,9 @@ export class LocalDiaryForSync {
   private cachedHash: string | null = null;
   private replacements: Portfolio[] = [];
   /**
-   * The fingerprint of the synchronised copy for which portfolios with unreadable files were last replaced. Null if
-   * that fingerprint wasn't known, undefined if no portfolio had to be replaced.
+   * The fingerprint of the last synchronised copy at the time when `replacements` was filled. While that fingerprint is
+   * the same, `replacements` isn't filled again. Null if the fingerprint wasn't known, undefined if no portfolio had to
+   * be replaced.
    */
   replacementsHash: string | null | undefined;
 

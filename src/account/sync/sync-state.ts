@@ -12,7 +12,7 @@ export interface RevisionInfo {
   size: number;
 }
 
-/** An upload that has got no response yet, so the account may have accepted it or not. */
+/** An upload that isn't known to have succeeded, so the account may have accepted it or not. */
 export interface UnansweredUpload {
   /** The account's revision on which the upload was based. */
   over: number;

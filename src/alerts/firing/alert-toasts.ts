@@ -7,7 +7,6 @@ import { toast } from '../../foundation/ui/toasts';
 const TOAST_DURATION_MS = 5000;
 const MAX_TOASTS = 3;
 
-/** The number of alerts that the last visible toast reports. */
 let alertsInLastToast = 1;
 
 /**

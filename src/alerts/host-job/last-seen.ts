@@ -10,8 +10,8 @@ import { readNativeHostFile } from './import-fired-alerts';
 
 interface LastSeenStore<Value> {
   /**
-   * Returns the last checked event, or null if none is stored or the stored one can't be read. For liquidations,
-   * returns 0 after `clear`.
+   * Returns the last checked event, or null if none is stored or the stored one can't be read. A cleared liquidation id
+   * is stored as 0.
    */
   read(): Value | null;
   write(value: Value): void;

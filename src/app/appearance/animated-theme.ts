@@ -1,7 +1,7 @@
 import type { LiveView } from '../../diary/types';
 import type { Markup } from '../../foundation/text/markup';
 
-/** The functions of an animated theme that the app calls. Each theme has those that it needs. */
+/** What an animated theme provides to the app. Everything except `wake` is optional. */
 export interface AnimatedTheme {
   /** Resumes the animation after a sheet that covered it has closed, or when the window is visible again. */
   wake(): void;

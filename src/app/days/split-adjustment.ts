@@ -77,9 +77,10 @@ export function getSplitAdjustment(assetId: string, marketSplits: readonly Share
 }
 
 /**
- * The price in the asset's last operation up to `day`. A comparison with the market's price shows whether the diary's
- * figures are adjusted for a share split. If no operation has a price, for example after a gift, the first stored
- * closing price is returned. Null if this price is of a later day, or if the user has entered a split since `day`.
+ * The price that is compared with the market's, to find out whether the diary's figures are adjusted for a share split.
+ * This is the price in the asset's last operation up to `day` that has one. If there is none, for example after a gift,
+ * it is the first stored closing price, unless that is from a later day or the user has entered a split since `day`.
+ * Null if neither exists.
  */
 export function findPriceForSplitCheck(assetId: string, day: Day): DatedPrice | null {
   const bought = findLatestPriceInOperations(assetId, day);

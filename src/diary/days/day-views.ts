@@ -41,9 +41,9 @@ function getLatestRateOfDay({ settings }: Diary, currency: string, { d }: DayRec
 }
 
 /**
- * The exchange rates of a day. If a day was closed before its own rates were available, it uses the latest rate
- * received on that day, or else the previous day's. For the ruble, the user's manual rate is used if there is no
- * previous rate.
+ * The exchange rates of a day. A rate that wasn't stored when the day was closed is replaced by the latest known rate
+ * if that was received on the same day, or else by the previous day's rate. For the ruble, the user's manual rate is
+ * the last resort.
  */
 export function resolveDayExchangeRates(
   doc: Diary,

@@ -98,8 +98,9 @@ function listOffsetPrices(
 }
 
 /**
- * Returns the dollar price of an asset in a view, or else its last closing price, because a category may hold or owe an
- * asset that the portfolio as a whole doesn't hold. Returns 0 if no price is known.
+ * Returns the dollar price of an asset from a view, or its last closing price if the view has none. A view lacks the
+ * price if the portfolio as a whole didn't hold the asset, for example because one category owed as many units as
+ * another held. Returns 0 if no price is known.
  */
 export function getViewOrLastClosingPrice(
   index: DiaryIndex,

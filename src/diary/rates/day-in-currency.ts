@@ -63,9 +63,9 @@ export function convertDollarsAtDayRate(
 }
 
 /**
- * Calculates `flowOwn` of a day's view. Operations that bring in or take out a currency can have their own exchange
- * rates. `flowOwn` contains, for each currency, the day's flows at these rates less the same flows at the day's rate.
- * The view must have its exchange rates already.
+ * Calculates `flowOwn` of a day's view. An operation that moves a currency can have its own exchange rate. For each
+ * such currency, `flowOwn` says how many more units the day's flows are worth at the operations' own rates than at the
+ * day's rate. The view's exchange rates must be set already.
  */
 export function calculateFlowExcessesByCurrency(
   view: DayView,

@@ -93,8 +93,8 @@ export function isAssetPriceOnDayKnown(assetId: string | undefined, day: Day): b
 }
 
 /**
- * Whether the price of that day can be fetched from a market but hasn't been yet. Any known price is then of another
- * day.
+ * Whether the asset's price on `day` isn't known yet but can be fetched. Until it is fetched, the form can only show a
+ * price of another day.
  */
 export function shouldFetchPriceOnDay(assetId: string | undefined, day: Day): boolean {
   return createPriceRequest(engine.asset(assetId), day) !== null && !isAssetPriceOnDayKnown(assetId, day);

@@ -53,9 +53,9 @@ function replaceWithHeir(doc: Diary, deletedCategory: DeletedCategory): void {
 }
 
 /**
- * Prepares the deletion of a category. Its holdings move to `replacementCategory`, or leave the portfolio if `mode` is
- * `drop`. In both cases `replacementCategory` takes over the assets that were assigned to the deleted category, and its
- * role as the cash fund if it had this role.
+ * Prepares the deletion of a category. The units held in it move to `replacementCategory`, or leave the portfolio if
+ * `mode` is `drop`. In both cases, assets that had the deleted category get `replacementCategory` instead. If the
+ * deleted category was the cash fund, `replacementCategory` becomes the cash fund.
  */
 export function prepareCategoryDeletion(
   context: ChangeContext,

@@ -9,7 +9,6 @@ import { num } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-/** Whether the field is empty or has a number of at least 0. This is false for a text that isn't a number. */
 export function isEmptyOrNonNegative({ value }: NumberField): boolean {
   return value === null || value >= 0;
 }

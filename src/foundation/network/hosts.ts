@@ -35,7 +35,7 @@ export const HOSTS = {
   tvLogo: 's3-symbol-logo.tradingview.com',
 } as const;
 
-/** Data sources that the page always requests directly. */
+/** The host names of data sources that are never requested through the app server's relay. */
 export const DIRECT_HOSTS = {
   fearAndGreed: 'api.alternative.me',
   cmc: 'api.coinmarketcap.com',

@@ -17,8 +17,8 @@ async function saveFileForUser(name: string, text: string): Promise<void> {
 }
 
 /**
- * Shows a message with the name of the backup, and a button to download it. `isPartlyReadable` means that the portfolio
- * has opened without its damaged records.
+ * Tells the user under which name the damaged file was kept, and offers to download it. `isPartlyReadable` means that
+ * the portfolio has opened without its damaged records.
  */
 export function showDamagedFileMessage(backupFileName: string, fileText: string, isPartlyReadable: boolean): void {
   const text = isPartlyReadable

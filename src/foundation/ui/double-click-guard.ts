@@ -37,7 +37,10 @@ interface ClickedControl {
    * click, a row was deleted and another row has moved into its place.
    */
   rowCount: number;
-  /** Whether this control may be clicked repeatedly even when another one has taken its place (`data-more-presses`). */
+  /**
+   * Whether the control is made for repeated clicks (`data-more-presses`). A quick second click isn't ignored if it
+   * hits another such control, for example the close button of the next tab.
+   */
   isRepeatable: boolean;
 }
 

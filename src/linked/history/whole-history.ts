@@ -164,7 +164,7 @@ export interface AccountHistory {
   ops: Operation[];
   /** The time of the opening balances, in milliseconds. */
   from: EpochMilliseconds;
-  /** The number of inferred deposits. */
+  /** The number of deposits that were added because recorded events used more units than the account had. */
   gaps: number;
 }
 

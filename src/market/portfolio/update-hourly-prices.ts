@@ -86,8 +86,9 @@ function planGaps(key: MarketKey, start: number): HourJob[] {
 }
 
 /**
- * Plans a job that downloads again the hours that contain a local midnight but are stored as one row instead of two.
- * The list is empty if there are none, or if they were requested a short time ago.
+ * Plans one job that downloads again the hours that contain a local midnight (in India, 18:30 UTC) but are stored as
+ * one row instead of two. Returns an empty list if there are no such hours, or if none may be requested again now (see
+ * `canRetryGap`).
  */
 function planMidnightHours(key: MarketKey, midnights: readonly number[]): HourJob[] {
   const undivided = midnights
@@ -148,11 +149,11 @@ function isOutlier({ c }: Candle, otherPrice: number | null | undefined): boolea
 }
 
 /**
- * Removes prices that may belong to another coin, because an exchange may use the same name for a different one. An
- * hour from a single exchange is removed if its price is far from the previous remaining hour, provided that several
- * exchanges have reported that one. If the stored prices contain no such hour right before the new ones, the newest
- * price is compared with the coin's current average price. If the newest price is recent, comes from a single exchange
- * and is far from this average, all hours from a single exchange are removed.
+ * Removes prices that may belong to another coin, because an exchange may use the same name for a different one. Only
+ * hours from a single exchange are removed. Such an hour is compared with the hour before it, if several exchanges have
+ * reported that earlier hour. If the stored hour before the new ones is missing or from a single exchange, the newest
+ * price is compared with the coin's current average price, provided that the newest price is recent and from a single
+ * exchange. If it is far from the average, all hours from a single exchange are removed.
  */
 function removeImplausibleHours(key: MarketKey, candles: readonly Candle[]): Candle[] {
   const rows = hourlyPrices.getRows(key);

@@ -1,4 +1,7 @@
-/** Determines an instrument's type, and the names of tokens that represent stocks, funds or commodities. */
+/**
+ * Determines an instrument's type, such as coin, share or commodity. Also formats the tickers of tokens that represent
+ * shares, funds or commodities, and describes what they represent.
+ */
 import { T } from '../../foundation/i18n';
 import { isStockToken } from '../../foundation/pictures/stock-tokens';
 import { isTokenizedShare } from '../../market/exchanges/exchanges';

@@ -66,7 +66,6 @@ export function fitCellsToLayout(tab: WorkspaceTab): void {
   tab.act = tab.cells.indexOf(active);
 }
 
-/** Chooses a smaller layout if the tab has fewer charts than its layout has places. */
 export function shrinkLayoutToCellCount(tab: WorkspaceTab): void {
   const { length } = tab.cells;
   if (length < (findTabLayout(tab.lay)?.cells ?? 1)) tab.lay = length >= 3 ? '3' : length === 2 ? '2h' : '1';

@@ -125,8 +125,8 @@ export class TabFileChangeMessenger {
   }
 
   /**
-   * Applies the last message of a closing page. Its files may not have reached the disk, so only its new notes are
-   * used.
+   * Applies the last message of a browser tab that is closing. The tab may have closed before it wrote its files, so
+   * the files are read from the disk again, and only the new change notes are taken from the message.
    */
   private async applyLastMessage({ changes }: FileChanges): Promise<void> {
     await this.receiver.rereadDisk();

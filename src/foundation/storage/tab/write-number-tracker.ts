@@ -1,6 +1,6 @@
 /**
- * Tracks the numbers of writes. The numbers show a tab whether another tab has written files that this tab doesn't
- * know.
+ * Every write to the diary's files gets a sequence number. If a tab finds a number that it doesn't know, another tab
+ * has written since.
  */
 export class WriteNumberTracker {
   /** The number of the latest write that this tab knows or has started. */
