@@ -1,3 +1,7 @@
+/**
+ * An HTTP proxy that forwards the app's requests to outside data sources, because a web page can't reach many of them
+ * directly.
+ */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';

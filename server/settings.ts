@@ -1,3 +1,4 @@
+/** The server's settings, and the function that reads them from environment variables. */
 import { isIP } from 'node:net';
 import { join, resolve } from 'node:path';
 import { isEmailAddress, normalizeEmailAddress } from './email/address';

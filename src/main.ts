@@ -1,3 +1,4 @@
+/** Loads the app's modules and then starts the app. This file is the entry point of the page. */
 import './foundation/qz';
 import './lang';
 import './foundation/util';

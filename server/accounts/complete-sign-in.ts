@@ -1,3 +1,7 @@
+/**
+ * Opens a session after a user has signed in, registered or reset the password. Also answers a repeated sign-in request
+ * with the first response.
+ */
 import type { FastifyRequest } from 'fastify';
 import { getClientInfo } from '../requests/kit/client-info';
 import { createFingerprint, RETRY_WINDOW_MS } from '../requests/kit/fingerprint';

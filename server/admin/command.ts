@@ -1,3 +1,4 @@
+/** The type of the commands that `npm run admin` offers, and the error with which a command refuses to run. */
 import type { DatabaseHandle } from '../database/handle';
 
 export interface AdminCommand {

@@ -1,3 +1,4 @@
+/** The HTTP route for the recorded large trades of a coin, and the interface of the recorder that provides them. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { getClientNetwork } from '../requests/kit/client-info';

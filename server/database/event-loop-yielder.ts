@@ -1,3 +1,4 @@
+/** Pauses long work regularly, so that the server can respond to other requests in between. */
 import { getConnectionCount } from '../requests/load-control/request-queue';
 import { FairQueue } from '../requests/load-control/fair-queue';
 import { ClientsDisconnectedError, getCurrentTask } from '../requests/load-control/server-task';

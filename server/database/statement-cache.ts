@@ -1,3 +1,7 @@
+/**
+ * Caches prepared SQL statements. Also lets less important writes skip the wait for the disk, and empties SQLite's
+ * write-ahead log, in which deleted data stays readable.
+ */
 import type Sqlite from 'better-sqlite3';
 import { type Database, BUSY_TIMEOUT_MS } from './index';
 

@@ -1,3 +1,4 @@
+/** Validates, normalises and masks e-mail addresses. */
 import { domainToASCII } from 'node:url';
 
 const PART = String.raw`[^\s\p{C}@<>()[\]\\,;:"]+`;

@@ -1,3 +1,5 @@
+/** The types of an e-mail and of the function that sends it. */
+
 export interface EmailContent {
   subject: string;
   text: string;

@@ -1,3 +1,7 @@
+/**
+ * The commands of `npm run admin` that list and close the team's tasks for library articles, such as updating or
+ * deleting one.
+ */
 import { type AdminCommands, AdminCommandError } from '../admin/command';
 import { EditorialTaskStore } from './article-task-store';
 

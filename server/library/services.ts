@@ -1,3 +1,7 @@
+/**
+ * Creates the services that the library's routes share, and converts stored articles into the form that the app
+ * receives.
+ */
 import { createHash } from 'node:crypto';
 import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard } from '../../src/community/rules/articles';
 import type { AccountServices } from '../accounts/services';

@@ -1,3 +1,7 @@
+/**
+ * The HTTP routes for recorded liquidations: single ones, summaries, bars for charts, and the list of coins. Also
+ * starts and stops the recorder.
+ */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, type TObject, Type } from 'typebox';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';

@@ -1,3 +1,7 @@
+/**
+ * The HTTP routes for prices and candles averaged over the crypto exchanges, and for the candles of MEXC. Also checks
+ * which of this data is available.
+ */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { isOlderThan } from '../../src/foundation/time/age';

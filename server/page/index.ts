@@ -1,3 +1,4 @@
+/** Serves the files of the built app to browsers, with their headers for caching and security. */
 import { readFile } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import files from '@fastify/static';

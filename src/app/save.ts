@@ -1,3 +1,4 @@
+/** Saves the open diary, either shortly after a change or at once. */
 import { engine } from '../diary/engine';
 import { store } from '../foundation/store';
 import { toast } from '../foundation/ui/toasts';

@@ -1,3 +1,7 @@
+/**
+ * The types of the functions in `QZ.forms` that deal with operations, assets and categories, for example those that
+ * open a form.
+ */
 import type { Asset, Operation, OperationType } from '../diary/types';
 import type { Markup } from '../foundation/text/markup';
 import type { AverageQuote } from '../market/ex';

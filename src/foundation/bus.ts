@@ -1,3 +1,7 @@
+/**
+ * The app's event bus: registers handlers for events, and calls them when an event is emitted. All events are listed in
+ * `events.ts`.
+ */
 import type { Events } from '../events';
 
 export type EventName = keyof Events;

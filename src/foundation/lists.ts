@@ -1,3 +1,5 @@
+/** Helper functions for arrays: sum, comparison, sorting by time and binary search. */
+
 export function sum(list: readonly number[]): number;
 export function sum<Item>(list: readonly Item[], getValue: (item: Item) => number | null | undefined): number;
 export function sum<Item>(list: readonly Item[], getValue?: (item: Item) => number | null | undefined): number {

@@ -1,3 +1,7 @@
+/**
+ * Renders the logos of assets and quoted instruments, replaces images that fail to load, and searches for missing
+ * logos.
+ */
 import { getCompanyLogoId, isStockToken, stockOf } from './pictures/stock-tokens';
 import { isOlderThan } from './time/age';
 import { WEEK } from './time/durations';

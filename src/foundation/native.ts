@@ -1,3 +1,8 @@
+/**
+ * Connects the page to the native host, which is the Android app or the Windows program: calls the host's functions,
+ * receives their results, and handles the events of the Windows program. The Android app calls functions of `QZ`
+ * instead of sending events.
+ */
 import { getErrorMessage } from './helpers';
 import { QZ } from './qz';
 

@@ -1,3 +1,7 @@
+/**
+ * Creates the global object `QZ`, through which a file uses modules that it must not import, because they belong to a
+ * higher layer.
+ */
 import type { Modules } from '../modules';
 import { emit, off, on } from './bus';
 

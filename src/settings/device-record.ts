@@ -1,3 +1,4 @@
+/** Stores small records on the device, for example which release notes the user has seen. */
 import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
 import { recordOrEmpty } from '../foundation/type-guards';

@@ -1,3 +1,4 @@
+/** The HTTP routes with which users read and change their own profile, including its photo. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';

@@ -1,3 +1,4 @@
+/** Divides time into periods, such as the hours, days and weeks for which totals of liquidations are stored. */
 import { DAY, HOUR, WEEK } from '../../../src/foundation/time/durations';
 
 /** An hour, a day or a week for which totals are stored. Weeks are counted from 1 January 1970. */

@@ -1,3 +1,6 @@
+/**
+ * Measures how much of a large upload has arrived, and whether it is fast enough to finish before the device gives up.
+ */
 import type { IncomingMessage } from 'node:http';
 import { MINUTE, SECOND } from '../../../src/foundation/time/durations';
 

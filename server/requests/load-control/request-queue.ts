@@ -1,3 +1,7 @@
+/**
+ * Queues HTTP requests when many arrive at once. Clients take turns, so that one with many requests doesn't delay the
+ * others.
+ */
 import type { ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { FastifyInstance } from 'fastify';

@@ -1,3 +1,7 @@
+/**
+ * Limits how many write requests an account may send. Also starts write requests one by one, so that a client with many
+ * of them doesn't delay the others.
+ */
 import { Readable } from 'node:stream';
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';

@@ -1,3 +1,4 @@
+/** Generates the latest trades of a pair for the simulated exchanges, so that they match the pair's candles. */
 import type { Pair } from '../coins';
 import { createSeededRandomSource } from '../random';
 

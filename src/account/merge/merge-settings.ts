@@ -1,3 +1,7 @@
+/**
+ * Merges the settings of this device's diary with those of the account's copy. Some settings, such as chart drawings
+ * and the watchlist, have merge rules of their own.
+ */
 import { mergeExchangerQuotes } from '../../diary/rates/exchanger-history';
 import { CURRENT_RATE_SETTINGS } from '../../diary/registry/data-ownership';
 import type { Settings } from '../../diary/settings';

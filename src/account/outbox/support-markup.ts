@@ -1,3 +1,4 @@
+/** Renders the form in which users write to the support team, with the messages that are still waiting to be sent. */
 import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';

@@ -1,3 +1,4 @@
+/** Rates how hard a QR code is to read, so that the mask with the most readable result can be chosen. */
 import { sum } from '../../foundation/lists';
 import type { QrMatrix } from './qr-matrix';
 

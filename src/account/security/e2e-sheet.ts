@@ -1,3 +1,4 @@
+/** The sheet in which users switch end-to-end encryption of their account's copy on or off. */
 import { T } from '../../foundation/i18n';
 import { setE2E } from '../session/protection';
 import { FormSheet } from '../sheets/form-sheet';

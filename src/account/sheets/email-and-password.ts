@@ -1,3 +1,4 @@
+/** The sheets in which signed-in users change their account's e-mail address or password. */
 import { T } from '../../foundation/i18n';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';

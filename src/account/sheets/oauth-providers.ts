@@ -1,3 +1,4 @@
+/** The services whose accounts can be used to sign in, such as Google, and the buttons for them. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { OAuthProviders } from '../client/server-features';

@@ -1,3 +1,7 @@
+/**
+ * The types for checking alert rules: the market and portfolio data that rules are compared with, and the resulting
+ * alerts.
+ */
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import type { LiveView, EpochMilliseconds } from '../../diary/types';
 

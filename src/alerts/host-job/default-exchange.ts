@@ -1,3 +1,7 @@
+/**
+ * Finds an asset's symbol on the default exchange, the only crypto exchange whose prices are used to check alerts while
+ * the app is closed.
+ */
 import type { Asset } from '../../diary/types';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 

@@ -1,3 +1,4 @@
+/** The names and descriptions of alert rules in the user's language, and the choices that the rule form offers. */
 import { findDrawing } from '../../charts/drawings/store/drawing-store';
 import type { JumpTarget, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';

@@ -1,3 +1,4 @@
+/** Applies the diary's settings for the language, the theme, the text size and whether the screen stays on. */
 import { applyLanguage } from './apply-language';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';

@@ -1,3 +1,4 @@
+/** Renders the buttons with which the user changes the page of a long list. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';

@@ -1,3 +1,4 @@
+/** Decides whether a swipe to the left or right changes the page, and which page it opens. */
 import { ENVS, parentView, PLACES } from './pages';
 
 export interface SwipeContext {

@@ -1,3 +1,4 @@
+/** Chooses the ticks of a chart's price scale, and formats prices and percentages for the chart's labels. */
 import { num, getSmallNumberDecimals } from '../../foundation/text/numbers';
 
 /** The distance between two ticks is one of these factors times a power of ten. */

@@ -1,3 +1,4 @@
+/** Adapts the colour of a chart's only line to themes that look like printed paper. */
 import { hueOf } from '../../foundation/pictures/colors';
 import type { ChartColours } from './theme-colours';
 

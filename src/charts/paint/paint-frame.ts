@@ -1,3 +1,6 @@
+/**
+ * The data that the functions for painting the parts of a chart receive, and the handling of errors in these functions.
+ */
 import type { PreparedFrame } from '../model/prepare-frame';
 import type { ChartColours } from '../model/types';
 

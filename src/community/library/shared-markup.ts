@@ -1,3 +1,7 @@
+/**
+ * Parts that the pages of the article library share, such as covers, badges, buttons and messages. Also loads the data
+ * of these pages again after a failure.
+ */
 import { fitHeader } from '../../app/pages/navigation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

@@ -1,3 +1,7 @@
+/**
+ * Returns the colours of the highlight around a user's name and photo as CSS variables, and whether the highlight is
+ * animated. All highlights are listed in `GLOWS`.
+ */
 import { html, type Markup } from '../../foundation/text/markup';
 import { glowOf } from '../rules/look';
 

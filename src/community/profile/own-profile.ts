@@ -1,3 +1,4 @@
+/** Opens the user's own community profile, and asks users without a name to choose one. */
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';

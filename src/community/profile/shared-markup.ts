@@ -1,3 +1,7 @@
+/**
+ * Parts that several profile sheets share: dates, the warning about a ban, the picture of a rank, and a text area with
+ * a counter.
+ */
 import { renderWarningBox } from '../../account/sheets/form-parts';
 import { T, appendReason } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';

@@ -1,3 +1,4 @@
+/** The sprite sheets of the stickers and ranks: which picture file contains each of them, and in which cell. */
 import { QZ } from '../../foundation/qz';
 
 /**

@@ -1,3 +1,4 @@
+/** Merges the categories of several portfolios for the combined portfolio that adds them up. */
 import { fundCat, fundName, FUND } from '../document/categories';
 import type { MemberPortfolio } from './members';
 import type { Category, Diary } from '../types';

@@ -1,3 +1,4 @@
+/** Loads the portfolios that a combined portfolio adds up. These portfolios are called its members. */
 import { DiaryIndex } from '../document/diary-index';
 import { replayLedger } from '../ledger/ledger';
 import { getBitcoinAndUsdcPrices } from '../rates/market-snapshot';

@@ -1,3 +1,6 @@
+/**
+ * Reads and changes the list of portfolios that a combined portfolio adds up, and rebuilds the open combined portfolio.
+ */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';

@@ -1,3 +1,7 @@
+/**
+ * Closes finished days by storing their closing prices and exchange rates. Also finds and corrects closing prices that
+ * are missing or may be wrong.
+ */
 import type { ComputedDiary } from '../document/computed-diary';
 import { countEntriesBefore } from '../document/search-by-day';
 import { getOrCompute } from '../document/get-or-compute';

@@ -1,3 +1,7 @@
+/**
+ * Calculates the portfolio's figures for a day that the app closed, from the holdings and the stored closing prices.
+ * For days from imported reports, see `day-views.ts`.
+ */
 import { snapToZero } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { getUnitsPerDollarOrZero, type DayExchangeRates } from '../document/asset-currency';

@@ -1,3 +1,7 @@
+/**
+ * Calculates the portfolio's figures for all past days from the operations, the stored prices and imported reports.
+ * After a change, only the affected days are recalculated if possible.
+ */
 import type { ComputedDiary } from '../document/computed-diary';
 import { ClosedDayView } from './closed-day-view';
 import { curCodes } from '../document/currencies';

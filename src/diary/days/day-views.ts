@@ -1,3 +1,7 @@
+/**
+ * Recognises days from imported reports and calculates their figures. Also determines the exchange rates of days that
+ * the app closed.
+ */
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { fiatCfg, getLatestRate } from '../document/currencies';
 import type { Amounts, DayRecord, DayView, Diary, ValuedHolding } from '../types';

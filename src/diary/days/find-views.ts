@@ -1,3 +1,4 @@
+/** Finds the calculated figures of a day or of a range of days. The record with a day's figures is called a view. */
 import type { ComputedDiary } from '../document/computed-diary';
 import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day, DayView, LiveView } from '../types';

@@ -1,3 +1,7 @@
+/**
+ * Calculates the portfolio's figures for today from the current holdings and live prices, and stores these prices in
+ * the diary.
+ */
 import { catValues } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';

@@ -1,3 +1,4 @@
+/** Finds and adds the assets of a diary, restores archived ones, and recognises stablecoins and bitcoin. */
 import { BITCOIN_ORANGE, catAlias, getPaletteColor, ensureCategory, fundName, PALETTE } from './categories';
 import type { Amounts, Asset, Diary } from '../types';
 import { uid } from '../../foundation/helpers';

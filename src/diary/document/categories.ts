@@ -1,3 +1,4 @@
+/** Finds, creates and renames the categories to which a diary's assets belong, and chooses their colors. */
 import { T } from '../../foundation/i18n';
 import { fmtDate } from '../../foundation/time/date-text';
 import type { Allocation, Category, Diary } from '../types';

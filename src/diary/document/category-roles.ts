@@ -1,3 +1,7 @@
+/**
+ * Determines to which categories an operation may refer, and which ones it uses if it names none. Categories that were
+ * deleted after the operation are taken into account. Also creates the reallocations that empty deleted categories.
+ */
 import type { Day, Diary, DeletedCategory, EpochMilliseconds, Operation } from '../types';
 
 /**

@@ -1,3 +1,7 @@
+/**
+ * Reads and changes a diary's currency settings: which currencies are shown, where their exchange rates come from, and
+ * the latest rates. Also checks currency codes.
+ */
 import { MINUTE } from '../../foundation/time/durations';
 import type { Settings } from '../settings';
 import type { BankRate, FiatConfig, EpochMilliseconds, OfficialRate } from '../types';

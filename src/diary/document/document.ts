@@ -1,3 +1,4 @@
+/** Creates an empty diary with the default settings, in the current format version. */
 import { fundCat } from './categories';
 import type { Settings } from '../settings';
 import type { Diary } from '../types';

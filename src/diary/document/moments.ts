@@ -1,3 +1,7 @@
+/**
+ * Determines when an operation took place, for display and for sorting, and converts between timestamps and times of
+ * day.
+ */
 import type { Day, EpochMilliseconds, Operation } from '../types';
 import { isoAt } from '../../foundation/time/clock';
 import { parseIso } from '../../foundation/time/days';

@@ -1,3 +1,4 @@
+/** Creates the rows of the asset tables, with the value, the gain and today's change of each asset, and sorts them. */
 import { UNIT_EPSILON, MONEY_EPSILON, snapToZero } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { costBasis, type AssetCostBasis } from './cost-basis';

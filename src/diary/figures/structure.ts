@@ -1,3 +1,7 @@
+/**
+ * Compares the value of each category with its target share of the portfolio, and lists the assets that each category
+ * holds.
+ */
 import { getViewOrLastClosingPrice } from '../days/live-view';
 import { UNIT_EPSILON } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';

@@ -1,3 +1,7 @@
+/**
+ * Functions for the units that each category holds of each asset. They calculate the value of categories, choose the
+ * categories from which units are taken, and apply moves of units.
+ */
 import { createAmounts } from '../document/computed-diary';
 import type { DiaryIndex } from '../document/diary-index';
 import type { CategoryRoles } from '../document/category-roles';

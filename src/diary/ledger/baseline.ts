@@ -1,3 +1,7 @@
+/**
+ * Creates the holdings from which the ledger starts, by distributing the assets of an imported monthly report to
+ * categories.
+ */
 import {
   catValues,
   createExternalMove,

@@ -1,3 +1,6 @@
+/**
+ * Lists the money that was brought into the portfolio or taken out of it, with the user's corrections of these amounts.
+ */
 import { MONEY_EPSILON } from './allocation';
 import { getImpliedExchangeRates } from './operation-rates';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';

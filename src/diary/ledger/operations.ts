@@ -1,3 +1,7 @@
+/**
+ * The types of operations: their names, and whether they add or remove units. Also determines the price of an asset in
+ * an operation, and chooses the category of a purchase, sale, conversion or loss if the operation has none.
+ */
 import { UNIT_EPSILON, getUnitsInCategory } from './allocation';
 import type { DiaryIndex } from '../document/diary-index';
 import type { CategoryRoles } from '../document/category-roles';

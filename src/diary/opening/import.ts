@@ -1,3 +1,4 @@
+/** Merges imported monthly reports into a diary: their days, assets, target shares and notes. */
 import { T } from '../../foundation/i18n';
 import { makeBaseline } from '../ledger/baseline';
 import { createAmounts } from '../document/computed-diary';

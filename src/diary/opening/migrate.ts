@@ -1,3 +1,4 @@
+/** Upgrades diaries that were stored by earlier versions of the app, and repairs damaged ones. */
 import { convertAccountCorrectionsToUnitChanges } from '../ledger/convert-account-corrections';
 import { makeBaseline } from '../ledger/baseline';
 import { fundCat, FUND, isBotName } from '../document/categories';

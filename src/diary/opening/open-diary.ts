@@ -1,3 +1,7 @@
+/**
+ * Keeps the open diary and its computed figures in memory. The functions here open another diary, recompute the
+ * figures, and tell caches which days have changed.
+ */
 import { QZ } from '../../foundation/qz';
 import type { ComputedDiary } from '../document/computed-diary';
 import { addMissingCategories } from '../document/categories';

@@ -1,3 +1,7 @@
+/**
+ * Calculates a day's value, income and return in other currencies than the dollar, and determines the exchange rates of
+ * each day.
+ */
 import { positiveOrNull } from '../../foundation/type-guards';
 import { createAmounts } from '../document/computed-diary';
 import { isUsdUsdtOrUnspecified } from '../document/currencies';

@@ -1,3 +1,7 @@
+/**
+ * Gets market data for the diary's calculations from the running app: the prices of bitcoin and USDC, the keys for
+ * looking up other prices, and whether a data source is a crypto exchange.
+ */
 import { QZ } from '../../foundation/qz';
 
 /**

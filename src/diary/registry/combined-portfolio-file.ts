@@ -1,3 +1,7 @@
+/**
+ * Recognizes combined portfolios, which add up other portfolios. When a combined portfolio is stored, the data that it
+ * has copied from the others is left out.
+ */
 import type { Diary } from '../types';
 
 /** Whether a diary is a combined portfolio, which adds up other portfolios. */

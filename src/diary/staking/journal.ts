@@ -1,3 +1,7 @@
+/**
+ * Creates the entries about staking that the journal shows among the operations: the end of a stake, and changes of its
+ * terms.
+ */
 import { hhmm, momentOf } from '../document/moments';
 import { convertStakeToCurrentUnits, type StakingContext, listStakesOfKnownAssets } from './stake-splits';
 import { calculateStakePlan } from './plan';

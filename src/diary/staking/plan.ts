@@ -1,3 +1,4 @@
+/** Calculates the payouts of a stake up to a day, the next payout, and whether the stake is locked or has ended. */
 import { type PayoutTerms, getPayoutDay, countPayoutsPerYear, stakeAprAt } from './schedule';
 import type { Day, Stake, StakePlan, StakeVersion } from '../types';
 import { addDays, diffDays } from '../../foundation/time/days';

@@ -1,3 +1,4 @@
+/** Calculates the days on which a stake pays rewards, its yearly rate on a day, and its effective annual yield. */
 import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day, Stake, StakeVersion } from '../types';
 import { addDays, lastOfMonth } from '../../foundation/time/days';

@@ -1,3 +1,7 @@
+/**
+ * Reads, stores and deletes the diary's stakes, adds up the staked units of an asset, and creates income operations for
+ * the rewards.
+ */
 import {
   convertStakeToCurrentUnits,
   convertStakeToStoredUnits,

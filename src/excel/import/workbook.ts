@@ -1,3 +1,4 @@
+/** Reads the portfolio's totals, holdings, target shares and notes from the sheets of an imported Excel workbook. */
 import type { Amounts } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { SHEET_NAMES } from '../monthly/layout';

@@ -1,3 +1,7 @@
+/**
+ * Builds the XML file that says where the charts of a worksheet are placed. The charts themselves are in other files of
+ * the workbook.
+ */
 import type { WorkbookChart } from './chart';
 import { XML_NAMESPACES, type XmlFragment, xml } from './xml';
 

@@ -1,3 +1,4 @@
+/** Creates the references to cells and the quoted sheet names that an Excel workbook contains, for example "$B$3". */
 import { idxToCol } from '../read/references';
 
 /** Returns "B3" for row 2 and column 1, or "$B$3" if both are fixed. */

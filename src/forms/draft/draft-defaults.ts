@@ -1,3 +1,7 @@
+/**
+ * Selects the default values in the form of an operation, such as the asset and the source of the money, and lists the
+ * assets that the user can select.
+ */
 import { engine } from '../../diary/engine';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import { isIncomingOperationType } from '../../diary/ledger/operations';

@@ -1,3 +1,7 @@
+/**
+ * Checks whether an operation that is about to be saved leaves too few units for later operations. If so, asks the user
+ * whether to save it anyway.
+ */
 import { engine } from '../../diary/engine';
 import { UNIT_TOLERANCE, type Shortfall } from '../../diary/figures/shortfalls';
 import type { NewOperation, Operation } from '../../diary/types';

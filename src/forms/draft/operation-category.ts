@@ -1,3 +1,7 @@
+/**
+ * Chooses the category that the form of an operation selects by default, and replaces categories that were renamed or
+ * deleted.
+ */
 import { catAlias } from '../../diary/document/categories';
 import { isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';

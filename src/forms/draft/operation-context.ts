@@ -1,3 +1,7 @@
+/**
+ * Collects the data of the diary that the form of an operation needs, such as the holdings, categories and prices at
+ * the time of the operation.
+ */
 import { app } from '../../app/app';
 import { copyAllocation } from '../../diary/document/computed-diary';
 import { listCategoriesAt } from '../../diary/document/category-roles';

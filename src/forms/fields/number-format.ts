@@ -1,3 +1,4 @@
+/** Formats numbers for input fields, without thousands separators, and parses the numbers that the user types. */
 import { toFixedWithoutExponent, getSmallNumberDecimals } from '../../foundation/text/numbers';
 import { parseNum, localizeDecimalMark } from '../../foundation/text/parse-number';
 import type { TypedAmount } from '../draft/operation-draft';

@@ -1,3 +1,4 @@
+/** Converts a stored operation to the values that its form shows when the user edits the operation. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/ledger/operations';

@@ -1,3 +1,4 @@
+/** Renders the round badge beside an asset's name, which shows the asset's logo, letters or an icon. */
 import { hexA, sanitizeColor, shade } from './colors';
 import { icon } from './icon';
 import { type LogoAsset, logos } from '../logos';

@@ -1,3 +1,8 @@
+/**
+ * Lists the languages of the app with their names and locales. Also chooses the language of texts that exist in
+ * Russian, English and Chinese only.
+ */
+
 interface Language {
   name: string;
   /** The locale for dates and for the page's `lang` attribute. */

@@ -1,3 +1,4 @@
+/** Provides the names of months and weekdays in all languages of the app, from tables or from the browser. */
 import { LOCALE } from './languages';
 import { capitalizeFirstLetter } from './letter-case';
 

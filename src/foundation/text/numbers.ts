@@ -1,3 +1,4 @@
+/** Formats numbers, prices, quantities and percentages in the notation of the current language. */
 import { i18n } from '../i18n';
 
 export type OptionalNumber = number | null | undefined;

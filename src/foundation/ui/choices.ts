@@ -1,3 +1,7 @@
+/**
+ * Renders the controls for a choice: segmented controls, chips, switches, language buttons and the buttons of drop-down
+ * lists.
+ */
 import { i18n, T } from '../i18n';
 import { icon } from '../pictures/icon';
 import { loadChineseFont } from '../text/fonts';

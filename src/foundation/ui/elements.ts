@@ -1,3 +1,7 @@
+/**
+ * Finds, creates and updates elements of the page. Also has a few functions for the device: vibration, the type of
+ * pointer and the covered area at the top of the screen.
+ */
 import { type Markup, setInnerHtml } from '../text/markup';
 import { native } from '../native';
 

@@ -1,3 +1,7 @@
+/**
+ * Manages the keyboard focus while a dialog is open, after it closes, and when a part of the page is rendered again.
+ */
+
 const FOCUSABLE = 'a[href], button, input, select, textarea, summary, iframe, [contenteditable], [tabindex]';
 
 function isFocusable(element: HTMLElement): boolean {

@@ -1,3 +1,7 @@
+/**
+ * Updates the markup of an element by changing only the nodes that differ, so that the focus and loaded images are
+ * preserved.
+ */
 import { type Markup, setInnerHtml } from '../text/markup';
 import { splitMarkupAtTags, decodeBasicHtmlEntities, diffTagAttributes, isIdOrDataAttribute } from './markup-pieces';
 

@@ -1,3 +1,7 @@
+/**
+ * Lists the dollar stablecoins and national currencies that linked accounts treat differently from other coins. Also
+ * decides which differences between quantities are rounding errors, creates holdings and adds up quantities by coin.
+ */
 import type { Holding } from './types';
 
 /** Currencies and stablecoins that count as exactly one dollar. */

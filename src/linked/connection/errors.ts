@@ -1,3 +1,4 @@
+/** Defines the errors of linked accounts, and tells rate limits, temporary errors and permanent refusals apart. */
 import { T } from '../../foundation/i18n';
 
 /**

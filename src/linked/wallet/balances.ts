@@ -1,3 +1,7 @@
+/**
+ * Checks the balances that blockchain nodes report for a wallet, converts them from a coin's smallest unit, such as
+ * satoshi, to coins, and creates the wallet's holdings.
+ */
 import { createHolding } from '../connection/coins';
 import { parseNumberOrZero, getFirstNonEmptyText } from '../connection/parse-fields';
 import type { LinkedAccountSnapshot } from '../connection/types';

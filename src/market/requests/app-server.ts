@@ -1,3 +1,4 @@
+/** Requests market data from the app's own server, and tells whether the app has a server. */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { isRecord } from '../../foundation/type-guards';

@@ -1,3 +1,4 @@
+/** Searches TradingView for instruments, such as shares, indices and currencies. */
 import { HOSTS } from '../../foundation/network/hosts';
 import { i18n } from '../../foundation/i18n';
 import { getValueAtPath } from '../../foundation/type-guards';

@@ -1,3 +1,4 @@
+/** Lists the groups of the settings, such as "Account" and "Security", with their names, icons and colours. */
 import { server } from '../../account/server';
 import type { Color } from '../../foundation/pictures/colors';
 

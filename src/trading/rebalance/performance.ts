@@ -1,3 +1,4 @@
+/** Calculates the return, maximum drawdown, volatility and Sharpe ratio of an investment from its values over time. */
 import { sum } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import type { ValueHistory } from './types';

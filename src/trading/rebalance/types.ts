@@ -1,3 +1,4 @@
+/** Defines the types of the rebalancing simulation: its settings, trades and results. */
 import type { RebalanceTimeframe } from './timeframes';
 
 export interface WeightedAsset {

@@ -1,3 +1,4 @@
+/** Calculates and formats the planned weights of categories, which are their target shares of the portfolio. */
 import { clamp } from '../../foundation/helpers';
 import { num } from '../../foundation/text/numbers';
 

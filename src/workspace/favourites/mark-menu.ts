@@ -1,3 +1,4 @@
+/** Opens the menu in which the user marks a favourite with a colour. */
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { closeMenuAndRestoreFocus } from '../../foundation/ui/menus/menus';

@@ -1,3 +1,7 @@
+/**
+ * Helps event handlers of the workspace: decides where a click opens an instrument, and limits how often a view is
+ * updated.
+ */
 import type { DisposableStore } from './disposable-store';
 
 /**

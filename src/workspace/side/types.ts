@@ -1,3 +1,4 @@
+/** Defines the interfaces between a workspace tab and the contents of its side panel. */
 import type { DisposableStore } from '../kit/disposable-store';
 import type { InstrumentInfo } from '../tabs/instrument-info';
 import type { ChartCell, OpenInstrumentOptions, OpenInstrumentRequest } from '../tabs/types';

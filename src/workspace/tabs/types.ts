@@ -1,3 +1,7 @@
+/**
+ * Defines the types of the workspace's tabs, charts and side panel, and lists the groupings and sort orders of its
+ * portfolio table.
+ */
 import type { PriceChartType } from '../../charts/model/types';
 import type { QuoteItem } from '../../market/types';
 

@@ -1,3 +1,4 @@
+/** Shows assets as a table on wide screens and as a list on narrow ones, with or without groups. */
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { LiveView } from '../../../diary/types';
 import { html, type Markup } from '../../../foundation/text/markup';

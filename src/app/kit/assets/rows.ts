@@ -1,3 +1,4 @@
+/** Renders an asset in the list for narrow screens, with its quantity, price, value and change. */
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';

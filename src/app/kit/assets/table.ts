@@ -1,3 +1,4 @@
+/** Renders the asset table for wide screens, with sortable columns, groups and totals. */
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { LiveView } from '../../../diary/types';
 import { MONEY_EPSILON } from '../../../diary/ledger/allocation';

@@ -1,3 +1,4 @@
+/** Calculates which amount the journal shows for an operation, and converts this amount to the display currency. */
 import { isBitcoin } from '../../../diary/document/assets';
 import { engine } from '../../../diary/engine';
 import type { StakeChangeRecord } from '../../../diary/staking/journal';

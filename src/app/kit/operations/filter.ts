@@ -1,3 +1,4 @@
+/** The journal's filter by type of operation: its options, and the check whether a record matches the selected one. */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { OperationType } from '../../../diary/types';

@@ -1,3 +1,4 @@
+/** Renders an operation or a staking record as a row of a journal. */
 import { engine } from '../../../diary/engine';
 import { pf } from '../../pf';
 import { sumpf } from '../../sumpf';

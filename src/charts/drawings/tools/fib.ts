@@ -1,3 +1,4 @@
+/** The drawing tool for Fibonacci retracement levels between two prices. */
 import { formatWithAdaptiveDecimals } from '../../model/short-numbers';
 import { getTopEdge } from '../geometry/segments';
 import { getDrawingEnds } from './drawing';

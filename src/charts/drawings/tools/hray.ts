@@ -1,3 +1,4 @@
+/** The drawing tool for a horizontal line that starts at one point and continues to the right. */
 import { getDistance } from '../geometry/segments';
 import { getFirstPointHandles, getIconCirclePath, type DrawingTool } from './tool';
 

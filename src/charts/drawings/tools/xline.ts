@@ -1,3 +1,4 @@
+/** The drawing tool for a straight line through two points that continues in both directions. */
 import { extendRayBeyondPlot } from '../geometry/segments';
 import {
   getEndpointHandles,

@@ -1,3 +1,4 @@
+/** Calculates the RSI, the MACD, the average true range (ATR) and the stochastic oscillator. */
 import type { Candle } from '../../model/types';
 import { ema, addGapAwareSma, addWilderAverage } from './averages';
 import type { ValueColumn, InputValues, ComputedColumnTable } from './formula-table';

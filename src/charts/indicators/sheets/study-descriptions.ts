@@ -1,3 +1,4 @@
+/** Short descriptions of the technical indicators, for the list of indicators and for their settings. */
 import { T } from '../../../foundation/i18n';
 import { studyKind } from '../study-params';
 

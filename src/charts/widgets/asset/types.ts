@@ -1,3 +1,4 @@
+/** Types for the price chart of an asset: its options and extensions, demo trading, and replays of past prices. */
 import type { Namespace } from '../../../foundation/qz';
 import type { Markup } from '../../../foundation/text/markup';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';

@@ -1,3 +1,4 @@
+/** Texts for the result of saving a profile, and the confirmation before users save a name for the first time. */
 import { getRequestErrorCode } from '../../../account/server-error';
 import { server } from '../../../account/server';
 import { T } from '../../../foundation/i18n';
@@ -22,7 +23,7 @@ export function getProfileSavedText(
   return sent.nick ? T('Имя изменено: {n}', { n: savedName }) : T('Профиль сохранён');
 }
 
-export function confirmNameChange(name: string): Promise<boolean> {
+export function confirmFirstName(name: string): Promise<boolean> {
   const text = T('Его увидят все в «Ruzer». Сменить имя можно будет только через полгода и по коду из письма.');
   return askToConfirm(T('Имя «{n}»', { n: name }), text, T('Сохранить'));
 }

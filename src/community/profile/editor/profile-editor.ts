@@ -32,7 +32,7 @@ import {
 } from './profile-edits';
 import { getStickerLockReason } from './look-picker';
 import { renderNameConfirmationForm, type NameConfirmation, renderProfileForm } from './render-profile-form';
-import { confirmNameChange, getProfileErrorText, getProfileSavedText } from './messages';
+import { confirmFirstName, getProfileErrorText, getProfileSavedText } from './messages';
 import { pickPhoto } from './pick-photo';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -82,7 +82,7 @@ class ProfileEditor {
     const problem = step ? validateEmailCodeFormat(edits.code) : nameProblem(edits.nick.trim());
     if (problem) return this.showError(problem);
     if (step) return this.send({ ...step.changes, code: edits.code });
-    if (saved.nick || ((await confirmNameChange(edits.nick.trim())) && !this.sheet.closed))
+    if (saved.nick || ((await confirmFirstName(edits.nick.trim())) && !this.sheet.closed))
       await this.send(createProfileUpdate(edits, saved, this.wasDepositSwitchSent));
   }
 

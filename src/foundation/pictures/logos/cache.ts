@@ -1,3 +1,7 @@
+/**
+ * Stores on the device which logo images failed to load, and the results of searches for logos on TradingView. The app
+ * doesn't repeat these requests and searches for some days.
+ */
 import { isOlderThan } from '../../time/age';
 import { DAY, WEEK } from '../../time/durations';
 import { store } from '../../store';

@@ -1,3 +1,4 @@
+/** Determines the URLs at which the logo of an asset may be found, and renders the image. */
 import { getCompanyLogoId, getUnderlyingStockTicker } from '../stock-tokens';
 import { HOSTS } from '../../network/hosts';
 import { isBrokenImage, getCachedLogoId } from './cache';

@@ -1,3 +1,4 @@
+/** Searches TradingView for logos. A queue limits how many searches run at the same time. */
 import { cacheLogoId, getCachedLogoId } from './cache';
 import { QZ } from '../../qz';
 

@@ -1,3 +1,7 @@
+/**
+ * Limits the frame rate of animated themes, and records what the limit depends on, such as scrolling, a hidden window
+ * and the time that drawing takes.
+ */
 import { lowGpu } from './gpu';
 import { native } from '../../native';
 import { sheetDims, sheetOpen } from '../sheets/stack';

@@ -1,3 +1,8 @@
+/**
+ * Detects devices without a working graphics card, on which blur effects and animated themes are reduced or switched
+ * off.
+ */
+
 const SOFTWARE_RENDERER = /swiftshader|llvmpipe|softpipe|software|basic render|gdi generic|mesa offscreen/i;
 
 interface LowGpuOverride {

@@ -1,3 +1,4 @@
+/** Slows down or pauses animations while the user scrolls, and hides the tooltip of a sparkline. */
 import { recordScrollTime } from './frames';
 import { sparkTipHide } from '../tips/sparkline-tooltips';
 

@@ -1,3 +1,6 @@
+/**
+ * Opens the standard dialogs: a message, a question that the user confirms or declines, and a field for a short text.
+ */
 import { T } from '../../i18n';
 import { html } from '../../text/markup';
 import { openSheet, type SheetButton, type SheetOptions } from './sheets';

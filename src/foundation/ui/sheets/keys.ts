@@ -1,3 +1,7 @@
+/**
+ * Handles the keys Enter, Escape and Tab in sheets, which are the app's dialogs. Enter, for example, clicks the primary
+ * button.
+ */
 import { isPopoverOpen } from '../menus/popover';
 import { trapFocus } from '../focus';
 import { native } from '../../native';

@@ -1,3 +1,4 @@
+/** Opens and closes sheets. A sheet is the app's dialog: a panel over the page with a title, a body and buttons. */
 import { el, haptic } from '../elements';
 import { closePop, closePopoverAnchoredIn } from '../menus/popover';
 import { restoreFocus, makeKeyboardScrollable, focusDialog } from '../focus';

@@ -1,3 +1,7 @@
+/**
+ * Keeps track of the open sheets, which are the app's dialogs: which of them is on top, and when one was last opened or
+ * closed.
+ */
 import { on } from '../../bus';
 import type { Sheet } from './sheets';
 

@@ -1,3 +1,7 @@
+/**
+ * Shows the tooltips of small bar charts that consist of HTML elements, such as the ETF flows on the overview page.
+ * Also positions other tooltips, such as those of sparklines, within the window.
+ */
 import { el } from '../elements';
 import { clamp } from '../../helpers';
 import { html } from '../../text/markup';

@@ -1,3 +1,4 @@
+/** Defines the types of the liquidation bot: its settings, signal rules, price history and backtest results. */
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import type { Candle } from '../../../market/types';
 
