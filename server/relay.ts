@@ -54,8 +54,8 @@ const RESPONSE_TIMEOUT_MS = 7500;
 const QUEUE_TIMEOUT_MS = 5000;
 
 /**
- * Whether the URL requests candles of Yahoo Finance. Candles of one and five minutes are excluded, because pages show
- * them as they change.
+ * Whether the response can be cached for `CANDLE_CACHE_MS`, because the URL requests candles of Yahoo Finance. Candles
+ * of one and five minutes can't, because pages show them as they change.
  */
 function isCandleRequest(url: string): boolean {
   return url.startsWith(`https://${HOSTS.yahoo}/`) && /[?&]period1=/.test(url) && !/[?&]interval=[15]m/.test(url);

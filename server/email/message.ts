@@ -1,5 +1,3 @@
-/** The types of an e-mail and of the function that sends it. */
-
 export interface EmailContent {
   subject: string;
   text: string;

@@ -251,7 +251,9 @@ export interface Operation {
   /** For a composition: whether USDT is added or removed so that the category keeps its value. */
   keepValue?: boolean;
   /**
-   * For a composition: what makes up the difference if the category's value changes. The cash fund if this is missing.
+   * For a composition that changes the category's value: whether the cash fund pays for the change ("fund", also if
+   * this is missing), or the change counts as the category's gain or loss ("income"), or as money brought in or taken
+   * out ("ext").
    */
   source?: 'fund' | 'income' | 'ext';
   /** The value that `source` had before a migration changed it. */

@@ -50,7 +50,6 @@ export const series = {
   dayClose: (key: MarketKey, day: Day): number | null => hourlyPrices.getDayClose(key, day),
   /** Returns the time of a day's closing price. It is before midnight if the day's last hours aren't stored. */
   dayToldTo: (key: MarketKey, day: Day): number => hourlyPrices.getDayCloseTime(key, day),
-  /** Whether a day's closing price from the stored hourly prices won't change any more. */
   hasDay: (key: MarketKey, day: Day): boolean => hourlyPrices.isDayCloseFinal(key, day),
   isUntraded: isCoinKnownUntradedOnDay,
   flushHourly: (): void => hourlyPrices.flush(),

@@ -5,7 +5,6 @@ import type { ServerErrorCode } from '../../../src/foundation/network/error-code
 import { recordOrEmpty } from '../../../src/foundation/type-guards';
 import { HttpError } from './http-error';
 
-/** A field that clients may omit or send as null. */
 export function OptionalOrNull<Field extends TSchema>(field: Field) {
   return Type.Optional(Type.Union([field, Type.Null()]));
 }

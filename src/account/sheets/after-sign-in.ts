@@ -1,4 +1,7 @@
-/** Updates the app after a sign-in or another change of the account. */
+/**
+ * Synchronises the diary and greets the user after a sign-in. Also redraws the pages that show the account after a
+ * sign-in, a sign-out or the deletion of the account.
+ */
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';

@@ -1,4 +1,4 @@
-/** Handles one step back: the topmost layer closes first, then the page goes back to its parent. */
+/** Handles one step back: closes the topmost layer or, if none is open, goes to the page's parent. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { go } from '../pages/navigation';

@@ -47,10 +47,7 @@ export function conv(usd: Amount, dayRates?: RatesOfDay, currency: string = disp
   return units && units > 0 ? usd * units : null;
 }
 
-/**
- * Formats an amount that is already in the currency. Amounts of at least one bitcoin get fewer decimals than smaller
- * ones.
- */
+/** Formats an amount that is already in `currency`. If that is bitcoin, amounts from 1 BTC get only four decimals. */
 export function formatMoneyInCurrency(
   currency: string,
   amountInCurrency: Amount,

@@ -119,8 +119,8 @@ async function fetchPrices(keys: readonly MarketKey[]): Promise<PriceResponses> 
 }
 
 /**
- * Stores how the average price was calculated. If the opening price or the 24-hour change is missing, the earlier value
- * stays.
+ * Stores what is known about an average price besides the price itself: its exchanges, the opening price and the
+ * 24-hour change. If one of the last two is missing, its earlier value stays.
  */
 function storeAverageDetails(key: MarketKey): void {
   const market = ex.parse(key);

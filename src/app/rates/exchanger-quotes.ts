@@ -38,7 +38,7 @@ interface DatedQuote extends ExchangerQuote {
   code: string;
 }
 
-/** The quotes of past days that haven't been adjusted to midnight yet. */
+/** The quotes of past days that haven't been converted to the rate at the end of their day yet. */
 function listUnadjustedQuotes(quotesByDay: ExchangerQuotesByDay = {}): DatedQuote[] {
   const today = dayNow();
   return Object.entries(quotesByDay).flatMap(([day, quotes]) =>

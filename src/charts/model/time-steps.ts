@@ -1,7 +1,6 @@
 /** The possible distances between labels on the time axis. */
 import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 
-/** Seconds, minutes, hours, days, months and years. */
 export type TimeUnit = 's' | 'm' | 'h' | 'd' | 'M' | 'Y';
 export interface TimeStep {
   unit: TimeUnit;

@@ -1,6 +1,6 @@
 /**
- * The chart widgets, and functions for charts of assets and of the portfolio, which the module `vc` offers to all
- * screens.
+ * Adds the chart widgets and their helper functions to `vc`, the object through which all screens share their display
+ * functions.
  */
 import { vc } from '../../app/vc';
 import { AssetChart, chartAlert } from './asset/asset-chart';

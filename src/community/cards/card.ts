@@ -109,7 +109,6 @@ export function renderPost(item: FeedItem, isInThread = false): Markup {
   return html`<article class="v-post" data-vpost="${id}">${parts}</article>`;
 }
 
-/** Renders a placeholder that is shown while posts or a text are loading. */
 export function renderSkeleton(lineCount: number): Markup {
   return html`<div class="v-wait" aria-busy="true">${Array.from({ length: lineCount }, () => html`<i class="skeleton"></i>`)}</div>`;
 }

@@ -31,9 +31,9 @@ function findUnlistedArticles({ items, next }: LoadedArticles): { passed: string
 }
 
 /**
- * Loads further pages of the article list until no cached article can be on a later page, or until a request fails.
- * Returns all articles loaded so far. Returns `loaded` unchanged if further pages were already loaded within the last
- * day.
+ * Loads further pages of the article list, which is sorted from new to old, until the list has passed the date of every
+ * cached article that is missing in it, or until a request fails. Returns all articles loaded so far. Returns `loaded`
+ * unchanged if further pages were already loaded within the last day.
  */
 async function loadRemainingPages(loaded: LoadedArticles): Promise<LoadedArticles> {
   if (!isOlderThan(fullyReadAt, DAY)) return loaded;

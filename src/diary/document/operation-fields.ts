@@ -8,8 +8,9 @@ import type { Operation } from '../types';
 type NamedContent = 'asset' | 'category' | 'units' | 'prices';
 
 /**
- * What a field of an operation contains. "form" is any other value that the operation form writes or clears. "app" is a
- * value that the app sets and that stays when the user edits the operation.
+ * What a field of an operation contains. Fields with an asset, a category, units or prices have a name of their own. Of
+ * the rest, "form" marks those that the operation form writes or clears, and "app" those that the app sets and that
+ * stay when the user edits the operation.
  */
 type FieldContent = NamedContent | 'form' | 'app';
 

@@ -38,9 +38,9 @@ function canOpen(doc: Diary): boolean {
 
 /**
  * Chooses the id of a diary that has none, because it comes from an old version or because the main file couldn't be
- * read. Normally this is the id of the portfolio that was open last. If that portfolio has a complete file of its own,
- * an empty diary is replaced by the one in this file. A diary that isn't empty gets a new id then, and so does an empty
- * one if the file can't be opened.
+ * read. The diary gets the id of the portfolio that was open last, unless that portfolio has a complete file of its
+ * own. In that case an empty diary is replaced by the one in the file. If the diary isn't empty, or the file can't be
+ * opened, the diary gets a new id.
  */
 function chooseIdForUnnamedDiary(doc: Diary): void {
   const known = reloadRegistry();

@@ -20,10 +20,10 @@ function divideOrNull(part?: number | null, whole?: number): number | null {
 export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayView, 'usd' | 'rub' | 'btc' | 'live'>>;
 
 /**
- * Returns units of a currency for one dollar on the day of a view, or null if the rate is unknown. For the ruble and
- * bitcoin, the rate is calculated from the day's totals if they are known. This rate may differ from the one stated in
- * an imported report. `preferStatedRate` uses the stated rate first, for example to convert costs. For other
- * currencies, `getCurrentRate` provides the rate if today's view has none.
+ * Returns how many units of a currency one dollar was worth on a day, or null if that is unknown. For the ruble and
+ * bitcoin, this is the portfolio's value in that currency divided by its value in dollars, if both are known. An
+ * imported report may state another rate; `preferStatedRate` uses that one first. For other currencies,
+ * `getCurrentRate` provides today's rate if `dayRates` has none.
  */
 export function getDayExchangeRate(
   dayRates: DayRates | null,

@@ -90,8 +90,8 @@ function deleteUnusedQuotes(settings: Settings, today: Day): void {
 }
 
 /**
- * Stores the latest exchanger quotes of days other than today. This must run before newer rates are received. Returns
- * whether any quote was added.
+ * Copies the latest exchanger quotes to the history, unless they are from today. This must run before newer rates are
+ * received, because those replace the latest quotes. Returns whether any quote was added.
  */
 export function archivePastExchangerQuotes(settings: Settings, today: Day): boolean {
   deleteUnusedQuotes(settings, today);

@@ -1,4 +1,7 @@
-/** Validates a backup from outside before any of it is stored. */
+/**
+ * Checks a backup before it is restored. An invalid open portfolio rejects the whole backup; other invalid portfolios
+ * are only marked as damaged.
+ */
 import { getPaletteColor } from '../../diary/document/categories';
 import { DEFAULT_PORTFOLIO_ID } from '../../diary/registry/portfolio-registry';
 import type { Diary } from '../../diary/types';

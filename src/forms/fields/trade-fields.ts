@@ -99,8 +99,8 @@ function renderPaymentField(
 }
 
 /**
- * Renders the fields for the fee and the payment. `paymentOptionText` is the text of an asset in the list of what can
- * pay for a purchase. It is used only while categories are switched off.
+ * Renders the fields for the fee and the payment. `paymentOptionText` is the template for each asset that can pay for a
+ * purchase, such as "Списать {t} ({b})" with ticker and balance. It is used only while categories are switched off.
  */
 export function renderFeeAndPaymentFields(
   formState: OperationFormState,

@@ -28,7 +28,10 @@ function createFrame(): void {
   document.body.append(frame);
 }
 
-/** Registers a function that reopens a database. The function is called when all open databases have been lost. */
+/**
+ * Registers a function that reopens a database. The function is called after a crash of Safari's storage process, which
+ * closes all open databases.
+ */
 export function registerDatabaseReopener(reopen: () => void): void {
   reopeners.push(reopen);
 }

@@ -1,7 +1,7 @@
 /**
- * Prevents money in transit from counting first as a loss and later as a gain. A reading that finds a balance without
- * this money creates a correction, and a later reading finds the money again. The differences of both corrections are
- * reduced by the amount in transit. Operations of refused withdrawals are removed.
+ * Prevents money in transit from counting first as a loss and later as a gain. The reading that misses the money
+ * creates a correction, and so does the reading that finds the money again. Both corrections are reduced by the amount
+ * in transit. Operations of refused withdrawals are removed.
  */
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
@@ -154,9 +154,9 @@ class TransitMatcher {
   }
 
   /**
-   * Whether the next reading's correction cancels this one. That happens when another device made this correction for a
-   * different list of operations. In this case the difference is added to that of the next reading, and the caller must
-   * remove this correction.
+   * Whether the next correction of the same coin undoes this one. That happens when another device made this correction
+   * while its diary lacked some operations. If so, this method adds this correction's difference to that of the next
+   * one, and the caller must remove this correction.
    */
   isCancelledByNext({ id, asset, t, qty }: Operation): boolean {
     const ids = this.listReadingsAfter(asset, t);

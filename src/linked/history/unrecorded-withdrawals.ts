@@ -89,7 +89,10 @@ function getMinimaFromEach(values: readonly number[]): number[] {
   return least;
 }
 
-/** Adds withdrawals right before the deposits that brought the coins back. Returns how many units were withdrawn. */
+/**
+ * Adds the missing withdrawals for coins that a later deposit brought back. Each is dated right before that deposit.
+ * Returns how many units were withdrawn.
+ */
 function withdrawBeforeDeposits({ units, changes }: Surplus, addWithdrawal: AddWithdrawal): number {
   const least = getMinimaFromEach(changes.map(({ after }) => after));
   let withdrawn = 0;

@@ -61,7 +61,6 @@ function explainInLinkedPortfolio(op: Operation, isWalletConnection: boolean): E
   ];
 }
 
-/** Opens the sheet of an operation. Returns null if the operation doesn't exist. */
 export function opSheet(id: string): Sheet | null {
   const op = engine.get()?.ops.find((one) => one.id === id);
   if (!op) return null;

@@ -53,8 +53,8 @@ let running: {
   watch: AccountReadingController;
 } | null = null;
 /**
- * The id of the portfolio for which the user has stopped a sync. If its whole history is still missing, the account
- * isn't read again until the user starts a sync.
+ * The id of the portfolio whose sync the user has stopped. If the account's whole history still has to be read,
+ * automatic syncs pause until the user starts one.
  */
 let stoppedPortfolioId: string | null = null;
 const getOpenPortfolioId = (): string => engine.get()?.pfId ?? '';

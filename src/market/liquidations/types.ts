@@ -44,7 +44,10 @@ export type ExchangeColumnRow = [t: number, ex: string, long: number, short: num
 
 export interface LiquidationSummary extends LiquidationTotals {
   n: number;
-  /** The largest liquidation. If `hour` is set, its price isn't known, and its time is only that of the hour. */
+  /**
+   * The largest liquidation. If `hour` is set, only the totals of its period are still stored, so its price is missing
+   * and it can't be opened on a chart.
+   */
   biggest?: (Omit<Liquidation, 'id'> & { hour?: unknown }) | null;
   byEx?: Record<string, LiquidationTotals | undefined>;
   top?: (LiquidationTotals & { sym: string; n: number })[];

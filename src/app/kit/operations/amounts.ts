@@ -26,11 +26,11 @@ function isCash(id: string | undefined): boolean {
 }
 
 /**
- * The dollar price at which an operation's asset is valued: the current one, or undefined if it is unknown. Euros and
- * other money, and a coin chosen as display currency, have the price at the time of the operation instead. An income of
- * 100 euros is then shown as 100 euros.
+ * Returns the dollar price at which the journal values an operation's asset: the current price, or undefined if it is
+ * unknown. For euros and other national currencies, and for a coin chosen as display currency, returns the price at the
+ * time of the operation, so that an income of 100 euros is always shown as 100 euros.
  */
-function getCurrentPrice(op: Operation): number | undefined {
+function getJournalPrice(op: Operation): number | undefined {
   const { asset = '' } = op;
   const heldAsset = engine.asset(asset);
   // A stock may have the same ticker as a currency.
@@ -48,7 +48,7 @@ function getCashFlowPrice(op: Operation): number {
 /** The dollar value of units that were earned or lost: at the price in the operation, or else at the current price. */
 function getGainedValue(op: Operation): number {
   const { asset = '', price, qty = 0 } = op;
-  return qty * (price || getCurrentPrice(op) || engine.opPrice(op, asset));
+  return qty * (price || getJournalPrice(op) || engine.opPrice(op, asset));
 }
 
 const createPositiveAmount = (v: number): OpAmount => ({ v, cls: 'pos' });
@@ -80,7 +80,7 @@ const toOperation = (record: Exclude<JournalRecord, StakeChangeRecord>): Operati
 export function opAmount(record: JournalRecord): OpAmount | null {
   if (record.type === 'stake-end') {
     const { asset, earned } = record;
-    const price = isCash(asset) ? 1 : getCurrentPrice(toOperation(record)) || engine.lastPrice(asset) || 0;
+    const price = isCash(asset) ? 1 : getJournalPrice(toOperation(record)) || engine.lastPrice(asset) || 0;
     return { v: earned * price, cls: 'pos' };
   }
   if (record.type === 'stake-change') return null;

@@ -63,7 +63,9 @@ export function opColor(type: string): Color {
   return autumn ?? OP_STYLE[type]?.color ?? (type === 'new-asset' ? '#2F80FF' : NOTE.color);
 }
 
-/** The icon of an operation type. The style sheet derives its background from the colour. */
+/**
+ * The icon of an operation type, in the type's colour. The style sheet derives the icon's background from this colour.
+ */
 export function opIcon(type: string): Markup {
   return html`<span class="op-ic" style="--c:${opColor(type)}">${icon(OP_STYLE[type]?.icon ?? NOTE.icon)}</span>`;
 }

@@ -163,8 +163,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Stores a copy of the open diary in local storage, in case the database gets damaged. Does nothing while a whole
-   * file still has to be written to the database.
+   * Stores a copy of the open diary in local storage, in case the database gets damaged. Does nothing while any file
+   * other than change notes and market data still has to be written to the database.
    */
   saveLocalCopy(text: string): void {
     if (this.checkpoints.areDone && this.pendingChanges.all.every(([name]) => isFrequentlyWritten(name)))

@@ -30,7 +30,7 @@ export class WriteAheadLogCheckpointQueue {
     return this.pending.size === 0 && this.running.length === 0;
   }
 
-  /** Whether a file that is being written contains this note. */
+  /** Whether a file that is being written already includes the change from this change note. */
   isNoteBeingMerged(note: string): boolean {
     return this.running.some(({ notes }) => notes.some(([name]) => name === note));
   }

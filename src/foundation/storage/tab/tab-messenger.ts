@@ -27,7 +27,7 @@ interface FilesReceiver {
   getKnownState(): Required<Pick<FileChanges, 'notes' | 'upon'>>;
   /** Whether this tab has the change note of this name, or had it and deleted it. */
   knowsNote(name: string): boolean;
-  /** Whether the disk had a later write than `number` when this tab last read the disk. */
+  /** Whether this tab has read the disk since a write later than the one with this number. */
   hasReadSince(number: number): boolean;
   /** The function that reads one file from the disk; undefined where the disk is local storage. */
   getFileReader(): ((name: string) => Promise<string | null>) | undefined;

@@ -37,7 +37,7 @@ export class WriteNumberTracker {
     return number <= this.latestWhenRead;
   }
 
-  /** Whether the disk had a later write than this one when this tab last read the disk. */
+  /** Whether this tab has read the disk since a write later than the one with this number. */
   isBeforeRead(number: number): boolean {
     return number < this.latestWhenRead;
   }
