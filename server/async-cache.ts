@@ -78,8 +78,9 @@ export class AsyncCache<T, Key = string> {
   }
 
   /**
-   * Returns a cached value at once. Otherwise the load waits for the limiter and counts towards the limits of the
-   * client that requests it. `key` is a function, because the key may change during the wait.
+   * Returns the cached value if it is recent enough. Otherwise, loads the value as soon as the limiter allows it. The
+   * load counts towards the limits of the client that requests it. `key` is a function, because the key may change
+   * during the wait.
    */
   async getWithLimiter(
     limiter: ConcurrencyLimiter,

@@ -51,7 +51,10 @@ class DailyTotals {
     return sum;
   }
 
-  /** Adds bytes. Returns a function that subtracts them again. */
+  /**
+   * Adds stored bytes to the total of a network address. Returns a function that subtracts them again, for example
+   * after a failed write.
+   */
   add(key: string, bytes: number): () => void {
     const hour = Math.floor(Date.now() / HOUR);
     const totals = this.totalsByHour.get(hour) ?? new Map<string, number>();
@@ -78,8 +81,9 @@ export function limitDailyStoragePerClient(
   const allAccounts = new DailyTotals();
   const newAccounts = new DailyTotals();
   /**
-   * Throws if the request would exceed the limit. Otherwise returns a function that counts the request and returns
-   * functions that undo the counting.
+   * Throws if the request would exceed the daily storage limit. Otherwise returns a function that adds the number of
+   * bytes that the request will probably store to the totals of the day. For requests without a limit, it adds nothing.
+   * That function returns further functions that undo the addition, in case the request fails.
    */
   const checkLimit = (request: FastifyRequest): (() => (() => void)[]) => {
     const { method, headers, routeOptions } = request;

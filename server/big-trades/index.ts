@@ -38,8 +38,8 @@ const QUERY_FIELDS = {
 const MAX_TRADES = 5000;
 
 /**
- * Returns only the largest trades if there are more than `MAX_TRADES`. The returned `min` is the value in dollars from
- * which on all trades are included.
+ * Returns only the largest trades if there are more than `MAX_TRADES`. The returned `min` is a value in dollars: the
+ * result contains every trade that is worth at least this much.
  */
 function keepLargest(trades: readonly BigTrade[], min: number): { items: readonly BigTrade[]; min: number } {
   const items = trades.filter(([, , , usd]) => usd >= min);

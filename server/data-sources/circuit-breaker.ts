@@ -12,8 +12,8 @@ import type { DataSourceThrottle } from './source-throttle';
 
 const TOO_MANY_REQUESTS = 429;
 /**
- * The HTTP status for an unavailable service. The cause may be a single page, so at first only the client that
- * requested the page has to wait before its next request.
+ * The HTTP status of a data source that is temporarily unavailable. Perhaps only the requested page is affected, so at
+ * first only the client that requested this page has to wait before its next request.
  */
 const SERVICE_UNAVAILABLE = 503;
 const RESPONSE_TIMEOUT_MS = 5 * SECOND;

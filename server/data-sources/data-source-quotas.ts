@@ -37,8 +37,9 @@ export class DataSourceQuotas {
   private readonly usageBySource = new Map<DataSourceRateLimits, Usage>();
 
   /**
-   * `getClientsShare` returns which part of a data source's rate limit all clients may use together. `sharePerClient`
-   * is the part of the unused quota that a single client may use.
+   * `getClientsShare` returns the fraction of a data source's rate limit that all clients together may use, or Infinity
+   * for no limit. The requests of a single client in the current minute may together use at most `sharePerClient` times
+   * the quota that is still unused.
    */
   constructor(
     private readonly getClientsShare: (url: URL) => number,
@@ -46,8 +47,9 @@ export class DataSourceQuotas {
   ) {}
 
   /**
-   * Whether the clients that wait for the current task may cause this request. True for the server's own tasks. Each
-   * client may use only a part of the remaining quota, so that something is left for the next client.
+   * Whether the data source's quota allows this request for at least one of the clients that wait for the current task.
+   * Each client may use only a part of the remaining quota, so that something is left for the next client. True for the
+   * server's own tasks.
    */
   hasQuota(url: URL, weight = getRateLimitWeight(url)): boolean {
     const { totalWeight, weightByClient } = this.getUsage(url);

@@ -12,7 +12,7 @@ const HOSTS_BY_SOURCE = { ...HOSTS, binanceFutures: BINANCE_FUTURES_HOST };
 
 type GetWeight = (query: URLSearchParams) => number;
 
-/** How a data source blocks the server's address. */
+/** How a data source bans the server: the HTTP status of its responses during the ban, and how long the ban lasts. */
 interface DataSourceBan {
   /** The HTTP status of the responses during a ban. */
   status: number;
@@ -50,7 +50,11 @@ function readRowLimit(query: URLSearchParams, defaultLimit: number): number {
   return Math.max(...(query.has('limit') ? query.getAll('limit').map(Number) : [defaultLimit]));
 }
 
-/** Weighs a request by its number of rows. A limit that isn't a number counts as the most expensive one. */
+/**
+ * Returns a function that determines a request's weight from its parameter `limit`, the number of requested rows.
+ * Without this parameter, `defaultLimit` rows are assumed. The weight is `maxWeight` if there are more rows than in the
+ * last of the `steps`, or if `limit` isn't a number.
+ */
 function weighByRowLimit(
   defaultLimit: number,
   steps: readonly (readonly [upTo: number, weight: number])[],
@@ -167,8 +171,8 @@ const GATE: DataSourceRateLimits = {
 const YAHOO: DataSourceRateLimits = { maxWeight: 100, spanMs: 5 * SECOND, ban: null };
 
 /**
- * The estimated limit of data sources that don't document theirs. All open pages together need far fewer requests,
- * because they show the same data and the server requests it only once.
+ * The rate limit that is assumed for most data sources that don't document theirs. The server needs far fewer requests
+ * than this, because it requests the same data only once for all open pages.
  */
 const createDefaultLimits = (): DataSourceRateLimits => ({ maxWeight: 300, spanMs: MINUTE, ban: null });
 

@@ -45,8 +45,8 @@ interface ThrottledRequest {
 /** The requests that a data source counts together, within its time window. */
 class RequestWindow {
   /**
-   * Separate queues for the server, for ordinary clients and for clients with many requests, so that the last don't
-   * hold up the others.
+   * Separate queues for the server, for ordinary clients and for clients with many requests, so that a client with many
+   * requests doesn't hold up the others.
    */
   private readonly limitersByShare = new Map(
     [SERVER_SHARE, CLIENTS_SHARE, HEAVY_CLIENTS_SHARE].map((share) => [share, new ConcurrencyLimiter(ONE_BY_ONE)]),
@@ -54,7 +54,10 @@ class RequestWindow {
   /** The requests that were sent within the time window, the oldest first. */
   private readonly sentRequests: ThrottledRequest[] = [];
   private totalWeight = 0;
-  /** The weight of each client's requests, both sent and waiting. */
+  /**
+   * The total weight of each client's waiting and recently sent requests. The weight of a request is how much it counts
+   * towards the data source's rate limit.
+   */
   private readonly weightByClient = new Map<string, number>();
 
   constructor(private readonly limits: DataSourceRateLimits) {}

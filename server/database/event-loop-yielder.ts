@@ -45,9 +45,9 @@ function endTurn(): void {
 }
 
 /**
- * Waits until other requests were served, but not much longer than `MAX_PAUSE_MS`, and then lets one long job continue.
- * A hundred long jobs therefore delay a short request no more than one does. The wait ends early only after an idle
- * turn of the event loop: Node accepts one new connection per turn, and many may be waiting.
+ * Waits until other requests were served, but not much longer than `MAX_PAUSE_MS`, and then lets one of the queued long
+ * jobs continue. So a hundred long jobs delay a short request no more than one does. The pause ends early only after an
+ * idle turn of the event loop, because Node accepts one new connection per turn, and many may be waiting.
  */
 function pauseForOthers(pausedAt: number, lastTurnAt = pausedAt): void {
   const connectionCount = getConnectionCount();
@@ -62,9 +62,9 @@ function pauseForOthers(pausedAt: number, lastTurnAt = pausedAt): void {
 }
 
 /**
- * Creates the function that long work awaits between its steps. Call this when the work begins. If several jobs of a
- * client are waiting, the oldest continues first. A job that only reads data fails with a `ClientsDisconnectedError`
- * once all its clients have disconnected.
+ * Creates a function that long work must await between its steps, so that the server can respond to other requests in
+ * between. Call this when the work begins. If several jobs of a client are waiting, the oldest continues first. A job
+ * that only reads data fails with a `ClientsDisconnectedError` once all its clients have disconnected.
  */
 export function createEventLoopYielder(): EventLoopYielder {
   measureWorkedMs();

@@ -11,7 +11,10 @@ export type Database = Sqlite.Database;
 export const BUSY_TIMEOUT_MS = 5000;
 
 const GIGABYTE = 1024 ** 3;
-/** Migrations of smaller files are so short that they aren't announced on the console. */
+/**
+ * A migration is announced on the console if the database file is at least this large, because the migration may then
+ * take long.
+ */
 const LARGE_FILE_BYTES = GIGABYTE / 10;
 /** How long a migration takes per gigabyte on a busy machine. */
 const MINUTES_PER_GIGABYTE = 2;

@@ -8,7 +8,7 @@ import type { CachedDataset } from './dataset-cache';
 const ROWS_PER_PART = 200;
 
 interface DatasetPart {
-  /** The field of the data to which the part belongs. */
+  /** The name of the dataset's field from which this part comes. */
   name: string;
   /** The position of the part within its field. Long lists are split into several parts. */
   place: number;

@@ -22,8 +22,8 @@ const FULL_TABLE_URL = 'https://farside.co.uk/bitcoin-etf-flow-all-data/';
 const BACKUP_URL = 'https://api.coinmarketcap.com/data-api/v3/etf/overview/netflow/chart?category=all&range=';
 const BACKUP_SITE: SourceSite = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/etf/bitcoin/' };
 /**
- * How long after the end of a UTC day its total from the backup source is left out, because some funds may not have
- * reported yet.
+ * The backup source's total for a UTC day is used only when this much time has passed since the end of that day. Before
+ * that, some funds may not have reported yet.
  */
 const REPORTED_AFTER_MS = 12 * HOUR;
 
@@ -80,7 +80,8 @@ function isFundMissing(days: readonly EtfFlowDay[]): boolean {
 }
 
 /**
- * Removes the total of the last day while a fund is missing, because the table only adds up what was reported so far.
+ * Sets the total of the last day to null if a fund hasn't reported yet. The source's total then includes only the funds
+ * that have reported.
  */
 function removeIncompleteTotal(days: readonly EtfFlowDay[]): readonly EtfFlowDay[] {
   const last = days.at(-1);

@@ -54,8 +54,9 @@ function parseHistory(response: unknown): MarketCapHistory {
 }
 
 /**
- * Creates a history that only has today's values, for when the real history can't be loaded. The source of the real
- * history counts different coins, so its own values later replace these.
+ * Creates a market capitalisation history that contains only today's values. It is used when the history of the last
+ * month can't be loaded. Values of the real history replace these values later, because its data source counts
+ * different coins.
  */
 function createTodayHistory({ cap, btcD }: MarketCapData['now']): MarketCapHistory {
   const day = toUtcDay(Date.now());

@@ -18,16 +18,14 @@ export type DeliveryResult = 'went' | 'refused' | 'failed';
  * can still cause a few e-mails each.
  */
 const CLIENTS_SHARE = 3 / 4;
-/**
- * The number of e-mails of each kind that a client may always cause per day, however little is left of the server's
- * daily number.
- */
+/** A client may cause this many e-mails of each kind per day even if little is left of the server's daily number. */
 const MIN_PER_CLIENT = 3;
 const ALL_EMAILS = 'all';
 
 /**
- * Shares the mail server's daily number of e-mails among the clients. Of each kind of e-mail, a client may cause half
- * of the number that is left, but always a few.
+ * Limits how many e-mails a client can cause per day, so that a single client can't use up the mail server's daily
+ * number. For each kind of e-mail, the limit is half of the number that is left for all clients, but at least
+ * `MIN_PER_CLIENT`.
  */
 export class DailyEmailLimit {
   /** For each e-mail that is being sent, the key under which the rate limiter will count it. */

@@ -102,8 +102,9 @@ export class EmailVerificationCodes {
   /**
    * Sends an e-mail with a code. If an earlier code is still valid, the same code is sent again. Throws if a limit is
    * reached or the e-mail can't be sent.
-   * Pass `noAccountEmail` if the address has no account: it is sent instead of the code. A code is stored nevertheless,
-   * so that the client can't tell the difference.
+   * Pass `noAccountEmail` if the code is for an existing account, such as for a password reset, but no account has this
+   * address. This e-mail is then sent instead of the one with the code. A code is stored even so, so that the server's
+   * responses don't reveal whether the account exists.
    */
   async send(subject: CodeSubject, { ip, language }: ClientInfo, noAccountEmail?: EmailContent): Promise<void> {
     const retryAfter = this.getRetryAfter(subject);
@@ -176,9 +177,9 @@ export class EmailVerificationCodes {
   }
 
   /**
-   * Explains to the owner of a mailbox that the address has no account. A mailbox gets at most one such e-mail a day,
-   * because its owner may have nothing to do with this server. When a limit is reached, no e-mail is sent, but the call
-   * takes as long as if there were one.
+   * Sends an e-mail that tells the owner of a mailbox that the address has no account. A mailbox gets at most one such
+   * e-mail a day, because its owner may have nothing to do with this server. If a limit is reached, this method sends
+   * nothing but takes just as long, so that the client can't notice the difference.
    */
   private async sendNoAccountEmail(
     kind: EmailKind,

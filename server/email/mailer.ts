@@ -21,7 +21,10 @@ const DEFAULT_MAX_PER_DAY = 500;
  */
 const CONCURRENCY = { maxRunning: 10, maxRunningPerClient: 5, maxWaitingPerClient: Infinity };
 
-/** Returns the client network whose limit an e-mail counts against. The server's own e-mails share one limit. */
+/**
+ * Returns the network of the client whose request causes an e-mail, because the number of e-mails is limited for each
+ * network. Returns an empty text for the server's own e-mails.
+ */
 function getCausingNetwork(): string {
   return getCurrentClientNetwork() ?? '';
 }
@@ -34,7 +37,8 @@ export class Mailer {
   private readonly dailyLimit: DailyEmailLimit;
   private readonly limiter = new ConcurrencyLimiter(CONCURRENCY);
   /**
-   * How long it took to send the last e-mail for which a user waited, in milliseconds. `simulateSending` takes as long.
+   * How long it took to send the last e-mail for which a user waited, in milliseconds. `simulateSending` waits for the
+   * same time, so that a client can't tell whether an e-mail was sent.
    */
   private lastDurationMs = 0;
 

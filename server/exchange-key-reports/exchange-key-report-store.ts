@@ -53,7 +53,7 @@ export class ExchangeKeyReportStore {
     })();
   }
 
-  /** Deletes revoked connections after the device has deleted their keys. */
+  /** Deletes the reports on revoked exchange keys. Called after the device has deleted the keys themselves. */
   confirmRemoved(account: string, ids: readonly string[]): void {
     const remove = this.db.prepare('DELETE FROM api_links WHERE account = ? AND id = ? AND revoked');
     for (const id of ids) remove.run(account, id);

@@ -77,9 +77,9 @@ async function findRowsWith(id: string, file: Uint8Array): Promise<string[][]> {
 }
 
 /**
- * Converts the file's `kind` of a payment method to a `Bank.type`, or to undefined for kinds that aren't used, such as
- * cash. A file with only four kinds doesn't separate cards from banks, so cards are recognised by their names. It lists
- * coins as electronic money.
+ * Converts the `kind` of a payment method in the exchangers' file to a `Bank.type`. Returns undefined for kinds that
+ * the app doesn't use, such as cash. Some files have only four kinds, with one for both cards and banks, so cards are
+ * recognised there by their names. Such files list coins as electronic money.
  */
 function getBankType(kind: number, name: string, hasFourKinds: boolean): number | undefined {
   if (hasFourKinds) return [1, CARD_NAME.test(name) ? 2 : 3, 4][kind];
@@ -104,7 +104,10 @@ function isWanted({ name, originalSize }: UnzipFileInfo): boolean {
   return /^bm_(cy|exch|bcodes|rates)\.dat$/.test(name) && originalSize <= MAX_UNPACKED_BYTES;
 }
 
-/** Unzips the files that are needed. This happens in another thread, so that it doesn't block the server. */
+/**
+ * Unzips the needed files of an archive with the offers of exchangers. This happens in another thread, so that it
+ * doesn't block the server.
+ */
 function unzipArchive(archive: Buffer): Promise<Unzipped> {
   return new Promise((resolve, reject) => {
     unzip(archive, { filter: isWanted }, (error, files) => (error ? reject(error) : resolve(files)));

@@ -60,8 +60,9 @@ function toLiquidationFilter({ sym, ex, side, min = 0, from = 0, to = Infinity }
 }
 
 /**
- * Rounds the start of a long period that lasts until now, and removes its end, so that all pages get the same cached
- * summary. Each page requests the period up to its current millisecond. Other periods are returned unchanged.
+ * Changes a long period that lasts until now, so that all pages get the same cached summary. Each page requests the
+ * period up to its current millisecond, so the start is rounded and the end is removed. Other periods are returned
+ * unchanged.
  */
 function roundLongPeriod(filters: Filters): Filters {
   const { from = Infinity, to = Infinity } = filters;

@@ -15,7 +15,10 @@ import { LIQUIDATION_STREAMS } from './streams';
  */
 const WRITE_INTERVAL_MS = MINUTE;
 const MAX_PENDING = 200;
-/** Before a request is answered, the received liquidations are written if the last write was longer ago than this. */
+/**
+ * If the last write to the database was longer ago than this, the received liquidations are written before a request is
+ * answered.
+ */
 const MAX_PENDING_MS = 5 * SECOND;
 
 export interface LiquidationFeeds {

@@ -33,8 +33,8 @@ function toSummaryFigures({ long, short, n }: SideTotals) {
 }
 
 /**
- * Returns the largest liquidation. If it was deleted because of its age, the stored totals still contain its main
- * fields.
+ * Returns the largest liquidation of a period. If its record was already deleted because of its age, returns the main
+ * fields that are stored with the period's totals.
  */
 function findLargest(store: LiquidationStore, { topId, topAt, topSym, topUsd, ex, side }: PeriodTotal): object {
   const stored = store.db.prepare<[number], object>('SELECT * FROM liquidations WHERE id = ?').get(topId);
@@ -42,9 +42,9 @@ function findLargest(store: LiquidationStore, { topId, topAt, topSym, topUsd, ex
 }
 
 /**
- * Returns the length of the chart's time steps, which is at least `minStep`, and the period that they cover. Longer
- * steps are chosen if there would be too many. If there are too many even of the longest steps, the period begins
- * later.
+ * Returns the length of the chart's time steps and the period that they cover. The steps are at least `minStep` long,
+ * and longer if the chart would otherwise have too many steps. If even the longest steps are too many, the period
+ * begins later.
  */
 function chooseSteps({ from, to }: LiquidationFilter, minStep: number) {
   const step = SUMMARY_STEPS.find((width) => width >= minStep && (to - from) / width <= MAX_STEPS) ?? WEEK;

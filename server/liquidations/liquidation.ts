@@ -23,7 +23,7 @@ export interface LiquidationFilter {
   sym?: string | undefined;
   exchanges?: readonly string[] | undefined;
   side?: Side | undefined;
-  /** The minimum size in dollars. */
+  /** The minimum size of a liquidation in dollars. */
   min: number;
   /** The beginning of the period in milliseconds since 1970. Both ends of the period are included. */
   from: number;

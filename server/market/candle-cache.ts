@@ -21,8 +21,9 @@ const CONCURRENCY = { maxRunning: 16, maxRunningPerClient: 4 };
 const BACKGROUND_CONCURRENCY = { maxRunning: 8, maxRunningPerClient: 2, maxWaitingPerClient: 120 };
 
 /**
- * Average candles need at least this many exchanges, or all that have a plausible price for the pair if there are
- * fewer. If rate limits leave fewer than that, the request is refused.
+ * If rate limits leave fewer exchanges than this for a pair's average candles, the request is refused. If fewer
+ * exchanges have a plausible price for the pair, all of them are needed. Exchanges that fail for other reasons may be
+ * missing from the average.
  */
 const MIN_EXCHANGES = 3;
 
@@ -44,8 +45,8 @@ export class CandleCache {
   }
 
   /**
-   * Returns the average candles of a pair. `maxAgeMs` is how old a cached list may be, at most 45 seconds. Set it for
-   * background requests: fewer of them run at the same time.
+   * Returns the average candles of a pair. `maxAgeMs` is how old a cached list may be, at most 45 seconds. Requests
+   * with `maxAgeMs` count as background requests, of which fewer can run at the same time.
    */
   loadAverage(pair: string, wanted: CandleRange, maxAgeMs?: number): Promise<Candles> {
     const listExhausted = () => LIST.flatMap(([ex]) => (this.tickers.isQuotaUsedUp(ex) ? [ex] : []));

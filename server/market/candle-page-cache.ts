@@ -13,7 +13,10 @@ export interface CandleRange {
   to: number;
 }
 
-/** How long unfinished candles are cached. It is short, because the lists that contain them are cached, too. */
+/**
+ * How long a response with unfinished candles is cached. The time is short, because `CandleCache` also caches the lists
+ * that are built from such responses.
+ */
 const UNFINISHED_CACHE_MS = 1000;
 const FINISHED_CACHE_MS = 5 * MINUTE;
 /**

@@ -29,7 +29,7 @@ export interface VenueQuote {
 }
 
 const PAIRS_CACHE_MS = 6 * HOUR;
-/** The timeout for a list of pairs or a price. */
+/** The timeout of a request to an exchange for its list of pairs or for a price. */
 export const EXCHANGE_TIMEOUT_MS = 3000;
 const PRICE_CACHE_MS = 4000;
 const MAX_CACHED_PRICES = 2000;
@@ -44,8 +44,9 @@ const MAX_SINGLE_PRICES = 80;
  */
 const LIST_ONLY_EXCHANGE: ExchangeId = 'kucoin';
 /**
- * Limits the requests for candles. All clients together may use half of an exchange's rate limit. A single client's
- * requests may make up at most half of what is still unused, which is a third of what the others leave.
+ * Limits the requests for candles. All clients together may use the part `clientsShare` of an exchange's rate limit.
+ * The requests of a single client in the current minute may together use at most `sharePerClient` times the quota that
+ * is still unused, so that something is left for the next client.
  */
 const CANDLE_QUOTA = { clientsShare: 0.5, sharePerClient: 1 / 2 };
 /**

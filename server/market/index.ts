@@ -32,7 +32,7 @@ const DEFAULT_CANDLES = 1000;
 const CANDLES_TIMEOUT_MS = 11_000;
 
 export interface MarketFeatures {
-  /** Whether average prices are available. */
+  /** Whether the server can calculate average prices, for which at least one exchange must be reachable. */
   avg: boolean;
   /** Whether candles of MEXC are available. */
   candles: boolean;

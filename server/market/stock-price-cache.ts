@@ -112,8 +112,9 @@ const TICKER_PATTERN = String.raw`"[A-Z\d_]{1,20}:[\w.!&/+'-]{1,40}"`;
 const TICKER_LIST = new RegExp(`^${TICKER_PATTERN}(?:,${TICKER_PATTERN}){0,${TICKERS_PER_REQUEST - 1}}$`);
 
 /**
- * Returns the tickers of a request that has exactly the form of the app's own; otherwise an empty list. The text is
- * checked before it is parsed, because parsing a request with thousands of fields takes long.
+ * Returns the tickers whose prices a request asks for. The list is empty if the request's text doesn't have exactly the
+ * form in which the app sends it. This form is checked before the text is parsed, because parsing a request with
+ * thousands of fields takes long.
  */
 function parseTickers(body: string): readonly string[] {
   const list = body.slice(REQUEST_START.length, -REQUEST_END.length);

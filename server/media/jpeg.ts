@@ -57,8 +57,8 @@ function readSize(bytes: Buffer): { w: number; h: number } | null {
 }
 
 /**
- * Whether the file has too many scans. Marker bytes never occur by chance in the picture data. They may in application
- * data, so the count can be too high but never too low.
+ * Whether a JPEG file has more scans than allowed. Counts the markers with which scans begin. Metadata in the file may
+ * contain the same bytes, so the count can be too high but never too low.
  */
 function hasManyScans(bytes: Buffer): boolean {
   let scans = 0;

@@ -35,7 +35,10 @@ export class MediaStore {
     return this.store.sql<StoredFile>('SELECT * FROM files WHERE id = ?').get(id);
   }
 
-  /** Returns a complete file, unless its post is hidden. */
+  /**
+   * Returns the file with this id. Undefined if there is no such file, if its upload isn't complete, or if its post is
+   * hidden.
+   */
   findVisible(id: string): StoredFile | undefined {
     const hidden = 'SELECT 1 FROM records WHERE id = files.record AND hidden';
     return this.store
@@ -104,8 +107,9 @@ export class MediaStore {
   }
 
   /**
-   * Returns the file's bytes from `from` up to, but not including, `to`. Returns fewer if the stored part in which they
-   * begin ends earlier, and null if the file was deleted in the meantime.
+   * Returns the file's bytes from `from` up to, but not including, `to`. Files are stored in parts, and one call reads
+   * only the part that contains `from`, so the result may be shorter than requested. Returns null if the file was
+   * deleted in the meantime.
    */
   readPart(id: string, from: number, to: number): Buffer | null {
     const part = this.store

@@ -14,7 +14,7 @@ const formatDottedDay = (day: string) => day.split('-').toReversed().join('.');
 const formatWithComma = (value: number) => value.toFixed(4).replace('.', ',');
 const roundRate = (value: number) => Number(value.toFixed(4));
 
-/** The Central Bank of Russia. */
+/** Simulates the exchange rate service of the Central Bank of Russia. */
 export const cbr: SimulatedService = ({ path, query, now }) => {
   if (path !== '/scripts/XML_dynamic.asp') return undefined;
   const [from, to] = [parseDay(query.get('date_req1')), parseDay(query.get('date_req2'))];
@@ -112,7 +112,7 @@ export const nbk = createBankService('KZT', matchPath('/rss/get_rates.cfm', 'fda
   ),
 );
 
-/** The National Bank of Ukraine. */
+/** Simulates the exchange rate service of the National Bank of Ukraine. */
 export const nbu = createBankService(
   'UAH',
   (path, query) =>

@@ -123,8 +123,8 @@ const DELISTED_COINS = ['XEM', 'WAVES'];
 const ON_EVERY_EXCHANGE = 22;
 const COINS_WITH_USDC_PAIR = ['BTC', 'ETH', 'SOL', 'XRP'];
 /**
- * On this exchange, the ticker belongs to a different coin than elsewhere. The app has to leave this exchange out of
- * the coin's average price. `factor` is how many times higher the price is here.
+ * A ticker that stands for a different coin on the exchange `ex` than on other exchanges. The app has to leave `ex` out
+ * of the coin's average price. `factor` is how many times higher the price on `ex` is.
  */
 const NAMESAKE = { ex: 'bitget', base: 'LUNA', factor: 2.6 };
 

@@ -103,7 +103,9 @@ interface RateSchedule {
 
 const NEXT_DAY_SCHEDULE: RateSchedule = { fixedAt: 12, publishedAt: 12.5, isForNextDay: true };
 const FRANKFURT_SCHEDULE: RateSchedule = { fixedAt: 13, publishedAt: 15 };
-/** The schedules by currency. A currency without an entry has `NEXT_DAY_SCHEDULE`. */
+/**
+ * When the official rate of each currency is set and published. A currency without an entry has `NEXT_DAY_SCHEDULE`.
+ */
 const RATE_SCHEDULES: Readonly<Record<string, RateSchedule | undefined>> = {
   KZT: { fixedAt: 10.5, publishedAt: 11, isForNextDay: true },
   PLN: { fixedAt: 10, publishedAt: 11 },

@@ -60,8 +60,8 @@ const SERVICES: Readonly<Record<string, SimulatedService | undefined>> = {
 const UNRESPONSIVE_HOST: string = HOSTS.cbar;
 
 /**
- * Whether the relay accepts requests to this address when it uses the simulated market. In addition to the usual
- * addresses, it then accepts those of CoinGecko, which the app otherwise contacts directly.
+ * Whether the relay may send a request to this address while it uses the simulated market. Allowed are the addresses of
+ * the known data sources, and those of CoinGecko, which the app otherwise contacts directly.
  */
 export function isSimulatedUrl(address: string): boolean {
   return isKnownDataSourceUrl(address) || address.startsWith(`https://${DIRECT_HOSTS.gecko}/`);

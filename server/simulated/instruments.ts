@@ -132,7 +132,7 @@ const INDICES_AND_COMMODITIES: readonly Instrument[] = [
   ...createIndices(COMMODITIES, 'commodity'),
 ];
 
-/** Futures have the same price as their underlying. */
+/** Creates the simulated futures. Each has the same price as its underlying asset. */
 function createFutures(): Instrument[] {
   return FUTURES_LISTINGS.map(([ticker, yahoo, name, of, logo]) => {
     const underlying = INDICES_AND_COMMODITIES.find((one) => one.yahoo === of) ?? getCoinPriceSeries(of);

@@ -63,12 +63,13 @@ export function moveSimulatedMarketToQuietDay(): void {
 
 const WEEK = 7 * DAY;
 /**
- * The Monday from which `skipWeekends` counts. It is next to `FROZEN_DAY`, the date on which some tests set the market,
- * so leaving out the weekends hardly changes the dates in these tests.
+ * The Monday from which `skipWeekends` counts weeks. It is the day after `FROZEN_DAY`, which is the date of the
+ * simulated market in some tests. Because the two days are so close, leaving out weekends hardly changes the dates in
+ * these tests.
  */
 const REFERENCE_MONDAY = (FROZEN_DAY + 1) * DAY;
 
-/** Converts a time to that of a market in which Monday follows directly after Friday. */
+/** Converts a time to a time scale without weekends, on which Monday follows directly after Friday. */
 function skipWeekends(time: number): number {
   const weeks = Math.floor((time - REFERENCE_MONDAY) / WEEK);
   return REFERENCE_MONDAY + weeks * 5 * DAY + Math.min(time - REFERENCE_MONDAY - weeks * WEEK, 5 * DAY);
@@ -126,7 +127,7 @@ function joinBars(earlier: Bar | null, later: Bar): Bar {
 }
 
 export class PriceGenerator {
-  /** The distance of each day's open from the long-term trend, as a logarithm. */
+  /** How far the opening price of each day is from the long-term trend, as the logarithm of their ratio. */
   private readonly distances = [0];
   private readonly days = new Map<number, Bar>();
   private readonly splits = new Map<number, Bar[]>();

@@ -16,7 +16,10 @@ export interface TradingHours {
   from: number;
   to: number;
   always?: true;
-  /** From the first of these Sundays to the second, trading begins and ends an hour earlier (daylight saving time). */
+  /**
+   * The market's daylight saving time, from the first of these Sundays to the second. Trading then begins and ends an
+   * hour earlier in UTC.
+   */
   summer?: readonly [Sunday, Sunday];
   rests?: HolidayCalendar;
   /** Days on which trading ends three hours earlier. */

@@ -58,7 +58,9 @@ function begunAnew(): void {
 }
 
 export const cloud = {
-  /** The delay in milliseconds after the last change before the diary is checked for differences. */
+  /**
+   * The time in milliseconds between the last change of the diary and the check whether there are changes to upload.
+   */
   SETTLE,
   backupObject,
   counts,
@@ -69,14 +71,21 @@ export const cloud = {
   status: synchroniser.getStatus.bind(synchroniser),
   /** Call this when the diary may have changed. Changes are uploaded after a delay. */
   changed: synchroniser.handleDiaryChange.bind(synchroniser),
-  /** Checks a reported change at once instead of after the delay `SETTLE`. */
+  /**
+   * Checks immediately whether the diary has changes to upload, if such a check is already scheduled. Otherwise does
+   * nothing.
+   */
   settle: synchroniser.checkPendingChange.bind(synchroniser),
-  /** Call this when a new diary is started, or when the stored diary is damaged. */
+  /**
+   * Removes the state of earlier synchronisations. Call this when a new diary is started, or when the stored diary is
+   * damaged. Otherwise the entries that this diary lacks would be deleted from the account's copy.
+   */
   begunAnew,
   portfolioCreated: recordPortfolioCreatedWhileSignedOut,
   /**
-   * Call this when the diary is replaced or a portfolio is deleted. If nobody is signed in, the next sign-in doesn't
-   * merge the diary with the account's copy: if they differ, the user must choose one.
+   * Call this when the diary is replaced or a portfolio is deleted. If nobody is signed in, the next sign-in then
+   * doesn't treat missing entries as deleted. If the diary and the account's copy have different entries, the user must
+   * usually choose one of them.
    */
   endAgreement: resetSignedOutAccountSyncState,
   /**
@@ -98,8 +107,9 @@ export const cloud = {
   /** Synchronises the diary. Automatic changes of the diary wait for this, a few seconds at most. */
   check: syncBeforeAutomaticEdits,
   /**
-   * Whether the app may change the diary automatically now. If a synchronisation must come first, for example after the
-   * start, this call begins it and returns false, for a few seconds at most.
+   * Whether the app may change the diary automatically now. If the diary must be synchronised first, for example after
+   * the start, this call begins the synchronisation and returns false. After a few seconds it returns true even if the
+   * synchronisation is still running.
    */
   hasLooked: (): boolean => synchroniser.initialSync.isOpen(),
   upload,

@@ -81,7 +81,7 @@ export function refreshSecurityData(): void {
   for (const serverData of [securityData, telegramData, sessionsData]) serverData.refresh();
 }
 
-/** Handles a click on the page and returns whether it hit one of its buttons. */
+/** Handles a click on the security page. Returns whether the click was on one of the page's buttons. */
 export function securityClick(event: MouseEvent): boolean {
   const handler = findClickHandler(event, CLICK_HANDLERS);
   handler?.();

@@ -13,12 +13,10 @@ export function save(): void {
 }
 
 /**
- * Saves a change by the user at once. Returns whether the change is on the disk. Only then is `successMessage` shown as
- * a toast. Callers needn't report a failure, because the user has already seen an error message. After a failure the
- * change stays in the open diary and is saved with the next write.
- *
- * This is for changes that don't affect the portfolio's figures, such as a setting or an alert. After other changes,
- * `afterDataChange` saves the diary with this function and also updates the figures.
+ * Saves the diary immediately after a change by the user. Returns whether the change is on the disk, and shows
+ * `successMessage` as a toast if it is. After a failure, the user has already seen an error message, and the change is
+ * saved with the next write. Use this function for changes that don't affect the portfolio's figures, such as a setting
+ * or an alert. After other changes, call `afterDataChange`, which also updates the figures.
  */
 export async function saveDiaryNow(successMessage?: string): Promise<boolean> {
   save();

@@ -72,8 +72,8 @@ export interface State {
    */
   tvLast: Record<string, StoredQuote | undefined>;
   /**
-   * When each market or ticker was last polled while there was a connection, even if this market didn't answer. The
-   * time is 0 if there was no connection at any attempt.
+   * When each market or ticker was last polled. A poll that no market answered doesn't count, because the device was
+   * probably offline. The time is 0 if there were only such polls.
    */
   asked: Map<string, EpochMilliseconds>;
   /**

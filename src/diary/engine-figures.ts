@@ -83,8 +83,8 @@ import { hasNewlyPricedAsset, getPriceInDollarsOnDay } from './days/price-on-day
 import { dayNow } from '../foundation/time/days';
 
 /**
- * The days that `doubtOldDays` has checked since the app started, by portfolio id. They aren't marked again, except
- * days that have no version of the closing rules.
+ * The days that `doubtOldDays` has checked since the app started, by portfolio id. Later calls skip these days, except
+ * a day that has no version of the closing rules, for example because it comes from a backup.
  */
 const recheckedDaysByPortfolio = new Map<string, Set<Day>>();
 
@@ -160,9 +160,10 @@ const rates = {
     ratesThen: getExchangeRatesOnDay,
   }),
   /**
-   * Returns the exchange rate of a day: units of the currency for one dollar, or null if unknown. For the ruble and
-   * bitcoin, the rate is the portfolio's value in that currency divided by the value in dollars, or the day's stated
-   * rate if these values are unknown. If `cost` is true, the stated rate is used first.
+   * Returns how many units of a currency one dollar was worth on a day, or null if unknown. For the ruble and bitcoin,
+   * this is the portfolio's value in that currency divided by its value in dollars. If these values are unknown, the
+   * exchange rate stored with the day is used. If `cost` is true, the stored rate is used first. For other currencies,
+   * this is the stored rate, or the current rate if the day is today and has no stored one.
    */
   unitsAt: (view: DayRates | null, currency?: string | null, cost?: boolean) =>
     getDayExchangeRate(view, currency, cost, getRateNow),
@@ -178,7 +179,8 @@ const days = {
     liveView: (computed: ComputedDiary, prices: PriceTable, day: Day = dayNow()) =>
       createLiveView(computed, prices, day, getBitcoinAndUsdcPrices()),
     /**
-     * Stores the live prices in the diary. Returns true if an asset got its first price. All days are recomputed then.
+     * Stores the live prices in the diary. If an asset got its first price and the diary's figures need this price,
+     * also recomputes all days and returns true.
      */
     trackLive(computed: ComputedDiary, live: LiveView, prices: PriceTable): boolean {
       const isNew = hasNewlyPricedAsset(computed, prices);
@@ -227,7 +229,8 @@ const days = {
     requireComputedDiary().memo.delete('missing closes');
   },
   /**
-   * Marks days that were closed by outdated rules, so that their share prices and exchange rates are looked up again.
+   * Marks days that were closed by outdated rules of the app, so that most of their share prices and exchange rates are
+   * looked up again. `markOutdatedDaysForRecheck` describes the exceptions.
    */
   doubtOldDays(): void {
     const { pfId = '' } = requireOpenDiary();

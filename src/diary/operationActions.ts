@@ -78,7 +78,10 @@ function replace(wanted: readonly ShortcutGroup[]): ShortcutGroup[] {
   return kept;
 }
 
-/** Calls `update` with the current groups, and saves them if it returns true. Returns the same value. */
+/**
+ * Lets `update` change the user's shortcut groups, and saves them if `update` returns true. Returns what `update` has
+ * returned.
+ */
 function change(update: (all: ShortcutGroup[]) => boolean): boolean {
   const all = groups();
   const changed = update(all);

@@ -2,7 +2,7 @@ import type { BankRate, Day, FiatConfig, ExchangerQuotesByDay, OfficialRate } fr
 
 /** The current exchange rates and their errors. Every device requests its own. */
 export interface CurrentRateSettings {
-  /** The ruble rate of the central bank or the market. */
+  /** The current exchange rate of the dollar in rubles, from the central bank or the market. */
   fxCbr: OfficialRate | null;
   /** The ruble rate of exchangers. */
   fxBest: BankRate | null;
@@ -136,11 +136,11 @@ export interface Settings extends CurrentRateSettings {
   chartKit?: unknown;
   /** The active indicators. */
   chartStudies?: unknown;
-  /** The hidden indicators. */
+  /** The chart indicators that the user has hidden. */
   chartStudyHidden?: unknown;
   /** The favorite indicators. */
   chartStudyFav?: unknown;
-  /** The changed parameters of indicators. */
+  /** The indicator parameters that the user has changed, by indicator. */
   chartStudyParams?: unknown;
   /** The heights and value ranges of the indicator panes, by instrument. */
   chartPaneLayout?: unknown;
@@ -173,7 +173,7 @@ export interface Settings extends CurrentRateSettings {
   anCardTf?: unknown;
   /** The currency of the exchange rate card. */
   anFxCur?: string;
-  /** The currency of the card about deposits that were paid in a national currency. */
+  /** The currency that the user has chosen on the analytics card about deposits in national currencies. */
   anDepCur?: string;
   /** The timeframe of the income card. */
   pnlTf?: string;
@@ -199,7 +199,7 @@ export interface Settings extends CurrentRateSettings {
   catsSumOpen?: boolean;
 
   // Operations
-  /** The groups of the operation buttons. */
+  /** The groups into which the user has arranged the buttons for new operations. */
   opActionGroups?: unknown;
   /**
    * The order of all operation buttons. Earlier versions, which have no groups, use this order. This version uses it
@@ -218,7 +218,7 @@ export interface Settings extends CurrentRateSettings {
   mkFngRange?: string;
   /** The time range of the chart of the bitcoin network's difficulty. */
   mkDiffRange?: string;
-  /** The interval of the chart of fund flows. */
+  /** The timeframe of the chart of money flows into and out of ETFs. */
   mkEtfTf?: string;
   /** The period of the table of exchange-traded funds. */
   mkEtfFp?: string;
@@ -236,7 +236,7 @@ export interface Settings extends CurrentRateSettings {
   // Trading
   /** The stored data of the demo account for simulated trading. */
   paper?: unknown;
-  /** The bot page that is open. */
+  /** The selected tab of the trading bots' page: "cats" for the rebalancing bot, "liq" for the liquidation bot. */
   botTab?: string;
   /** The stored data of the liquidation bot. */
   liqBot?: unknown;
@@ -263,8 +263,8 @@ export interface Settings extends CurrentRateSettings {
   /** "api" for a portfolio that follows a linked account, "sum" for a combined portfolio, absent for any other. */
   pfKind?: 'api' | 'sum';
   /**
-   * The version of the app that last checked the portfolio history included in the build for older days to import. Each
-   * version checks only once.
+   * The app version that last searched the portfolio history in the app's build for older days to import. Each version
+   * searches only once.
    */
   preloadSeen?: string;
 

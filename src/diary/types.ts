@@ -69,8 +69,9 @@ export interface Category {
   /** Whether the user enters the category's value manually, for example that of a sub-account. */
   manual?: boolean;
   /**
-   * What makes up the difference when a change of the category's assets changes its value: the cash fund, the
-   * category's own result, or money from outside. `getCompositionDifferenceSource` returns the default.
+   * Used when the user changes the category's assets and the category's value changes with them. The difference is
+   * taken from or added to the cash fund ("fund"), counts as the category's own result ("income"), or counts as money
+   * from outside ("ext"). If this field is missing, `getCompositionDifferenceSource` returns the default.
    */
   diffSource?: 'fund' | 'income' | 'ext';
 }
@@ -88,9 +89,9 @@ export interface DeletedCategory {
    * units in the deleted category, they move here too.
    */
   heir: string;
-  /** The ids of the assets that belonged to the category. */
+  /** The ids of the assets that belonged to the category when it was deleted. */
   assets: string[];
-  /** The names of all categories with a manually entered value at the time of the deletion. */
+  /** The names of all categories that had a manually entered value when this category was deleted. */
   manual: string[];
 }
 
@@ -106,8 +107,8 @@ export interface Baseline {
   alloc: Allocation;
   /**
    * The value of the baseline's holdings less the total that the imported report states, in dollars. This difference
-   * counts as money brought in on the next day. In a combined portfolio, this also includes money brought into the
-   * members that their last known values don't contain yet.
+   * counts as money brought in on the next day. In a combined portfolio, money that was brought into a member portfolio
+   * after the last day on which the member's value is known is also included.
    */
   flow: number;
   /**
@@ -242,13 +243,20 @@ export interface Operation {
   /** For a valuation: the dollar price of the stablecoin in `stable`. One dollar if this is missing. */
   stablePrice?: number;
   /**
-   * For a valuation: whether the change in value is the category's own gain or loss. Otherwise the cash fund makes up
-   * the difference. For the cash fund itself, the difference then counts as money brought in or taken out.
+   * For a valuation: whether the change in value counts as the category's own gain or loss. If not, the cash fund pays
+   * for an increase and receives a decrease. A change of the cash fund itself then counts as money brought into the
+   * portfolio or taken out of it.
    */
   income?: boolean;
-  /** For a composition: the units of each asset that the category holds from then on. */
+  /**
+   * For an operation that sets the composition of a category: the units of each asset that the category holds from then
+   * on.
+   */
   parts?: Amounts;
-  /** For a composition: whether USDT is added or removed so that the category keeps its value. */
+  /**
+   * For an operation that sets which assets a category holds: whether USDT is added or removed so that the category
+   * keeps its value.
+   */
   keepValue?: boolean;
   /**
    * For a composition that changes the category's value: whether the cash fund pays for the change ("fund", also if
@@ -301,7 +309,7 @@ export interface DayRecord {
   readonly src?: string;
   /** The closing prices, by asset id. A price that a closed day lacks is estimated from those of other days. */
   readonly assets?: Readonly<StoredPrices>;
-  /** Rubles for one dollar, at which the portfolio's value is converted. */
+  /** The exchange rate at which the portfolio's value is converted to rubles: rubles for one dollar. */
   readonly fx?: number | null;
   /** Rubles that exchangers charged for one dollar. */
   readonly fxBuy?: number | null;
@@ -312,34 +320,50 @@ export interface DayRecord {
   /** For currencies other than the ruble, by code: units that exchangers charged for one dollar. */
   readonly fxb?: Readonly<Amounts>;
   /**
-   * How uncertain an exchange rate is, by currency. More reliable rates may replace such a rate. For a rate estimated
-   * from an exchanger quote of another day, the number is how many days away that quote is, plus 1000 if a bank's rates
-   * were used for the estimate. 100,000 means that there was no quote or that the rate must be checked again. 0.5 means
-   * that the day's official rate wasn't available yet, so it is requested again later.
+   * How uncertain an exchange rate is, by currency. More reliable rates may replace such a rate.
+   * Normally this is the number of days between this day and the exchanger quote from which the rate was estimated,
+   * plus 1000 if a bank's rates were used for the estimate. 0.5 means that the rate is requested again later, because
+   * it wasn't final yet, or because the market's rate was stored in place of a missing bank rate. 100,000 means that
+   * there was no quote, or that the rate must be checked again.
    */
   readonly fxAway?: Readonly<Amounts>;
   /** The candle of the portfolio's value, in dollars. */
   readonly ohlc?: Readonly<Ohlc>;
   /**
-   * The ids of the assets whose price isn't the market's close and may still be replaced by it. "__BTC" stands for
-   * `btcPx`.
+   * The ids of the assets whose stored price is only a live price, or a closing price that may be wrong. The market's
+   * closing price replaces it once it is found. "__BTC" stands for the price of bitcoin in `btcPx`.
    */
   readonly awaits?: readonly string[];
-  /** The version of the rules by which the app closed the day or last rechecked it. */
+  /**
+   * The version of the app's rules for finding closing prices and exchange rates. It is stored when the app closes the
+   * day, and when the app marks the day's figures for a recheck because the rules have changed.
+   */
   readonly rules?: number;
   /** The portfolio's value in dollars. Missing if the app closed the day. */
   readonly usd?: number;
-  /** The day's income in dollars. Missing if the app closed the day. */
+  /**
+   * The day's income in dollars, from an imported report or from the members of a combined portfolio. Missing if the
+   * app itself closed the day.
+   */
   readonly pnl?: number | null;
-  /** The portfolio's value in rubles. Missing if the app closed the day. */
+  /**
+   * The portfolio's value in rubles, from an imported report or from the members of a combined portfolio. Missing if
+   * the app itself closed the day.
+   */
   readonly rub?: number | null;
-  /** The portfolio's value in bitcoin. Missing if the app closed the day. */
+  /**
+   * The portfolio's value in bitcoin, from an imported report or from the members of a combined portfolio. Missing for
+   * days that the app closed itself, because the value is then calculated.
+   */
   readonly btc?: number | null;
-  /** The value of each category in dollars. Missing if the app closed the day. */
+  /**
+   * The value of each category in dollars. Missing if an imported report doesn't contain it. Also missing if the app
+   * itself closed the day, because the values are then calculated from the holdings and prices.
+   */
   readonly cats?: Readonly<Amounts>;
   /**
-   * Set on the days of a combined portfolio that come from its members. They are created again whenever it opens, and
-   * not stored.
+   * Set on the days of a combined portfolio that come from its members. These days aren't stored. They are created
+   * again whenever the combined portfolio opens.
    */
   readonly m?: 1;
 }
@@ -370,8 +394,9 @@ export interface LiveRecord {
    */
   ohlc?: Ohlc;
   /**
-   * The latest dollar prices of the day, by asset id. "__BTC" is the price of bitcoin. Other keys of this form, such as
-   * "__EUR", contain the units of a currency for one dollar, at which prices in that currency were converted.
+   * The latest dollar prices of the day, by asset id. The key "__BTC" has the price of bitcoin. Keys with the code of a
+   * currency, such as "__EUR", have an exchange rate instead: the units of that currency for one dollar. Prices in that
+   * currency were converted to dollars at this rate.
    */
   prices: Amounts;
   /**
@@ -423,7 +448,7 @@ export interface StakeChange {
 export interface Stake {
   id: string;
   asset: string;
-  /** The units deposited. */
+  /** The deposited units, without compounded rewards. */
   qty: number;
   /** Yearly rate in per cent. */
   apr: number;
@@ -455,8 +480,8 @@ export interface Stake {
   /** The exchange on which the units are staked. */
   ex?: string | null;
   /**
-   * The exchange's product whose yearly rate the stake follows. It was chosen at the time `at`. `checked` exists only
-   * in old documents.
+   * The exchange's staking product from which the stake takes its yearly rate. `at` is when the product was chosen.
+   * `checked` exists only in old documents.
    */
   src?: {
     ex: string;
@@ -467,7 +492,10 @@ export interface Stake {
     at: EpochMilliseconds;
     checked?: EpochMilliseconds;
   } | null;
-  /** The yearly rates, each valid from its day on. `apr` is the latest one. */
+  /**
+   * The yearly interest rates of the stake, each valid from day `d` on. The stake's own field `apr` contains the latest
+   * rate.
+   */
   rates?: { d: Day; apr: number }[];
   /** The versions of the terms, each valid from its day on. The first one is valid from the start. */
   vers?: StakeVersion[];
@@ -497,7 +525,7 @@ export interface StakePlan {
    * the fraction of the payout period that had passed.
    */
   pays: { d: Day; q: number; n: number; part?: number }[];
-  /** The units of reward paid up to the requested day. */
+  /** The units that the stake has paid as rewards, up to the day for which this plan was calculated. */
   earned: number;
   /** The units that earn rewards: the deposit and all compounded rewards. */
   principal: number;
@@ -518,8 +546,8 @@ export interface OfficialRate {
   /** Units of the currency for one dollar. */
   value: number;
   /**
-   * An estimate of the exchangers' rate, which is used while they are unreachable: `value` multiplied by the last known
-   * ratio between the two rates.
+   * An estimate of the exchangers' rate, which is used while the exchangers are unreachable. It is `value` multiplied
+   * by the last known ratio of the exchangers' rate to the rate of the bank or market.
    */
   beside?: number;
   date?: string;
@@ -539,25 +567,29 @@ export interface BankOffer {
 export interface BankRate {
   /** When the server or the native host collected the offers. */
   ts?: EpochMilliseconds | null;
-  /** When the app received the offers. */
+  /** When the app received these offers of exchangers. */
   at?: EpochMilliseconds;
   /**
-   * The calendar day of the device when the app received the offers. The device may have changed its time zone since.
+   * The calendar day on the device when the app received these offers of exchangers. The device's time zone may have
+   * changed since.
    */
   day?: Day;
   t?: EpochMilliseconds;
   /** What a user pays for one dollar. */
   buy?: BankOffer | null;
-  /** What a user gets for one dollar. This is used as the exchange rate. */
+  /**
+   * The best offer for a user who sells dollars, or null if there is none. If the user has chosen exchangers as the
+   * source of the exchange rate, the rate of this offer is used.
+   */
   sell?: BankOffer | null;
   bank?: number | { id: number; name?: string } | null;
-  /** The market's rate when the app received the offers. */
+  /** The market's exchange rate at the time when the app received the exchangers' offers. */
   market?: number;
   /** The web pages with the exchangers' offers. */
   links?: { buy?: string; sell?: string } | null;
   minReviews?: number | null;
   give?: unknown;
-  /** Whether the server is still requesting the offers. */
+  /** Whether the server is still collecting the exchangers' offers. */
   pending?: boolean;
   error?: string | null;
 }
@@ -590,7 +622,7 @@ export interface AccountConnection {
   ex: string;
   /** Identifies the access key in the vault. For a wallet, this is the shortened address. */
   hint?: string;
-  /** Public information about the access key. */
+  /** Details of the access key that aren't secret, such as the OKX site on which it was created. */
   pub?: unknown;
   /** The user id of the linked exchange account. */
   acct?: string;
@@ -603,7 +635,10 @@ export interface AccountConnection {
   since?: EpochMilliseconds;
   /** The time of the opening balance with which the account's history begins. */
   from?: EpochMilliseconds;
-  /** The version of the rules by which the whole history was last read. */
+  /**
+   * The version of the import rules with which the account's whole history was last read. If a newer version exists,
+   * the whole history must be read again.
+   */
   hist?: number;
   /** How many deposits the app had to add to explain the account's balance. */
   gaps?: number;
@@ -702,7 +737,7 @@ export interface MemberInfo {
   n: number;
   /** Whether the member's history begins with the holdings of an imported report. */
   base: boolean;
-  /** When the member was last changed. */
+  /** When this member of a combined portfolio was last changed. */
   d?: EpochMilliseconds;
 }
 
@@ -757,9 +792,12 @@ export interface ReplayInputs {
   dates: readonly Day[];
   /** The generated operations, and a text that identifies the data from which they were made. */
   generated: { said: string; ops: readonly Operation[] };
-  /** The day records from which prices were read. */
+  /** The day records from which prices were read when the ledger was replayed. */
   days: readonly DayRecord[];
-  /** For each asset, a text with the properties that affect the ledger. */
+  /**
+   * For each asset, a text with the properties that affect the ledger. If one of these texts changes, all days are
+   * replayed.
+   */
   assetKeys: readonly string[];
   /**
    * The ids of assets that were looked up but don't exist. If one of these assets is added later, all days must be
@@ -767,7 +805,8 @@ export interface ReplayInputs {
    */
   missingAssetIds: Set<string>;
   /**
-   * A text with all other data that affects the replay, such as the baseline, the deleted categories and share splits.
+   * The remaining data on which the calculated holdings depend, as a JSON text: for example the baseline, the deleted
+   * categories and the share splits. If this text changes, all operations must be replayed.
    */
   otherInputs: string;
 }
@@ -787,18 +826,19 @@ export interface LedgerReplay {
    */
   checkpoints: LedgerState[];
   /**
-   * The holdings that were requested last. They include the first `steps` days of the list `LedgerReplay.steps`. They
-   * are stored because callers often request one day after the other.
+   * The holdings that were requested last: `state` contains the holdings after the first `steps` days of the list
+   * `LedgerReplay.steps`. They are stored because callers often request one day after the other.
    */
   lastRequested: { steps: number; state: LedgerState } | null;
   /**
-   * The ids of assets that had no closing price yet for the day of an operation, so that the latest known price was
-   * used. The next closing price changes the value of that operation.
+   * The ids of assets whose closing price was needed for an operation but wasn't known yet. The latest known price was
+   * used instead, so the operation's value changes with the next closing price.
    */
   assetsAwaitingClose: ReadonlySet<string>;
   /**
    * The first day with an operation that uses the live price, because its asset has no closing price on any day. The
-   * next replay starts from this day or earlier. `AFTER_ALL_DAYS` if there is no such operation.
+   * next replay of the operations starts on this day or earlier, because the live price may have changed.
+   * `AFTER_ALL_DAYS` if there is no such operation.
    */
   firstUnpricedDay: Day;
   /**
@@ -820,7 +860,9 @@ export interface ValuedHolding {
 
 /** The result of a day in a currency. It is computed in this currency, not converted from dollars. */
 export interface CurrencyDayResult {
-  /** The income, in units of the currency. */
+  /**
+   * The day's income, in the currency for which this result was computed. Null if the day's exchange rate is unknown.
+   */
   pnl: number | null;
   /** The return of the day, as a fraction. */
   ret: number;
@@ -908,16 +950,16 @@ export interface LiveView extends DayView {
   live: true;
   a: Record<string, LiveHolding>;
   /**
-   * Dollar prices of assets of which the portfolio as a whole holds none, because one category has as many units as
-   * another one owes. They are needed for the values of these categories.
+   * Dollar prices of assets whose units add up to zero in the whole portfolio, because one category owes as many units
+   * as another one has. These prices are needed to calculate the values of the categories.
    */
   between?: Amounts;
   assetSum: number;
   cats: Amounts;
   /**
-   * Dollars brought in since the previous day that has figures, less those taken out. If there is no such day, all
-   * operations count. `flow` is 0 if today can't be compared with an earlier day, but `inflow` still contains this
-   * money.
+   * The money brought into the portfolio since the previous day with figures, less the money taken out, in dollars. If
+   * there is no such day, all operations count. Unlike `flow`, this isn't set to 0 when today can't be compared with an
+   * earlier day.
    */
   inflow: number;
   ohlc: Ohlc;

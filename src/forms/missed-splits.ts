@@ -25,9 +25,9 @@ import type { ShareSplit } from '../market/types';
 import { isFilledFromLinkedAccount } from './manual-entry';
 
 /**
- * If the quantity that the user enters differs from the result of a split by less than this many units plus
- * `RELATIVE_TOLERANCE` of the quantity, the split counts as the reason for the correction. Brokers pay out fractions of
- * a share in money.
+ * A split counts as the reason for a correction if the quantity that the user enters is close to the result of the
+ * split. The difference must be less than this many units plus `RELATIVE_TOLERANCE` of the quantity. A difference is
+ * normal, because brokers pay out fractions of a share in money.
  */
 const MAX_FRACTION_PAID_OUT = 1;
 const RELATIVE_TOLERANCE = 0.01;
@@ -55,9 +55,10 @@ function getClosingPriceInCurrentUnits(asset: Asset, day: Day): number | null {
 }
 
 /**
- * Whether the diary still counts the share in the units from before the split. To find out, the price in the share's
- * last operation is compared with the market price of that day. If no operation has a price, for example after a gift,
- * the result is true, so the app offers the correction and the user decides.
+ * Whether the diary's quantity of a share is still the one from before the split. To find out, a price that the diary
+ * has from before the split is compared with the market price of the same day. If the market price is unknown, the
+ * result is false. If no operation before the split has a price, for example after a gift, the result is true, so the
+ * app offers the correction and the user decides.
  */
 function isHeldInOldUnits(asset: Asset, splits: readonly ShareSplit[], before: Day, portfolioId: string): boolean {
   const bought = findLatestPriceInOperations(asset.id, before, portfolioId);
@@ -89,8 +90,9 @@ function isCorrected({ id }: Asset, d: Day, addedUnits: number, portfolioId: str
 }
 
 /**
- * Returns the held units by portfolio. The members of a combined portfolio are checked separately, because some of them
- * may already have the correction.
+ * Returns how many units of a share were held on a day, by portfolio id. For a combined portfolio, the result has an
+ * entry for each member whose operations have changed the quantity, because some members may already contain a split
+ * that others lack. For any other portfolio, the result has a single entry with an empty id.
  */
 function getHoldingsByPortfolio({ id }: Asset, day: Day): ReadonlyMap<string, number> {
   return sumpf.isSum()
@@ -154,7 +156,10 @@ function countUnitsBefore(operation: NewOperation): number {
   return (operation.cat ? alloc[operation.cat]?.a : q)?.[operation.asset ?? ''] ?? 0;
 }
 
-/** Returns the splits that explain the quantity in a user's correction. */
+/**
+ * When a user corrects the quantity of a share, the reason may be a share split that the diary doesn't contain yet.
+ * Returns the splits that explain the new quantity. The list is empty if there are none.
+ */
 function findSplitsInCorrection(operation: NewOperation): MissedSplit[] {
   const asset = operation.type === 'adjust' && !operation.times ? engine.asset(operation.asset) : null;
   const missed = asset ? findMissedSplits(asset).filter(({ d }) => d <= operation.d) : [];

@@ -92,7 +92,10 @@ function sendHedgedRequest(
   });
 }
 
-/** Tries one route after the other. When both fail, the direct route's error is thrown, because it is more specific. */
+/**
+ * Sends a request by the route `first`, either directly or through the app server's relay, and by the other route if
+ * this fails. If both fail, the direct route's error is thrown, because it is more specific.
+ */
 async function tryRoutesInOrder(
   senders: Record<NetworkRoute, SendRequest>,
   first: NetworkRoute,

@@ -68,7 +68,7 @@ export const store = {
    * means that the write has begun; `written` waits for its end.
    */
   flush: () => saves.flush(),
-  /** Like `flush`, but doesn't repeat an error message that the user has already seen. */
+  /** Writes pending changes now, like `flush`, but doesn't repeat an error message that the user has already seen. */
   tryFlush: () => saves.tryFlush(),
   /**
    * Writes pending changes and waits until the diary and all portfolios are on the disk. Returns false if that failed;

@@ -98,7 +98,7 @@ export const ui = {
    */
   navigated,
   scrolling,
-  /** Starts the shimmer of placeholders for a few seconds. */
+  /** Animates the placeholders of content that is still loading, for a few seconds. */
   skLive,
   /** Whether the app's window or browser tab is hidden. */
   hiddenWin,

@@ -14,8 +14,9 @@ import { candles } from './candles';
 /** How far back to look for the last daily candle. Exchanges close for holidays for less time than this. */
 export const MAX_EXCHANGE_CLOSURE = 10 * DAY;
 /**
- * Alert rules, demo orders and positions that are newer than this aren't checked for share splits. Shares are split
- * overnight, and most exchanges are closed for longer than this every night.
+ * An alert rule, a demo order or a demo position is checked for share splits only if it is older than this. Shares are
+ * split overnight, and most exchanges are closed for longer than this every night. Anything newer that was set or
+ * bought during trading hours is therefore from after the last split.
  */
 export const MIN_OVERNIGHT_CLOSURE = 12 * HOUR;
 /**
@@ -27,9 +28,9 @@ const USUAL_RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
 const OVERNIGHT_MOVE = 1.05;
 const UPDATE_INTERVAL = 5 * MINUTE;
 /**
- * The longest time for which a price is held back if the change doesn't look like a split, but the price is far from
- * the last stored close or no daily candles have been requested yet. The stored close may be out of date, because
- * candles can arrive up to twenty minutes late.
+ * The longest time for which a share's price isn't used because it is far from the last stored daily close, although
+ * the change doesn't look like a split. The stored close may be out of date, because daily candles can arrive up to
+ * twenty minutes late. The same limit applies while no daily candles have been requested yet.
  */
 const MAX_CANDLE_DELAY = HOUR;
 
@@ -71,7 +72,8 @@ export class SplitPriceHoldTracker {
   private readonly heldPrices = new Map<string, HeldPrice>();
 
   /**
-   * After `maxHoldTime` milliseconds, a price that looks like one after a split is used even if no split was reported.
+   * `maxHoldTime`: how long, in milliseconds, a price isn't used because it looks like the price after an unreported
+   * share split. After this time it is used even if no split was reported. By default there is no limit.
    */
   constructor(private readonly maxHoldTime = Infinity) {}
 
@@ -84,9 +86,9 @@ export class SplitPriceHoldTracker {
   }
 
   /**
-   * Whether this price can't be used yet, because a split may have changed it. For a suspicious price, also updates the
-   * share's candles and splits, at most every five minutes. Set `isInOldUnits` if the caller's stored prices seem to be
-   * from before a split that the archive doesn't contain yet.
+   * Whether a share's new price can't be used yet, because the share may have been split. If the price is suspicious,
+   * also updates the share's candles and splits, at most every five minutes. Set `isInOldUnits` if the caller's own
+   * stored prices already suggest a split that the archive doesn't contain yet.
    */
   shouldHoldPrice(key: string, price: number, isInOldUnits = false): boolean {
     const mayBeSplit = isInOldUnits || isLikelySplit(key, price);

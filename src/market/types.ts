@@ -99,7 +99,7 @@ export interface QuoteItem {
   /** The instrument's symbol at Yahoo Finance. */
   yf?: string;
   chart?: string[];
-  /** Whether the name is a phrase to translate. */
+  /** Whether `name` is a Russian phrase that must be translated before it is shown. */
   tr?: boolean;
   cur?: string;
   logo?: string;
@@ -109,7 +109,10 @@ export interface QuoteItem {
 
 /** Anything with candles: a pair at an exchange, an average, a share or a currency. */
 export interface Instrument {
-  /** "aggregate", an exchange id or "tv". */
+  /**
+   * The source of the candles: the id of an exchange, "aggregate" for the average of the exchanges, or "tv" for
+   * TradingView.
+   */
   src: string;
   sym: string;
   key: InstrumentKey;
@@ -125,8 +128,14 @@ export interface Instrument {
   cur?: string;
   /** Whether only daily candles are archived. */
   daysOnly?: true;
-  /** The feed that last delivered its candles: a TradingView ticker, or "YF:" and a Yahoo symbol. */
+  /**
+   * The source from which the instrument's candles were last received: a TradingView ticker, or "YF:" and a Yahoo
+   * symbol. Set only for instruments whose `src` is "tv", once candles have been received.
+   */
   via?: string;
-  /** Set while the average replaces an exchange that refuses the user's region. */
+  /**
+   * Set while the average price of several exchanges is shown, because the instrument's own exchange refuses requests
+   * from the user's region.
+   */
   fallback?: 'aggregate';
 }

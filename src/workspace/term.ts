@@ -52,7 +52,10 @@ function openInsteadOfSheet(request: OpenInstrumentRequest): boolean {
   return enabled() && !sheetOpen() && open(request);
 }
 
-/** Opens an asset's chart in a tab. Returns false if the caller has to open its sheet instead. */
+/**
+ * Opens an asset's chart in a tab. Returns false if no tab was opened, so that the caller opens the asset's sheet
+ * instead.
+ */
 function take(assetId: string, context?: { cat?: string | null }): boolean {
   return !QZ.setup?.isOpen() && openInsteadOfSheet({ a: assetId, cat: engine.category(context?.cat)?.name });
 }
@@ -73,7 +76,7 @@ function close(id: string): void {
   screen?.close(id);
 }
 
-/** Shows the diary again. */
+/** Shows the diary instead of the open chart tab. */
 function home(): void {
   if (getLoadedWorkspace()?.cur) activate(null);
 }

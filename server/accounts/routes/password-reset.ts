@@ -1,7 +1,7 @@
 /**
- * Sets a new password after the user has proved access to the mailbox with a code. The device fetches the key of the
- * user's data, encrypts it with the new password and sends it back. With end-to-end encryption the server has no such
- * key. The account's cloud copies can't be decrypted any more then, and are deleted.
+ * Sets a new password after the user has proved access to the mailbox with a code. Usually the device fetches the key
+ * of the user's data, encrypts it with the new password and sends it back. For an account with end-to-end encryption,
+ * the server doesn't have this key. The account's cloud copies can then no longer be decrypted and are deleted.
  */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
@@ -16,9 +16,9 @@ import type { AccountServices } from '../services';
 const PROOF_FIELDS = { email: EmailAddressText, code: ShortText, totp: OptionalOrNull(ShortText) };
 
 /**
- * The notes that can be stored with a reset code: whether the server has sent the data key to the device. The server
- * can't find this out later, because end-to-end encryption may be switched on or off before the device sends the new
- * password.
+ * When a device asks for the account's data key during a password reset, one of these two notes is stored with the
+ * reset code. The note records whether the server has sent the key. The server can't find this out later, because
+ * end-to-end encryption may be switched on or off before the device sends the new password.
  */
 const [KEY_SENT, NO_KEY_SENT] = ['key', 'no key'];
 

@@ -51,7 +51,8 @@ export function toFeedItem(services: CommunityServices, post: FeedRecord, viewer
 }
 
 /**
- * Returns the id and the author of a reply that was answered. The author is empty if the reply was deleted or hidden.
+ * Returns the id and the author's name of a reply that another reply answers. The name is empty if the answered reply
+ * was deleted or hidden.
  */
 function getAnsweredReply({ records, profiles }: CommunityServices, id: number): { id: string; author: string } {
   const answeredReply = records.findById(id);

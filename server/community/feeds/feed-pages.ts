@@ -20,8 +20,9 @@ const POSTS_PER_PAGE = 20;
 const POSTS_PER_STEP = POSTS_PER_PAGE + 1;
 const REPLIES_PER_PAGE = 30;
 /**
- * The maximum number of posts that one request searches. The search index also finds posts that don't mention the coin,
- * so a search can be long. The next page continues it.
+ * The maximum number of posts that are checked for one page of posts about a coin. The search index also returns posts
+ * that don't mention the coin, so many posts may have to be checked. The request for the next page continues the
+ * search.
  */
 const MAX_SEARCHED_POSTS = 2000;
 

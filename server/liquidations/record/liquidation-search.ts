@@ -83,7 +83,10 @@ export class RecordedLiquidationSearch {
     }
   }
 
-  /** Returns a function that runs a query on those liquidations of a slice that match the filter. */
+  /**
+   * Prepares a query for the liquidations that match the filter. The returned function runs the query for one range of
+   * ids.
+   */
   select<Row>(columns: string, clauses = ''): (slice: IdRange, values?: object) => Row[] {
     const statement = this.db.prepare<object, Row>(
       `SELECT ${columns} FROM ${this.list} AND id BETWEEN :low AND :high AND at BETWEEN :from AND :to AND usd >= :min

@@ -1,8 +1,7 @@
 /**
- * Stores liquidations, because exchanges report each only once. Later they are added to totals, and deleted when they
- * are old.
- * The totals are updated for many liquidations at once, because the totals of each coin are in a different part of the
- * database file.
+ * Stores single liquidations and their totals. Old liquidations are deleted, but the totals are kept. The totals are
+ * updated for many liquidations at once. Each update changes many parts of the database file, because the totals of
+ * each coin are in a different part.
  */
 import { DAY, HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';

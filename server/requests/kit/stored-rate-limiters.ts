@@ -26,8 +26,9 @@ export class StoredRateLimiters {
   }
 
   /**
-   * Runs a write after the current transaction. That transaction may be rolled back because of a wrong code, but the
-   * count must be stored before the client gets the response.
+   * Queues a write to the stored counts of the rate limiters. The write runs after the current transaction, because a
+   * wrong code may roll this transaction back but must still be counted. The write is finished before the client gets
+   * the response.
    */
   queueWrite(write: () => void): void {
     if (this.pendingWrites.push(write) === 1) queueMicrotask(() => this.flush());

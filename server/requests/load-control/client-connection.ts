@@ -63,8 +63,8 @@ export class ClientConnection {
   ) {}
 
   /**
-   * The request that is being processed; undefined while there is none. A proxy's connection then belongs to no
-   * particular client.
+   * The request that is being processed, or undefined if there is none. On a proxy's connection, this request tells for
+   * which client the connection is currently used.
    */
   get currentRequest(): IncomingMessage | undefined {
     return this.current?.request;

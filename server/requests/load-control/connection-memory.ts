@@ -135,7 +135,10 @@ export class ClientMemoryLimiter {
     return false;
   }
 
-  /** Counts a response's body as memory as soon as it is complete, also while it waits to be compressed. */
+  /**
+   * Measures how much memory complete response bodies use, even before they are compressed. The bodies of streamed
+   * responses aren't measured here.
+   */
   trackResponses(server: FastifyInstance): void {
     server.addHook('onSend', async ({ raw }, _reply, payload) => {
       if (typeof payload !== 'string' && !Buffer.isBuffer(payload)) return;

@@ -4,8 +4,8 @@ import { ClientsDisconnectedError, type Waiter, type ServerTask } from './server
 interface QueueEntry {
   task: ServerTask;
   /**
-   * How many turns the queue had given when this entry was added. A client that had no turn yet is treated as if its
-   * previous turn had been at that moment.
+   * How many turns the queue had given when this entry was added. For a client that had no turn yet, this number is
+   * used as its last turn, so that the client comes after those that have waited longer.
    */
   turnsBefore: number;
   start(waiter: Waiter): void;
@@ -13,9 +13,9 @@ interface QueueEntry {
 }
 
 /**
- * A queue in which clients take turns. The next entry belongs to the client whose previous turn was longest ago, so
- * that a client with many tasks delays the others by one step only. Of a client's entries the one with the oldest task
- * is first, because unfinished tasks hold memory.
+ * A queue in which clients take turns. The next turn goes to the client whose previous turn was longest ago, so that a
+ * client with many tasks delays the others by one step only. If this client has several entries, the one with the
+ * oldest task is next, because unfinished tasks hold memory.
  */
 export class FairQueue {
   private readonly entries = new Set<QueueEntry>();
@@ -30,8 +30,9 @@ export class FairQueue {
   }
 
   /**
-   * Returns how many older tasks of the same client are in the queue. If several clients wait for the task, the
-   * smallest number counts.
+   * Returns how many tasks in the queue are older than this one and belong to the same client. If several clients wait
+   * for this task, the tasks are counted for each client, and the smallest count is returned. If all clients of this
+   * task have disconnected, the result is Infinity, or 0 while the queue is empty.
    */
   countOlderThan(task: ServerTask): number {
     if (this.isEmpty) return 0;

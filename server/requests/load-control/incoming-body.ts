@@ -44,8 +44,8 @@ export class RequestBodyProgress {
   }
 
   /**
-   * The current speed relative to the needed one; Infinity once the body is complete. Below 1 the body won't be
-   * complete before the device gives up.
+   * How fast the body of the request arrives, relative to the speed that it needs to be complete before the device
+   * gives up. Below 1 the body is too slow. Infinity once the body is complete.
    */
   get relativeSpeed(): number {
     if (this.request.complete) return Infinity;

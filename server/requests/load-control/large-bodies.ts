@@ -28,8 +28,8 @@ function getLargeBodyMegabytes({ headers, routeOptions: { bodyLimit = 0 } }: Fas
 
 /**
  * How many megabytes one client may send at the same time (`maxArriving`) and within a time window (`rateLimiter`).
- * Further requests are refused with the HTTP status `status`. It depends on the route, because devices react
- * differently to it.
+ * Further requests are refused with the HTTP status `status`. This status depends on the route, because devices react
+ * differently to different statuses.
  */
 interface UploadLimits {
   maxArriving: number;
@@ -62,8 +62,9 @@ export function limitLargeRequestBodies(api: FastifyInstance, { auth, settings }
   const handlerResults = new WeakMap<FastifyRequest, unknown>();
 
   /**
-   * Whether a client may send another large body. If there is no room, bodies that arrive too slowly to be completed in
-   * time are cancelled, because several users can share one address.
+   * Whether another large body from this sender can be accepted. If there is no room, this function cancels bodies that
+   * arrive too slowly to be completed in time, the slowest first, until there is room. Without this, one slow client
+   * could block other users with the same IP address.
    */
   const hasRoom = (senderKey: string, weight: number, maxArriving: number): boolean => {
     const others = [...arriving].filter((other) => other.senderKey === senderKey);

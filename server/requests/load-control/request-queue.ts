@@ -28,10 +28,7 @@ let connectionCount = 0;
 export const getConnectionCount = (): number => connectionCount;
 
 interface QueuedStart {
-  /**
-   * Starts the request; undefined after the client has disconnected. The entry then stays in the queue, so that the
-   * order of the others doesn't change.
-   */
+  /** Starts the request. Set to undefined when the client disconnects, so that the queue skips this entry. */
   start: (() => void) | undefined;
 }
 
@@ -42,8 +39,8 @@ class RequestQueue {
   /** The waiting requests of each client. The first client gets the next turn. */
   private readonly waiting = new Map<string, QueuedStart[]>();
   /**
-   * The time at which no more requests are started in this turn of the event loop. Undefined until the turn's first
-   * request.
+   * In the current turn of the event loop, requests are started only until this time. The others wait for a later turn.
+   * Undefined until the turn's first request.
    */
   private startUntil: number | undefined;
 
@@ -106,8 +103,8 @@ const requestQueue = new RequestQueue();
 const turnByTask = new WeakMap<ServerTask, Promise<void>>();
 
 /**
- * Returns the value when it is the current request's turn to process it. Otherwise all requests that have waited for
- * the same value would continue at the same moment. A request that waits for several values gets one turn for all of
+ * Waits until it is the current request's turn, and then returns `value`. Otherwise all requests that have waited for
+ * the same value would process it at the same moment. A request that waits for several values gets one turn for all of
  * them.
  */
 export async function waitForTurnToProcess<T>(value: T): Promise<T> {
@@ -126,9 +123,9 @@ export async function waitForTurnToProcess<T>(value: T): Promise<T> {
 }
 
 /**
- * Starts requests in turns by client, because thousands can arrive at once and the server has only one thread.
- * The first request of each connection waits two turns of the event loop, because a busy server learns only then that
- * its client has disconnected.
+ * Lets clients take turns when many requests arrive at once, because the server has only one thread. The first request
+ * of each connection also waits two turns of the event loop. A busy server needs this time to notice that the client
+ * has already disconnected.
  */
 export function queueRequestsFairly(server: FastifyInstance): void {
   const seenSockets = new WeakSet<Socket>();

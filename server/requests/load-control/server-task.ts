@@ -1,15 +1,17 @@
 /**
- * Tracks for which client the server is currently working. The information is stored in the asynchronous context
- * (`AsyncLocalStorage`), so it needn't be passed through every function.
- * Long work (`database/event-loop-yielder.ts`) uses it to take turns by client, and stops when all its clients have
- * disconnected.
+ * Tracks for which client the server is currently working. Long work (`database/event-loop-yielder.ts`) can therefore
+ * take turns by client, and stop when all its clients have disconnected. The current task is stored in the asynchronous
+ * context (`AsyncLocalStorage`), so it needn't be passed through every function.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { ServerResponse } from 'node:http';
 import type { FastifyInstance } from 'fastify';
 import { getClientNetwork } from '../kit/client-info';
 
-/** The network of a client that waits for a task, or the task itself when no client has caused it. */
+/**
+ * Who waits for a task, so that all clients can be served in turn: the network of a client, or the task itself if no
+ * client has caused it.
+ */
 export type Waiter = string | ServerTask;
 
 /** Something that the server is doing, with the clients that wait for it. */

@@ -5,8 +5,9 @@ export const KEY_PERMISSIONS = ['read', 'trade', 'withdraw'] as const;
 export type KeyPermission = (typeof KEY_PERMISSIONS)[number];
 
 /**
- * What a request to a simulated exchange contains instead of a signature: the permission of the demo key, or what is
- * wrong with the typed key. So the typed key and secret never leave the device.
+ * The possible results of checking a key that the user has typed for a simulated exchange: the permission of a valid
+ * demo key, or what is wrong with the typed key. Requests contain this result instead of a signature, so the typed key
+ * and secret never leave the device.
  */
 export const DEMO_KEY_STATUSES = [...KEY_PERMISSIONS, 'stranger', 'wrong secret', 'wrong passphrase'] as const;
 export type DemoKeyStatus = (typeof DEMO_KEY_STATUSES)[number];

@@ -27,8 +27,9 @@ function getBlockHeight(t: number): number {
 }
 
 /**
- * The difficulty in a period of 2016 blocks. The formula starts 30 periods before the first block. Otherwise the first
- * adjustments would more than quadruple the difficulty, which the network doesn't allow.
+ * Returns the simulated mining difficulty in a period of 2016 blocks. The difficulty grows with the number of the
+ * period, to which 30 is added. Otherwise the difficulty would more than quadruple at the first adjustments, which the
+ * Bitcoin network doesn't allow.
  */
 function getDifficulty(period: number): number {
   const age = ((period + 30) * BLOCKS_PER_PERIOD) / (FOURTH_HALVING.height + 30 * BLOCKS_PER_PERIOD);

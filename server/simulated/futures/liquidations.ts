@@ -20,7 +20,7 @@ interface DetailLevel {
   /** The length of the periods for which liquidations are generated together, in milliseconds. */
   interval: number;
   perHour: number;
-  /** How much the sizes of the liquidations differ. */
+  /** How widely the sizes of the liquidations vary: the standard deviation of their logarithms. */
   spread: number;
   /** The length of the candles from which prices are estimated, in milliseconds. */
   candleLength: number;

@@ -11,7 +11,7 @@ const TRANSFER_INTERVAL = 9 * DAY;
 
 export interface CoinTransfer {
   ts: number;
-  /** Negative for an outgoing transfer. */
+  /** The number of transferred units; negative for an outgoing transfer. */
   units: number;
 }
 

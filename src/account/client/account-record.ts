@@ -45,13 +45,14 @@ interface SignedOutAccount {
   unasked: boolean;
   mail?: string | undefined;
   /**
-   * The alerts, favourites and demo account that were on this device when the account was signed out. They are removed
-   * if another user signs in while this device has no diary. Missing if the account didn't have all of them, because
-   * this device then has the only copy.
+   * The alerts, favourites and demo account that stayed on this device after the account was signed out. If another
+   * user signs in while this device has no diary, they are removed, except what was changed since the sign-out. Missing
+   * if the account doesn't have all of them, because this device then has the only copy.
    */
   left?: Record<string, unknown> | undefined;
   /**
-   * The ids of the portfolios that were created here after this account was signed out. The account has never had them.
+   * The ids of the portfolios that were created on this device after the account was signed out. The account has never
+   * contained them.
    */
   created?: string[];
 }
@@ -183,9 +184,10 @@ export function recordPortfolioCreatedWhileSignedOut(portfolioId: string): void 
 }
 
 /**
- * Deletes most of the sync state of the account that was signed in before, because its next sign-in would otherwise
- * merge the diary by an outdated state. Must be called when the whole diary is replaced or a portfolio is deleted. Does
- * nothing while a user is signed in, or if the account has never had the deleted portfolio.
+ * Deletes most of the sync state that is stored for the account that was last signed in. Must be called when the whole
+ * diary is replaced or a portfolio is deleted. The next sign-in then doesn't merge the diary with the account's copy:
+ * if they differ, the user must choose one. Does nothing while a user is signed in, or if the account has never had the
+ * deleted portfolio.
  */
 export function resetSignedOutAccountSyncState(deletedPortfolioId?: string): void {
   const { former } = account();

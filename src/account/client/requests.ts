@@ -16,10 +16,7 @@ const USUAL_TIMEOUT = 15_000;
  */
 const FIRST_ADDRESS_TIMEOUT = 8000;
 const LARGE_BODY_LENGTH = 65_536;
-/**
- * HTTP statuses with which a gateway reports that the server behind it can't be reached. Errors of the server itself
- * also have an error code.
- */
+/** HTTP statuses with which a gateway reports that the server behind it can't be reached. */
 const GATEWAY_ERROR_STATUSES = new Set([502, 503, 504]);
 /**
  * Paths where a 401 response without an error code can mean a wrong password or confirmation code. Such a response

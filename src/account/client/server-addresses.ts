@@ -14,7 +14,7 @@ export interface ServerSettings {
 
 interface AddressHealth {
   failures: number;
-  /** The end of the cooldown, in milliseconds since 1970. */
+  /** The time until which the app avoids a server address after a failure, in milliseconds since 1970. */
   cooldownUntil: number;
 }
 

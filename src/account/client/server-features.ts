@@ -11,8 +11,8 @@ const MAX_AGE_MS = 10 * MINUTE;
 /** While the server can't reach the exchanges, its features are fetched again after this time. */
 const RETRY_MS = MINUTE;
 /**
- * The storage key for whether the server averaged prices last time. The stored value is used until the first response
- * after a start of the app.
+ * The local storage key for whether the server calculates average prices over several exchanges. After a start of the
+ * app, the stored value is used until the server has responded.
  */
 const AVERAGES_STORAGE_KEY = 'qz-avg';
 

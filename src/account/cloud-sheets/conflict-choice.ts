@@ -25,7 +25,7 @@ interface DisplayedCopy {
   rev: number;
   canRestore: boolean;
   copy?: BackupData;
-  /** For a copy that can't be decrypted: when it was made, as a text for the user. */
+  /** A text for the user that says when the copy was made. Only set if the copy can't be decrypted. */
   createdText?: string;
 }
 

@@ -31,7 +31,10 @@ export function backupObject(): BackupObject {
   return backup;
 }
 
-/** Lists the portfolios that are missing in a backup made now because their files can't be read. */
+/**
+ * Lists the portfolios that a new backup lacks because their files can't be read. The backup must have just been
+ * created, because it is compared with the current list of portfolios.
+ */
 export function listPortfoliosMissingInBackup({ portfolios = [] }: BackupData): { id: string; name: string }[] {
   return pf.list().filter(({ id }) => id !== pf.current() && !portfolios.some((portfolio) => portfolio.id === id));
 }

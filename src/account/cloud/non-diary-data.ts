@@ -12,8 +12,9 @@ import { getBackupDataWithoutCopying } from './backup-object';
 import { synchroniser } from './live-sync';
 
 /**
- * Returns the alerts, favourites and demo account, which may be removed from this device before another user signs in.
- * Returns undefined if the account doesn't have all of them, because this device then has the only copy.
+ * Returns a copy of the alerts, favourites and demo account. The copy is stored when the session ends, so that this
+ * data can be removed from the device when another user signs in. Returns undefined if the account doesn't have all of
+ * this data, because the device then has the only copy.
  */
 export function getNonDiaryDataIfSynced(): Record<string, unknown> | undefined {
   if (!get() || !synchroniser.getStatus().rev) return undefined;

@@ -39,7 +39,7 @@ const DATA_LABEL = 'jovimar/data-key/v01';
 export interface PasswordKeys {
   /** The key that the server gets instead of the password, as hexadecimal digits. */
   auth: string;
-  /** The key that encrypts the data key, with which the diary's copy in the account is encrypted. */
+  /** The key that encrypts the data key. The data key encrypts the diary's copy in the account. */
   data: Bytes;
 }
 

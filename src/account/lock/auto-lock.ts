@@ -9,7 +9,8 @@ import { lockNow } from './screen';
 const SECOND_LOCK_CHECK_MS = 1000;
 
 /**
- * Called when the app becomes inactive. A fingerprint prompt can cause this too, which `resumed` detects afterwards.
+ * Starts to measure how long the app is inactive. Called when the app becomes inactive, even if only a fingerprint
+ * prompt has caused this: `resumed` recognises that case.
  */
 export const paused = startAppHiddenStopwatch;
 

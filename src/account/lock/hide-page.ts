@@ -1,13 +1,15 @@
 import { $, $$ } from '../../foundation/ui/elements';
 
 /**
- * Hides the page while the lock screen is shown. No pointer, key or screen reader can reach it, and its text can't be
- * printed or searched.
+ * This module hides the page while the lock screen is shown. The hidden page can't be used with a pointer, a keyboard
+ * or a screen reader, and its text can't be printed or searched.
  */
 
 const VISIBLE_SELECTOR = '.lock-screen, .over-lock';
 const HIDDEN_CLASS = 'under-lock';
-/** Keys that sheets above the lock screen need. */
+/**
+ * The keys that a sheet above the lock screen handles itself. The lock screen ignores them while such a sheet is open.
+ */
 const SHEET_KEYS = new Set(['Enter', 'Escape', 'Tab']);
 
 /**

@@ -12,7 +12,10 @@ export interface Portfolio {
 export interface BackupData {
   /** The open portfolio. */
   db: Diary;
-  /** The other portfolios in their usual order; missing if there are none. */
+  /**
+   * All portfolios except the open one, in their usual order. Portfolios whose files can't be read are left out.
+   * Missing if there are no others.
+   */
   portfolios?: Portfolio[];
 }
 
@@ -45,7 +48,10 @@ export interface PortfolioRecord {
   db: UnknownRecord;
 }
 
-/** Older backups contain a portfolio's document directly instead of in `db`. */
+/**
+ * Returns the portfolio that an entry of a backup contains. The portfolio's document is in the entry's field `db`. In
+ * older backups, the entry itself is the document.
+ */
 function toPortfolioRecord(value: UnknownRecord): PortfolioRecord {
   const db = recordOrEmpty(value['db'] ?? value);
   return { id: String(value['id'] ?? db['pfId'] ?? DEFAULT_PORTFOLIO_ID), name: value['name'], db };

@@ -17,8 +17,9 @@ function mayBeEscaped(unit: number): boolean {
 }
 
 /**
- * A tree that caches the sorted keys of objects. An object's keys, followed in their original order, lead to the sorted
- * list. So the keys are sorted only once for all objects that have the same keys in the same order.
+ * A tree that caches the sorted keys of objects. The keys are sorted only once for all objects that have the same keys
+ * in the same order. Each step down the tree stands for one key, and the node after an object's last key contains the
+ * sorted list.
  */
 interface KeyOrder {
   next: Map<string, KeyOrder>;

@@ -1,7 +1,7 @@
 /**
  * Keeps a stake ended after a merge if either side has ended it since the last common copy. If the stake had already
- * ended in that copy and one side has resumed it, the stake continues. There is one exception: if the other side has
- * edited the withdrawal that ended the stake, and the merge keeps this withdrawal, the stake stays ended.
+ * ended in that copy and one side has resumed it, the stake continues. It stays ended only if the other side has edited
+ * the withdrawal that ended the stake, and the merge keeps this edit.
  */
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { isEqualCanonicalJson } from './canonical-json';
@@ -23,9 +23,9 @@ export function restoreStakeEndsLostInMerge(
   remote: UnknownRecord,
 ): UnknownRecord {
   /**
-   * Returns the fields that store the end of a stake on one side. Null if it didn't end there, or if the other side has
-   * resumed it since the last common copy. In the second case the end still counts if the merge has kept this side's
-   * version of the withdrawal that ended the stake.
+   * Returns the fields that store the end of a stake on one side of the merge. Returns null if the stake didn't end on
+   * this side, or if the other side has resumed it since the last common copy. A resumed stake still counts as ended if
+   * the merge has kept this side's version of the withdrawal that ended it.
    */
   const findEndOnSide = (side: UnknownRecord, other: UnknownRecord, id: string | undefined): UnknownRecord | null => {
     const { asset, ended, endedAt } = findStake(side, id);

@@ -70,7 +70,10 @@ export function sortPortfoliosById(backup: BackupData): PortfolioRecord[] {
   return listPortfolioRecords(backup).toSorted((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
 }
 
-/** Returns the fingerprint of a backup. `extractData` returns the part of a portfolio's data that counts for it. */
+/**
+ * Returns a hash of a backup's data, by which copies of the diary are compared. `extractData` selects which data of
+ * each portfolio is included.
+ */
 export function fingerprint(backup: BackupData, extractData = extractNonVolatilePortfolioData): string {
   const { settings, ...lists } = pickAppWideData(recordOrEmpty(backup.db));
   return hashCanonicalJson([

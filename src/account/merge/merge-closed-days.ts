@@ -16,7 +16,10 @@ function parseDayRecord(value: unknown): DayRecord {
   return { ...day, ...(Array.isArray(awaits) && { awaits }) } as DayRecord;
 }
 
-/** Removes a day's outdated prices: those that only the other device has changed since the last synchronisation. */
+/**
+ * Returns `day` without its outdated prices. A price is outdated if it is still the one of `agreed`, the version at the
+ * last synchronisation, while `other` has a changed price.
+ */
 function omitOutdatedPrices(day: DayRecord, agreed: DayRecord, other: DayRecord): DayRecord {
   const isOutdated = (id: string): boolean => {
     const [before, there] = [getKnownPrice(agreed, id), getKnownPrice(other, id)];

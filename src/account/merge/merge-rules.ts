@@ -36,8 +36,9 @@ export function pickLongerVersion<Value>(one: Value, other: Value): Value {
 
 /**
  * Creates a rule that prefers the user's changes to automatic ones. `extractUserPart` returns the part of a record that
- * only the user changes. `resolveConflict` decides if this part has changed on both sides, and `pickAppVersion` if it
- * has changed on neither.
+ * only the user changes. If only one side has changed the record since the last common copy, its version wins. If both
+ * have, the side that has changed the user's part wins. If both have changed this part, `resolveConflict` decides. If
+ * neither has, `pickAppVersion` decides.
  */
 export function createUserPriorityMergeRule(
   extractUserPart: (record: unknown) => unknown,
@@ -55,8 +56,9 @@ export function createUserPriorityMergeRule(
 }
 
 /**
- * Returns a rule that calls the given one if both sides have the value. If one side has deleted the value, it is
- * removed, unless the other side has changed it.
+ * Extends a merge rule to values that only one side has. Such a value is kept if this side has added or changed it
+ * since the last common copy. Otherwise the other side has deleted it, and it is removed. If both sides have the value,
+ * the given rule merges it.
  */
 export function addDeletionHandlingToMergeRule(
   rule: MergeRule,
@@ -69,7 +71,10 @@ export function addDeletionHandlingToMergeRule(
   };
 }
 
-/** Merges two records key by key. The rules are also called for keys that only one side has. */
+/**
+ * Merges two versions of a record field by field. `getRule` returns the rule that merges the values of a field. The
+ * rule is also called if only one version has the field.
+ */
 export function mergeRecordFields(
   base: unknown,
   local: unknown,
@@ -217,7 +222,10 @@ export function createDeepMergeRule(maxDepth: number): MergeRule {
   );
 }
 
-/** Creates a rule for records in which one list has its own rule. All other keys use `otherRule`. */
+/**
+ * Creates a rule for merging records. The list under `listKey` is merged by `listRule`, and all other fields by
+ * `otherRule`.
+ */
 export function createRuleForRecordWithList(
   listKey: string,
   listRule: MergeRule,

@@ -86,7 +86,7 @@ export function extractNonDiaryData(backup: OptionalBackup): UnknownRecord {
   return { ...lists, settings: { watchlist, paper } };
 }
 
-/** Returns the alerts, favourites and demo account of `now`, without those that haven't changed since `before`. */
+/** Returns the alerts, favourites and demo account of `now`, reduced to what was added or changed since `before`. */
 export function extractNonDiaryDataChangedSince(before: UnknownRecord, now: OptionalBackup): UnknownRecord {
   return mergeDiaryDocuments(before, extractNonDiaryData(now), { alerts: [], alertLog: [], settings: {} });
 }

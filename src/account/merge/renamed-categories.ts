@@ -23,9 +23,9 @@ interface CategoryRename {
 const getName = createItemKeyGetter('name');
 
 /**
- * Returns a function that translates a category's name from the last common copy to the name on one side. Categories
- * already deleted in that copy are found by the time of their deletion, because a deleted category is renamed when a
- * new one takes its name.
+ * Returns a function that finds a category's name on one side of the merge by its name in the last common copy. A
+ * category that was already deleted in that copy is found by the time of its deletion. Its name may have changed since,
+ * because a deleted category is renamed when a new one takes its name.
  */
 function createNameLookupForSide(side: UnknownRecord, base: UnknownRecord): (baseName: string) => string | undefined {
   const current = createCurrentCategoryNameLookup(side);
@@ -69,10 +69,10 @@ function renameInDocument(doc: Diary, from: string, to: string): void {
 }
 
 /**
- * Gives each renamed category its new name in the last common copy and in both sides' documents. If one side has
- * meanwhile created another category with this name, the two become one. The rename is skipped if the side that created
- * the other category has deleted the renamed one, or if the last common copy already had another category with the new
- * name. The given documents stay unchanged.
+ * Applies the renames of categories to the last common copy and to both sides' documents, so that a renamed category
+ * has the same name in all three. If one side has meanwhile created another category with the new name, the two are
+ * merged into one. A rename is skipped in two cases: the side that created the other category has deleted the renamed
+ * one, or the last common copy already had another category with the new name. The given documents stay unchanged.
  */
 export function unifyCategoryNames(versions: DocumentVersions): DocumentVersions {
   const renames = findCategoryRenames(versions);

@@ -21,12 +21,15 @@ export function extractUserEnteredOperationFields(operation: unknown): UnknownRe
   return api ? Object.fromEntries(CATEGORY_FIELDS.map((field) => [field, fields[field]])) : recordOrEmpty(operation);
 }
 
-/** Leaves out the logo and the exchange's price, which every device fetches itself. */
+/**
+ * Returns the fields of an asset without its logo and the price that a linked account has reported. The app updates
+ * these by itself, so they don't count as the user's changes.
+ */
 export const extractUserEnteredAssetFields = (asset: unknown): UnknownRecord =>
   omitKeys(asset, ['logo', 'logoTried', 'apiPx']);
 
 /**
- * Leaves out the parts of a stake that change automatically, such as the interest rate if it follows an exchange's
+ * Returns a stake without the parts that change automatically, such as the interest rate if it follows an exchange's
  * product.
  */
 export function extractUserEnteredStakeFields(stake: unknown): UnknownRecord {
@@ -39,16 +42,16 @@ export function extractUserEnteredStakeFields(stake: unknown): UnknownRecord {
 }
 
 /**
- * Returns a price as the user has set it, before later splits of the share. Rounding to nine digits removes errors of
- * the conversion.
+ * Converts a price that was adjusted for share splits back to the price that the user set. The result is rounded to
+ * nine significant digits, because the conversion isn't exact.
  */
 function restoreSetPrice(price: unknown, units: unknown): unknown {
   return isFiniteNumber(price) ? Number((price * (isFiniteNumber(units) ? units : 1)).toPrecision(9)) : price;
 }
 
 /**
- * Leaves out what changes when an alert fires, for example that an alert for a single firing is switched off. If a
- * share was split since, the price is converted back to what the user entered.
+ * Returns the alert's fields as the user entered them, without the changes that the app made when the alert fired or a
+ * share was split. For example, an alert that was switched off by its only firing is returned as enabled.
  */
 export function extractUserEnteredAlertFields(alert: unknown): UnknownRecord {
   const { enabled, firedDay, repeat, value, units, asSet: kept } = recordOrEmpty(alert);

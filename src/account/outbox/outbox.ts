@@ -145,7 +145,7 @@ export async function flush(): Promise<number> {
   return (pendingFlush = sendAllMessages().finally(() => (pendingFlush = null)));
 }
 
-/** Waits for the current sending to end and returns whether the message has been sent. */
+/** Returns whether the message has been sent. If messages are being sent now, waits until that has ended. */
 export async function waitForDeliveryAttempt({ id }: OutboxMessage): Promise<boolean> {
   await pendingFlush;
   return !readAllMessages().some((one) => one.id === id);

@@ -1,8 +1,9 @@
 /** Encodes bytes as the codewords of a QR code: byte mode, error correction level M, versions 1 to 10. */
 
 /**
- * The blocks of each version. First the number of check codewords per block, then the number of shorter blocks and of
- * data codewords in each, then the same two numbers for the longer blocks.
+ * The error correction blocks of the QR code versions 1 to 10 at level M, one row for each version. A row has the
+ * number of check codewords per block, the number of shorter blocks, the number of data codewords in each of them, and
+ * the last two numbers again for the longer blocks.
  */
 const BLOCKS_BY_VERSION = [
   [10, 1, 16, 0, 0],

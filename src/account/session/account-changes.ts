@@ -68,8 +68,8 @@ export async function requestWithPassword<Answer>(
 let unconfirmedPassword: PasswordRecord | null = null;
 
 /**
- * Whether the server has accepted the new password. Each password has its own salt, and the server returns the current
- * one.
+ * Whether the server has accepted the new password. Each password has its own salt, so the salt that the server returns
+ * shows which password is the current one.
  */
 async function isPasswordAccepted({ salt }: PasswordRecord): Promise<boolean> {
   const { mail, login } = user() ?? {};

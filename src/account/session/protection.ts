@@ -14,7 +14,7 @@ export interface SessionEntry extends SignIn {
 export interface SessionList {
   /** The number of days after which an unused session ends. */
   ttl?: number;
-  /** The values that the user can choose for `ttl`, in days. */
+  /** The numbers of days from which the user can choose `ttl`, the time after which an unused session ends. */
   ttls?: number[];
   sessions?: SessionEntry[];
 }

@@ -46,8 +46,9 @@ export interface SignInStep {
   /** Whether the user still has to confirm the sign-in on the provider's page. */
   pending?: boolean;
   /**
-   * Whether an account with end-to-end encryption needs its password, although the provider has confirmed the email
-   * address. The password decrypts the data key, or proves that the user may cancel the account's deletion.
+   * Whether the user must also enter the account's password, although the sign-in provider has confirmed the email
+   * address. An account with end-to-end encryption needs the password to decrypt the data key, or to prove that the
+   * user may cancel the account's deletion.
    */
   passwordRequired?: boolean;
   mail?: string;

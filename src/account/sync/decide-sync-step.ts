@@ -20,7 +20,10 @@ export interface LocalDiaryState {
 
 interface AccountCopy extends RevisionInfo {
   hash: string;
-  /** The upload marks of this copy (see `version-vector.ts`). Null if an older version of the app made the copy. */
+  /**
+   * For each device whose data this copy includes, a mark of its last included upload (see `version-vector.ts`). Null
+   * if an older version of the app made the copy.
+   */
   marks: string[] | null;
   /**
    * Whether the user's entries are the same in the diary and in the account's copy. Data that the app adds by itself

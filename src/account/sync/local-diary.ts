@@ -24,9 +24,9 @@ export class LocalDiaryForSync {
   private cachedHash: string | null = null;
   private replacements: Portfolio[] = [];
   /**
-   * The fingerprint of the last synchronised copy at the time when `replacements` was filled. While that fingerprint is
-   * the same, `replacements` isn't filled again. Null if the fingerprint wasn't known, undefined if no portfolio had to
-   * be replaced.
+   * The fingerprint of the synchronised copy for which `replacements` was filled. If the last synchronised copy has
+   * another fingerprint, `replacements` is outdated. Null if the fingerprint wasn't known, undefined if no portfolio
+   * had to be replaced.
    */
   replacementsHash: string | null | undefined;
 
@@ -65,7 +65,7 @@ export class LocalDiaryForSync {
     this.cachedHash = null;
   }
 
-  /** The diary's fingerprint as of the last reported change. */
+  /** Returns the diary's fingerprint. It is cached until `invalidateHash` is called after a change of the diary. */
   getHash(): string {
     return this.cachedHash ?? this.computeHash();
   }

@@ -28,8 +28,9 @@ interface StoredMergeBase {
 
 export class MergeBaseStore {
   /**
-   * The session, revision and fingerprint of the stored merge base, as one text. Empty if it isn't known whether there
-   * is one. It lets the frequent sync passes check for the base without reading several megabytes.
+   * Identifies the stored merge base by its session, revision and fingerprint. With this text, the frequent sync passes
+   * can tell that the merge base exists without reading several megabytes. Empty if no merge base is known to be
+   * stored.
    */
   private storedStamp = '';
 
@@ -50,8 +51,8 @@ export class MergeBaseStore {
   }
 
   /**
-   * Returns the merge base. Returns null if it isn't of the revision `rev`, if it can't be decrypted, or if there is
-   * none.
+   * Returns the merge base, which is the last copy of the diary that both the account and this device had. Returns null
+   * if there is none, if it can't be decrypted, or if its revision isn't `rev`.
    */
   async read(rev?: number): Promise<BackupData | null> {
     const storedBase = await this.ports.storage.loadBig<StoredMergeBase>(this.getRecordNames()[0]);
@@ -88,8 +89,9 @@ export class MergeBaseStore {
   }
 
   /**
-   * Stores the merge base and deletes the stored copies of earlier uploads. If storing fails, no data are lost, but
-   * changes on both sides may become a conflict.
+   * Stores the merge base, which is the last copy of the diary that both the account and this device had. Also deletes
+   * the stored copies of earlier uploads. If storing fails, no data are lost, but later changes on two devices may
+   * cause a conflict.
    */
   async save({ rev, hash, data }: StoredMergeBase): Promise<void> {
     const stamp = this.buildStamp({ rev, hash });
@@ -108,8 +110,8 @@ export class MergeBaseStore {
   }
 
   /**
-   * Stores a copy that is about to be uploaded, together with the copies of earlier uploads that got no response. If
-   * there isn't enough space for all, only the new one is stored.
+   * Stores the copy of the diary that is about to be uploaded. Copies from earlier uploads that got no response are
+   * kept as well, unless there isn't enough space for all.
    */
   async saveSentCopy(sent: SentCopy, unansweredHashes: readonly string[]): Promise<void> {
     const isUnanswered = ({ hash }: SentCopy): boolean => hash !== sent.hash && unansweredHashes.includes(hash);

@@ -77,7 +77,10 @@ export async function findAccountRevisionOnDevice(ports: SyncPorts, rev: number)
   return obj ? { rev, at: null, size: item.data.length, obj, hash: fingerprint(obj), data: item.data } : null;
 }
 
-/** Lists the recovery copies, newest first. */
+/**
+ * Lists the recovery copies on this device, newest first. They are copies of the diary and of the account's copy,
+ * stored before either was replaced.
+ */
 export async function listRecoveryCopies(ports: SyncPorts): Promise<RecoveryCopyInfo[]> {
   return (await readStoredCopies(ports)).map(({ id, at, source, rev, counts: held }) => ({
     id,

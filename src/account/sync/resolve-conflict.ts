@@ -17,8 +17,8 @@ const mapUserDataById = (side: BackupData) =>
   new Map(listPortfolioRecords(side).map((entry) => [entry.id, extractUserEnteredData(entry)]));
 
 /**
- * Whether the restore has left out a portfolio of `copy` because it is damaged there. This device then lacks the
- * portfolio or still has its old version.
+ * Whether a portfolio in `copy` couldn't be restored because its data there is damaged. `former` is this device's data
+ * before the restore, and `now` is the data after it.
  */
 function hasSkippedPortfolio(copy: BackupData, former: BackupData, now: BackupData): boolean {
   const [had, has] = [mapUserDataById(former), mapUserDataById(now)];

@@ -14,8 +14,8 @@ const TEMPORARY_ERRORS = new Set<unknown>(['busy', 'maintenance', 'not_written']
 /** The lowest HTTP status with which a gateway reports that the server didn't respond. */
 const BAD_GATEWAY = 502;
 /**
- * After these errors no other attempt is scheduled. Either the user must sign in again or choose again, or the job was
- * cancelled.
+ * If a sync fails with one of these errors, no further attempt is scheduled. Either the user must sign in again or
+ * repeat the choice between two copies of the diary, or the sync was cancelled.
  */
 const IGNORED_ERRORS = new Set<unknown>([401, 403, 'local_changed', 'cancelled']);
 

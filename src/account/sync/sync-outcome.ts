@@ -19,7 +19,7 @@ export interface CloudRevision extends RevisionInfo {
    */
   obj: BackupData & { uploads?: unknown };
   hash: string;
-  /** The same copy in encrypted form, as it was uploaded or downloaded. */
+  /** The copy of the diary in encrypted form, as it was uploaded or downloaded. */
   data: string;
 }
 

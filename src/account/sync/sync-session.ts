@@ -34,8 +34,8 @@ export class QueuedSyncJob {
   }
 
   /**
-   * Waits for a promise. Fails if the job has become invalid meanwhile, so that the job doesn't continue with another
-   * account or diary.
+   * Waits for a promise and returns its value. Throws if this sync job has become invalid in the meantime, so that the
+   * job doesn't continue with another account or diary.
    */
   async waitFor<Value>(work: Promise<Value>): Promise<Value> {
     const [outcome] = await Promise.allSettled([work]);

@@ -29,11 +29,14 @@ export interface PendingReplace {
   rev: number;
   /** The fingerprints of the diary that is being replaced. */
   over: DiaryFingerprints;
-  /** The sync state before the replacement, which is restored if the device still has the old diary. */
+  /**
+   * The sync state before the replacement. It is restored if the new diary wasn't stored, for example because the app
+   * was closed too early.
+   */
   before: Pick<SyncState, 'unrelated' | 'newer' | 'sent'>;
   /**
-   * The fingerprints of the new diary. Null once the diary has been replaced, because later changes to it don't matter
-   * then.
+   * The fingerprints of the new diary, by which the next start recognises it. Null once it is certain that the device
+   * has the new diary.
    */
   copy: DiaryFingerprints | null;
 }
@@ -85,7 +88,7 @@ export interface SyncState extends Partial<RevisionInfo> {
   fromNothing?: boolean;
   placing?: PendingReplace | null;
   sent?: UnansweredUpload[];
-  /** This device's id in upload marks (see `version-vector.ts`). */
+  /** The id of this device in the marks that identify uploads (see `version-vector.ts`). */
   tag?: string;
   /** The uploads that the diary includes: for each device, the mark of the last one (see `version-vector.ts`). */
   marks?: string[];

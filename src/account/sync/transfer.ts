@@ -19,7 +19,10 @@ export interface UploadOptions {
   resolve?: boolean;
   /** The revision that the upload replaces; the last synchronised one by default. */
   baseRev?: number;
-  /** The upload marks of a copy that the user has rejected. Other devices then know that it was replaced on purpose. */
+  /**
+   * The upload marks of the account's copy that the user has chosen to replace. They are added to the new copy, so that
+   * other devices know that the old one was replaced on purpose.
+   */
   replaces?: readonly string[];
   /** Whether to throw an error if the upload fails or isn't allowed. Otherwise the upload returns nothing. */
   throw?: boolean;
@@ -37,8 +40,8 @@ function isBackupData(value: unknown): value is BackupData {
 }
 
 /**
- * Downloads and decrypts a revision. If it can't be decrypted, the error's `body` has its revision, so that the user
- * can still replace it.
+ * Downloads and decrypts a revision of the account's copy of the diary. If it can't be decrypted, the `body` of the
+ * thrown error describes the revision, so that the user can still replace it.
  */
 export async function downloadAccountCopy({ account, server }: SyncPorts, rev?: number): Promise<CloudRevision> {
   const identity = account.getSessionId();

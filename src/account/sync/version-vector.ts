@@ -49,7 +49,10 @@ export function hasAllUploads(copyMarks: VersionVector | null, earlierMarks: Ver
   return earlierMarks.every((mark) => (moments.get(getDevice(mark)) ?? momentIfMissing) >= getMoment(mark));
 }
 
-/** Merges the marks of two copies into those of a copy that includes both. */
+/**
+ * Merges the upload marks of two copies of the diary. Keeps the latest mark of each device, for at most `MOST_DEVICES`
+ * devices.
+ */
 export function mergeVersionVectors(one: VersionVector, other: VersionVector): string[] {
   const latest = new Map<string, string>();
   for (const mark of [...one, ...other]) {

@@ -16,8 +16,8 @@ import type { RuleCheckContext, FiredAlert, CrossingMemory } from './types';
 const MIN_COOLDOWN_MINUTES = 15;
 
 /**
- * Whether the rule has fired too recently to fire again. If a rule that can fire several times a day seems to have
- * fired in the future, the device's clock was set back since, and that firing is ignored.
+ * Whether the rule has fired too recently to fire again. For a rule that can fire several times a day, a last firing in
+ * the future is ignored, because the device's clock was probably set back.
  */
 function isCoolingDown(rule: StoredAlertRule, now: EpochMilliseconds, today: Day): boolean {
   const hasFiredWithin = (minutes: number): boolean => {

@@ -30,8 +30,8 @@ const getCachedRange = memoizePerMinute<PriceRange>();
 const getCachedInstrumentKey = memoizePerMinute<string>();
 
 /**
- * Records the current values that enabled rules on sharp moves watch, so that later values can be compared with them.
- * If there are no alert rules at all, the recorded values are cleared.
+ * Records the current values that are watched by alert rules on sharp moves, so that later values can be compared with
+ * them. Disabled rules are ignored. If there are no alert rules at all, the recorded values are removed from memory.
  */
 export function sample(live: LiveView | null): void {
   if (list().length === 0) return clearWatchedValueSamples();

@@ -69,7 +69,10 @@ export interface LineSides {
 }
 
 export interface CrossingMemory {
-  /** On which side of its drawing's lines the price was at the last check, by the id of the alert rule. */
+  /**
+   * For each alert rule on a drawing, by the rule's id: whether the price was above or below the drawing's lines at the
+   * last check.
+   */
   sides: Map<string, LineSides>;
 }
 

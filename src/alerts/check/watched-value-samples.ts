@@ -19,7 +19,10 @@ interface StoredSamples {
    * aren't used, because the difference wouldn't be a move of the market.
    */
   pfSig: string | null;
-  /** The source of each value's samples, for example an exchange. The portfolio's value has `pfSig` instead. */
+  /**
+   * The source from which each value's samples were recorded, for example an exchange. For the portfolio's value, see
+   * `pfSig`.
+   */
   of: Record<string, string | undefined>;
 }
 

@@ -21,12 +21,16 @@ import { adjustLiveViewForMissedSplits } from './adjust-for-splits';
 export interface WatchedValue {
   /** The key under which the value's samples are recorded. */
   key: string;
-  /** Where the value comes from. Values from different sources aren't compared, because the difference isn't a move. */
+  /**
+   * Identifies what the value is based on: the market, the source of the exchange rate, or the portfolio's holdings.
+   * Values with different sources aren't compared, because their difference may have another reason than a move of the
+   * market.
+   */
   source: string;
   value: number;
   /**
-   * The market whose one-minute candles are used in addition to the recorded samples. Missing if there is no market
-   * whose candles are comparable with the value.
+   * The market whose one-minute candles show the earlier course of the value, in addition to the recorded samples.
+   * Missing if no market has comparable candles, for example for the portfolio's value.
    */
   market?: { src: string; sym: string };
 }
@@ -86,8 +90,8 @@ const getReceivedRubleRate = (): LatestRate | null => {
 };
 
 /**
- * Returns the ruble's exchange rate and its source. A rate that the user has entered, or that is used until the data
- * source responds, counts as a source of its own. Null if there is no rate.
+ * Returns the ruble's exchange rate and its source, or null if there is no rate. A rate that the user has entered, or a
+ * default rate, has a source of its own. A change to a received rate then doesn't look like a move of the market.
  */
 export function getWatchedRubleRate(): WatchedValue | null {
   const value = engine.fxNow();

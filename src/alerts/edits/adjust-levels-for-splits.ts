@@ -47,16 +47,17 @@ function findUnadjustedSplitFactor(
 }
 
 /**
- * Returns the time that is stored with a converted level. It is never before the split. Otherwise a device with a slow
- * clock would convert the level again and again.
+ * Returns the time that is stored with a price level after its conversion for a share split. This is the current time,
+ * or the time of the split if the device's clock is behind. With a time before the split, the level would be converted
+ * again and again.
  */
 function getAdjustmentTime(instrumentKey: string): EpochMilliseconds {
   return Math.max(Date.now(), ...candles.splits(instrumentKey).map(getSplitEffectiveTime));
 }
 
 /**
- * Converts the price level of a rule after a split, and returns whether the rule was changed. A level that an older
- * method has converted is converted again from its original value, `asSet`.
+ * Adjusts the price level of a rule after a share split, and returns whether the rule was changed. If an earlier app
+ * version has already adjusted the level, the calculation starts from `asSet`, the level that the user entered.
  */
 function adjustRuleLevel(rule: StoredAlertRule): boolean {
   const ticker = rule.type === 'price' && getWatchedStockTicker(rule);

@@ -28,8 +28,8 @@ export interface SaveRuleOptions {
   /** Whether a disabled rule stays disabled when it is saved. Otherwise saving usually enables the rule. */
   keepSwitch?: boolean;
   /**
-   * When the form was opened, and the fields that it had then. They show whether the rule has fired since and was saved
-   * without changes.
+   * When the form was opened, and the fields that the rule had then. If the rule has fired since and is saved without
+   * changes, it must not fire again for the same reason.
    */
   opened?: { at: EpochMilliseconds; fields: AlertRuleFields } | undefined;
 }
@@ -61,8 +61,8 @@ function writeRuleFields(rule: StoredAlertRule, fields: Partial<StoredAlertRule>
 }
 
 /**
- * Returns the id of the portfolio whose value the rule watches; undefined for other rules. A new rule watches the open
- * portfolio, and so does a rule whose portfolio was deleted.
+ * Returns the id of the portfolio whose value the rule watches. If the rule is new or its portfolio was deleted, this
+ * is the open portfolio. Undefined for rules that don't watch a portfolio's value.
  */
 function getWatchedPortfolioId(rule: StoredAlertRule): string | undefined {
   if (rule.type !== 'value') return undefined;
@@ -70,8 +70,9 @@ function getWatchedPortfolioId(rule: StoredAlertRule): string | undefined {
 }
 
 /**
- * The fields for the conversion of a share's price level after a split. Saving resets them, since the level was entered
- * in today's units.
+ * Returns new values for the fields that serve to convert a share's price level after a stock split. The level then
+ * counts as set now, in today's units, and earlier conversions no longer apply. Used when the user saves a rule or
+ * gives its asset another instrument.
  */
 function createLevelUnitFields(rule: StoredAlertRule): Pick<StoredAlertRule, 'setAt' | 'units' | 'asSet'> {
   const isLevel = rule.type === 'price' || rule.type === 'draw';

@@ -21,8 +21,8 @@ export function log(): AlertLogEntry[] {
 const REPEATABLE_TYPES = new Set<AlertType>(['jump', 'draw', 'liq']);
 
 /**
- * Types of rules on market events. Several devices detect the same event some minutes apart, so the text of the alert
- * identifies the event.
+ * Types of rules on market events. Several devices may report the same event some minutes apart, so such duplicates are
+ * recognised by the text of the alert.
  */
 const MARKET_EVENT_TYPES = new Set<AlertType>(['mkDiff', 'mkEtf']);
 

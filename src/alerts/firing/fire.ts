@@ -14,7 +14,10 @@ import { getRuleAssetId } from '../rules/rule-subject';
 import { addToAlertHistory } from './alert-history';
 import { showAlertToast } from './alert-toasts';
 
-/** A rule always uses the same notification id, so that a new notification replaces its previous one. */
+/**
+ * Shows an alert as a system notification. A rule always uses the same notification id, so that a new notification
+ * replaces the rule's previous one.
+ */
 function showHostNotification({ id, type }: StoredAlertRule, title: string, body: string): void {
   const notificationId = String(hashText(id) % 100_000);
   const channel = type === 'jump' ? 'move' : type === 'liq' ? 'liq' : null;
@@ -41,7 +44,10 @@ export function fire(rule: StoredAlertRule, title: string, body: string): void {
   updateBell();
 }
 
-/** Notes in the rule when the app or the background job has fired it. A rule that fires only once is disabled. */
+/**
+ * Stores in the rule when the app or the background job has fired it. Also disables the rule if it fires only once.
+ * Rules of the type "summary" stay enabled, because they fire every day.
+ */
 export function markRuleFiredWithoutSaving(rule: StoredAlertRule, firedAt: EpochMilliseconds): void {
   rule.lastFired = firedAt;
   rule.firedDay = isoDate(new Date(firedAt));

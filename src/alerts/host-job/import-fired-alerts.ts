@@ -48,8 +48,8 @@ function isAlreadyImported({ alert, t, title }: ReportedFiring): boolean {
 }
 
 /**
- * Deletes the report, or empties it if the host can't delete the file. Otherwise its alerts would be imported again
- * once the history no longer has them.
+ * Deletes the background job's report of fired alerts, or empties it if the host can't delete the file. Otherwise the
+ * alerts would be imported again once the alert history no longer has them.
  */
 function deleteReport(): void {
   native.sync('deleteFile', REPORT_FILE);

@@ -13,8 +13,9 @@ import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/excha
 const RECORD_NAME = 'qz-job-unquoted';
 
 /**
- * The symbols that had no quote on the default exchange at the last check. They are used while the quotes can't be
- * checked, for example after a start or while the exchange is unreachable.
+ * The symbols that had no quote on the default exchange when their quotes were last checked. The list is stored,
+ * because quotes can't be checked right after a start or while the exchange is unreachable. Null until the stored list
+ * has been read.
  */
 let unquotedSymbols: Set<unknown> | null = null;
 

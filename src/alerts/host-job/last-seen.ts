@@ -10,8 +10,8 @@ import { readNativeHostFile } from './import-fired-alerts';
 
 interface LastSeenStore<Value> {
   /**
-   * Returns the last checked event, or null if none is stored or the stored one can't be read. A cleared liquidation id
-   * is stored as 0.
+   * Returns the last event that was checked for alerts, or null if none is stored or the stored one can't be read. A
+   * liquidation is stored as its id, which is 0 after `clear`.
    */
   read(): Value | null;
   write(value: Value): void;

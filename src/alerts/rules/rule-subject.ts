@@ -67,8 +67,8 @@ export function getRuleAssetOrSubstitute(rule: StoredAlertRule): Asset | null {
 }
 
 /**
- * Returns the id of the rule's asset in the open diary, or null if the rule has no asset. If the diary has another
- * asset with the rule's stored id, returns an id that no asset has.
+ * Returns the id of the rule's asset, or null if the rule has no asset. If the open diary uses the id that is stored in
+ * the rule for a different asset, returns another id, so that the two assets aren't confused.
  */
 export function getCollisionFreeRuleAssetId(rule: StoredAlertRule): string | null {
   return getRuleAssetOrSubstitute(rule)?.id ?? getRuleAssetId(rule);

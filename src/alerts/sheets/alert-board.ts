@@ -41,7 +41,10 @@ export interface BoardOptions {
    * this option is missing, every rule opens its form, and entries can't be clicked.
    */
   open?(chart: AlertTarget, event: MouseEvent): void;
-  /** Adds a rule. With this option, the list of rules ends with a button for it. */
+  /**
+   * Called when the user clicks the button that adds a rule, at the end of the list of rules. Without this option, the
+   * list has no such button.
+   */
   add?(redraw: () => void): void;
   onTab?(tab: BoardTab): void;
   /** Called after the user has enabled, disabled or deleted a rule with the buttons in the list of rules. */

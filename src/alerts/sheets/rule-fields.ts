@@ -24,8 +24,8 @@ import { formatUsd, formatMoney } from '../../foundation/text/money';
 export interface RuleFormState {
   draft: StoredAlertRule;
   /**
-   * The rule as it was when the form opened. The lists offer its asset, index and window even if they are no longer
-   * available.
+   * The rule as it was when the form opened. Its asset, index and time window can still be selected in the form, even
+   * if they are no longer available for other rules.
    */
   own: StoredAlertRule | null;
   value: NumberField;

@@ -20,7 +20,10 @@ let runningChecks: Promise<unknown> = Promise.resolve();
 
 const getLastSeenId = (): number => Math.max(0, Number(lastSeenLiquidation.read()) || 0);
 
-/** Returns the liquidations after the given id, oldest first. While the market falls, they may need several pages. */
+/**
+ * Returns the liquidations after the given id, oldest first. Requests up to `MAX_PAGES` pages, because a sharp fall of
+ * the market can cause more liquidations than one page contains.
+ */
 async function fetchLiquidationsAfter(lastSeenId: number, min: number): Promise<LiquidationFeed> {
   let feed = await liq.feed([`after=${lastSeenId}`, 'limit=200', `min=${min}`]);
   for (let page = 1; feed.more && page < MAX_PAGES; page++) {

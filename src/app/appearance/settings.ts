@@ -15,8 +15,8 @@ export function sendLanguageToDesktopApp(): void {
 }
 
 /**
- * Applies the settings for language, theme and text size, and for whether the screen stays on. Also selects or
- * announces themes that are new to this diary.
+ * Applies the settings for language, theme and text size, and the setting that keeps the screen on. Also introduces
+ * themes that are new to this diary: selects them or tells the user about them.
  */
 export function applySettings(): void {
   const settings = engine.get()?.settings;

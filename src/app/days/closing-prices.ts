@@ -18,8 +18,9 @@ export interface DayPriceLookup {
   /** Whether the asset is known to have had no trades on this day, for example because no exchange lists it. */
   isUntraded(asset: Asset): boolean;
   /**
-   * Whether the day may be closed without a dollar price of this stock. This is so if an earlier price is known, or if
-   * the closing price is known but can't be converted to dollars yet.
+   * Whether the day can be closed although this stock has no dollar price for it. True if an earlier price is known.
+   * Also true if the day's closing price is known but can't be used yet, because an exchange rate is missing or the
+   * stock may have been split.
    */
   canValueStock(stock: Asset): boolean;
 }

@@ -1,4 +1,7 @@
-/** Looks for closing prices that closed days lack, for example after new candles or quotes have arrived. */
+/**
+ * Finds and stores missing closing prices of past days, for example after new candles or quotes have arrived. Also
+ * corrects closing prices that are wrong because of a share split.
+ */
 import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
 import type { MissingDayPrice } from '../../diary/days/close-day';
 import type { KnownClosingPrice } from '../../diary/days/merge-day-records';
@@ -19,7 +22,9 @@ import { fetchClosingPricesCorrectedForSplits, fetchMissingStockClosingPrices } 
  */
 const RETRY_INTERVAL = 10 * MINUTE;
 
-/** Counts how often data has arrived that may contain a missing closing price. */
+/**
+ * Increases when new market data has arrived. The data may contain closing prices that an earlier search didn't find.
+ */
 let dataVersion = 0;
 for (const event of ['series:hourly', 'candles', 'quotes'] as const) QZ.on(event, () => void dataVersion++);
 

@@ -51,8 +51,8 @@ export function estimateInterpolatedPriceUncertaintyMs(
 }
 
 /**
- * An estimated price. `at` tells how reliable it is compared with other prices: the less certain the estimate, the
- * earlier the moment.
+ * An estimated price `p`. Of several prices that may still change, the one with the latest time `at` is used. A less
+ * certain estimate therefore gets an earlier time.
  */
 export type EstimatedPrice = Readonly<{ p: number; at: EpochMilliseconds }>;
 
@@ -79,8 +79,8 @@ export function estimatePriceInSession(
 }
 
 /**
- * Estimates the price at a moment from the daily candle of `session`, the last trading session that had begun by then.
- * If that day was a holiday, the candle is from an earlier day, and its closing price is returned.
+ * Estimates the price at `moment` from a daily candle. `session` is the last trading session that had begun by then. If
+ * the session's day was a holiday, the candle is from an earlier day, and the candle's closing price is returned.
  */
 export function estimatePriceFromCandle(
   [t, openPrice, , , closePrice]: StoredCandleRow,

@@ -46,8 +46,8 @@ const RETRY_INTERVAL = 10 * MINUTE;
 const FIRST_RETRY_DELAY = MINUTE;
 const MAX_PARALLEL_REQUESTS = 3;
 /**
- * How long a caller waits at most for midnight prices, in milliseconds. After this time a day, for example, is closed
- * with the prices that are known so far, and improved later.
+ * The longest time that a caller waits for midnight prices, in milliseconds. The caller then continues with the prices
+ * that are known: for example, it closes a day, whose prices are improved later.
  */
 const TIMEOUT = 20_000;
 
@@ -78,16 +78,16 @@ const chooseCandleLength = (midnight: EpochMilliseconds): (typeof CANDLE_RETENTI
   CANDLE_RETENTION.find(([, , kept]) => !isOlderThan(midnight, kept)) ?? CANDLE_RETENTION[2];
 
 /**
- * Whether data sources no longer have 15-minute candles of a midnight. The hourly or daily candles that they still have
- * are no more exact than those on the device.
+ * Whether a midnight is so long ago that data sources no longer have its 15-minute candles. The hourly or daily candles
+ * that they still have are no more exact than those on the device.
  */
 export const isTooOldFor15MinuteCandles = (midnight: EpochMilliseconds): boolean =>
   chooseCandleLength(midnight) !== CANDLE_RETENTION[0];
 
 /**
- * Whether a trading session is under way at that midnight. If the native host can fetch candles, pauses within a
- * session count too. An example is the night between Saturday and Sunday in Moscow, because weekend trading belongs to
- * Monday's session. No other source has candles of this weekend trading.
+ * Whether `midnight` is within a trading session of the exchange. A pause during a session counts only if the native
+ * host can fetch candles. For example, weekend trading in Moscow belongs to Monday's session, so the nights of the
+ * weekend are pauses in this session. No other source has candles of weekend trading.
  */
 function isWithinSession(ticker: string, midnight: EpochMilliseconds): boolean {
   return (
@@ -106,9 +106,9 @@ export const isMidnightPriceMissing = (stock: Asset, midnight: EpochMilliseconds
   isFetchable(stock, midnight) && !fetchedPrices.has(getPriceKey(stock, midnight));
 
 /**
- * Whether the current quote is recent enough to calculate the midnight price of a metal or of oil from it. The first
- * quote after a start may be an old one. True for assets with candles of their own, because their price at midnight
- * doesn't depend on the quote.
+ * Whether the current quote is recent enough to scale the candles of a futures contract to it. The first quote after
+ * the app's start may be an old one. While the exchange is closed, any quote is recent enough. The result is also true
+ * for assets that don't need the candles of a futures contract.
  */
 const hasRecentQuote = (stock: Asset): boolean =>
   !getSubstituteYahooFuturesSymbol(stock) ||

@@ -23,8 +23,9 @@ const FUTURES: Readonly<Record<string, string | undefined>> = {
 };
 
 /**
- * The tickers whose own candles couldn't be fetched. For metals and oil, the candles of futures contracts are used
- * until the app is restarted.
+ * The TradingView symbols whose own candles couldn't be fetched since the app's start. If such a symbol stands for a
+ * metal or for oil, the candles of a futures contract are used until the app is restarted. For other symbols, this set
+ * has no effect.
  */
 const tickersWithoutHostCandles = new Set<string | undefined>();
 

@@ -131,8 +131,9 @@ export async function fetchMissingDiaryStartPrices(): Promise<void> {
 }
 
 /**
- * Looks for the markets' missing prices at the last midnight, without waiting for the regular search. So a new market
- * or a new day has its prices at once.
+ * Starts a search for the prices that the given markets had at the last midnight, if they aren't known yet, for example
+ * because a market is new or a new day has begun. This function is called at every price update, but searches for the
+ * same market's price at most once in `SEARCH_INTERVAL`.
  */
 export function requestMissingMidnightPrices(keys: readonly MarketKey[]): void {
   const due = keys.filter((key) => dayOpen(key) === null && isOlderThan(searchedAt.get(key), SEARCH_INTERVAL));

@@ -28,13 +28,16 @@ import {
 
 /** The longest delay with which sources report a price. */
 const MAX_REPORT_DELAY = HOUR / 2;
-/** The minimum time between two improvements of a closing price while late reports may still arrive. */
+/**
+ * Reports that arrive after midnight can still improve a closing price, but at most once in each interval of this
+ * length.
+ */
 const IMPROVEMENT_INTERVAL = 5 * MINUTE;
 
 /**
- * Returns the time by which prices are compared: the price with the later time is used. A price that was reported after
- * the end of the day gets a time at most a few milliseconds before `end`. The later the report, the closer this time is
- * to `end`.
+ * Returns the time by which prices for the end of a day are compared: of several prices that may still change, the one
+ * with the latest time is used. For a price reported before `end`, this is the time of the report. For a later report,
+ * the time is at most a few milliseconds before `end`, and the later the report, the closer to `end`.
  */
 function getEffectiveTime(reportedAt: EpochMilliseconds, end: EpochMilliseconds): EpochMilliseconds {
   return reportedAt < end
@@ -51,8 +54,9 @@ function findDailyCandle(stock: Asset, date: Day): StoredCandleRow | undefined {
 }
 
 /**
- * Estimates the price from the hourly candle around midnight, else the last one before. A candle far outside the day's
- * price range is ignored, because it is probably not adjusted for a share split yet.
+ * Estimates a share's price at midnight from the last hourly candle that began before midnight. Returns null if this
+ * candle began before `since`. Also returns null if its price is far outside the day's price range, because the candle
+ * is then probably not adjusted for a share split yet.
  */
 function estimateFromHourlyCandle(
   stock: Asset,
@@ -70,8 +74,9 @@ function estimateFromHourlyCandle(
 }
 
 /**
- * The price from the candles on the device; null if they end too early to tell it. `final` is false while the price may
- * still change, for example because the last trades are reported late.
+ * Returns a stock's price at the time `end`, taken from the candles that are stored on the device. Returns null if
+ * these candles don't reach far enough. `final` is false while the price may still change, for example because the last
+ * trades are reported late.
  */
 function getPriceFromStoredCandles(stock: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
   const settled = candles.settledTo(getStockInstrumentKey(stock), '1D');
@@ -122,8 +127,8 @@ function getPriceFromLaterQuote(
 }
 
 /**
- * The price from the last received quote. A quote can only tell the price at the end of its own day, or at the last
- * midnight.
+ * Returns a share's price at the end of a day from the latest quote, or null if the quote doesn't tell it. A quote from
+ * the day itself is used unchanged. A later quote can only tell the price at the last midnight.
  */
 function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
   const quote = state.tvq[tv];

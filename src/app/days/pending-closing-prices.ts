@@ -1,7 +1,7 @@
 /**
- * Whether the last closed day lacks closing prices that an exchange may still report. This happens, for example, in a
- * combined portfolio: its members close days one by one, and the coins of a member that hasn't closed the day yet may
- * have no price. Without these prices, today's change would count from an older day.
+ * Whether the last closed day lacks closing prices of coins that may still arrive in a moment. Without these prices,
+ * today's change would be calculated from the prices of an older day. Prices can be missing in a combined portfolio,
+ * for example, if one of its members hasn't closed the day yet.
  */
 import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
 import { engine } from '../../diary/engine';

@@ -1,6 +1,7 @@
 /**
- * Whether today's change can be calculated yet. It needs all days before to be closed, and the rates and prices of
- * midnight and of now.
+ * Checks whether today's change has to wait for missing data. The app waits until all earlier days are closed, and
+ * until the prices and exchange rates of midnight and of now are known. Most of these waits end after a minute at the
+ * latest. Today's change is then calculated without the missing data.
  */
 import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
 import { getNonDollarFiatCurrency, createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
@@ -25,15 +26,15 @@ export function hasUnclosedDaysBefore(today: Day): boolean {
 }
 
 /**
- * Whether closing past days has failed because there is no connection. Once prices can be fetched again, an earlier
- * failure no longer counts.
+ * Whether the app is offline and has failed to close past days since the time `since`. Once the app is online again,
+ * the failure no longer counts, because the next attempt may succeed.
  */
 const hasClosingFailedOffline = (since: EpochMilliseconds): boolean =>
   state.online === false && hasDayClosingFailed(since);
 
 /**
- * Whether finished days are still being closed. One attempt may close only some of them, so all of them share one
- * timeout.
+ * Whether past days aren't closed yet, but may be closed in a moment. One timeout applies to all these days together,
+ * so it doesn't begin again when only some of them were closed.
  */
 function areDayClosingsPending({ pfId }: Diary): boolean {
   return shouldKeepWaitingForValue(`days of ${pfId}`, hasUnclosedDaysBefore(dayNow()), {
@@ -59,8 +60,9 @@ function getMarketOrTicker(asset: Asset): string | null | undefined {
 }
 
 /**
- * Whether the asset's price is missing or more than five minutes old, and its market hasn't been requested in that time
- * either. This is so after a start, or when the device has slept.
+ * Whether the asset's last price is more than five minutes old or missing, and `market` wasn't polled within the last
+ * five minutes either. Polls that no market answered don't count. This happens after a start, without a connection, or
+ * when the device has slept.
  */
 function isQuoteOutdated(id: string, market: string): boolean {
   return (
@@ -87,9 +89,9 @@ function areQuotesPending(): boolean {
 const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
 
 /**
- * Whether the change of a diary's first day isn't known yet and would wrongly be shown as zero. This is so while a coin
- * with a quote has no price at midnight, or while no held asset has a quote. A single coin without a quote is ignored,
- * because it may no longer be traded.
+ * Whether today is the diary's first day and today's change can't be calculated, because prices at midnight are
+ * missing. The change would then wrongly be shown as zero. If any held asset has a current price, only the midnight
+ * prices of coins with a current price are needed: a coin without one may no longer be traded.
  */
 function isFirstDayChangeUnknown(): boolean {
   const assetsWithoutMidnightPrice = listAssetsMissingDiaryStartPrice();
@@ -117,8 +119,8 @@ export function isTodayChangePending(): boolean {
 }
 
 /**
- * Whether a more exact exchange rate of the last midnight may arrive in a moment, for any currency that matters.
- * Figures that are already on the screen may stay until then.
+ * Whether a more exact exchange rate for the last midnight is expected in a moment. Only the display currency and the
+ * currencies of held assets count. Until the rate arrives, figures that are already on the screen may stay.
  */
 export function isAnyMidnightRateImprovementPending(): boolean {
   const doc = engine.get();

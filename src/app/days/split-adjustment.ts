@@ -1,7 +1,8 @@
 /**
- * Determines whether a diary's quantities and prices of a stock are adjusted for a share split. Candles always are, but
- * a diary may still have the figures of the purchase: five shares at $1150, which a split has since turned into fifty
- * at $115. Its past closing prices then aren't adjusted either.
+ * Determines whether a diary's quantities and prices of a stock are adjusted for a share split. Data sources adjust the
+ * market's candles, but sometimes only a while after the split. The diary may still contain the figures from before the
+ * split, for example five shares at $1150 instead of fifty at $115. Its past closing prices then aren't adjusted
+ * either.
  */
 import { getKnownPrice } from '../../diary/days/merge-day-records';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
@@ -50,8 +51,9 @@ export interface SplitAdjustment {
    */
   enteredFactor: number;
   /**
-   * By how much the share splits that the user hasn't entered have multiplied the number of shares since a given day.
-   * Only the diary's prices show whether its quantities take these splits into account.
+   * By how much share splits since a given day have multiplied the number of shares. Only splits that the user hasn't
+   * entered are counted. The diary's quantities may include these splits or not, which only a comparison of its prices
+   * with the market's can show.
    */
   missingFactor: number;
   /**
@@ -62,8 +64,9 @@ export interface SplitAdjustment {
 }
 
 /**
- * Compares the splits in the diary with those in the market data. `marketSplits` must be the splits that the candles'
- * prices take into account.
+ * Returns by how much share splits have multiplied the number of an asset's shares since `day`. Splits that the user
+ * has entered are counted separately from those that only the market data contain. Entered splits that the market data
+ * don't contain aren't counted. `marketSplits` must be the splits that the candles' prices take into account.
  */
 export function getSplitAdjustment(assetId: string, marketSplits: readonly ShareSplit[], day: Day): SplitAdjustment {
   const enteredSplits = requireComputedDiary().index.splits.getSplits(assetId);
@@ -77,10 +80,10 @@ export function getSplitAdjustment(assetId: string, marketSplits: readonly Share
 }
 
 /**
- * The price that is compared with the market's, to find out whether the diary's figures are adjusted for a share split.
- * This is the price in the asset's last operation up to `day` that has one. If there is none, for example after a gift,
- * it is the first stored closing price, unless that is from a later day or the user has entered a split since `day`.
- * Null if neither exists.
+ * Returns a price from the diary and its day. The caller compares it with the market's price of that day, to find out
+ * whether the diary's figures are adjusted for a share split. Usually this is the price in the asset's last operation
+ * up to `day`. If no such operation has a price, the first stored closing price is used, unless it is from a later day
+ * or the user has entered a split since `day`. Returns null if neither price can be used.
  */
 export function findPriceForSplitCheck(assetId: string, day: Day): DatedPrice | null {
   const bought = findLatestPriceInOperations(assetId, day);
@@ -90,9 +93,9 @@ export function findPriceForSplitCheck(assetId: string, day: Day): DatedPrice | 
 }
 
 /**
- * Whether a price of a past day isn't adjusted for a later share split. `adjustedClose` is the market's closing price
- * of that day after the adjustment. The price is compared with it and with the original closing price, and the nearer
- * one decides.
+ * Whether a price of a past day is still the price of a share before a later split. This is the case if it is nearer to
+ * the day's original closing price than to `adjustedClose`, which is the closing price after the adjustment for the
+ * split.
  */
 export function isPriceUnadjustedForSplit(price: number, adjustedClose: number, splitFactor: number): boolean {
   const distance = (other: number): number => Math.abs(Math.log(price / other));

@@ -1,6 +1,6 @@
 /**
- * Closing prices of stocks in dollars. They fit the number of shares that the diary has on that day, so they may not be
- * adjusted for a later share split.
+ * Finds closing prices of stocks in dollars. Data sources often adjust past prices for later share splits. Here each
+ * price is converted so that it fits the number of shares that the diary has on the day of the price.
  */
 import type { MissingDayPrice } from '../../diary/days/close-day';
 import {
@@ -43,9 +43,9 @@ const ratesFailedAt = new Map<string, EpochMilliseconds>();
 QZ.on('net:online', () => ratesFailedAt.clear());
 
 /**
- * Whether a past market price may be adjusted for a share split that the diary's own price doesn't take into account,
- * or the other way round. This is assumed if the stock's splits haven't been fetched yet and the two prices differ by
- * as much as a split would cause.
+ * Whether the market price `p` and the diary's own price of that day may differ because only one of them is adjusted
+ * for a share split. This is assumed if the stock's splits haven't been fetched yet and the two prices differ by as
+ * much as a split would cause. The result is false for yesterday and later days.
  */
 function mayHaveOtherUnits(stock: Asset, day: Day, p: number): boolean {
   if (candles.knowsSplits(getStockInstrumentKey(stock)) || day >= addDays(dayNow(), -1)) return false;
@@ -54,9 +54,9 @@ function mayHaveOtherUnits(stock: Asset, day: Day, p: number): boolean {
 }
 
 /**
- * Converts a closing price in dollars so that it fits the number of shares that the diary has on that day: the
- * adjustment for later splits that the user has entered is undone. Null while it is uncertain whether the price is
- * adjusted for a split.
+ * Converts a closing price in dollars so that it fits the number of shares that the diary has on that day. Data sources
+ * adjust past prices for later splits; for the splits that the user has entered, this adjustment is undone. Returns
+ * null while it is uncertain whether the price is adjusted for a split.
  */
 function convertToDiaryUnits(
   stock: Asset,
@@ -101,8 +101,9 @@ export function findNewStockAndFetchCandles(): void {
 }
 
 /**
- * Finds past exchange rates of the dollar: a day's stored rate, else one from a data source. If the diary uses the
- * currency, nothing is fetched for closed days, because `fx-history.ts` fills in their missing rates.
+ * Returns a function that tells how many units of a currency one dollar cost on a past day, or null if this is unknown.
+ * Rates that the diary doesn't have are requested from a data source. If the diary uses the currency, nothing is
+ * requested for closed days, because `fx-history.ts` fills in their missing rates.
  */
 async function fetchRatesOnDays(code: string, days: readonly Day[]): Promise<(day: Day) => number | null> {
   const doc = engine.get();
@@ -150,9 +151,9 @@ interface SplitCheck {
 }
 
 /**
- * Finds a price in the diary that shows, compared with the market's price of the same day, whether the diary's figures
- * are adjusted for a share split. Returns null when there is nothing to check or no data source has the market's price.
- * Returns undefined when the data source didn't answer.
+ * Returns two prices of a share on the same day: one from the diary, and the market's closing price. Comparing them
+ * shows whether the diary's figures are adjusted for a share split. Returns null if there is nothing to check or no
+ * data source has the market's price, and undefined if the data source didn't answer.
  */
 async function getSplitCheck({ id, d }: StockClose): Promise<SplitCheck | null | undefined> {
   const stock = engine.asset(id);
@@ -240,8 +241,9 @@ export async function fetchUnadjustedClosingPrice(stock: Asset, day: Day): Promi
 let lastCheck: { at: string; missedAt?: EpochMilliseconds } = { at: '' };
 
 /**
- * The stored closing prices of days before a share split. They have to be checked, because they may not fit the diary's
- * quantities. Empty if nothing has changed since the last check, but an incomplete check is repeated after ten minutes.
+ * Returns the stored closing prices of days before a share split. They have to be checked, because they may not fit the
+ * diary's quantities. The list is empty if nothing has changed since the last check. If that check was incomplete, the
+ * prices are returned again after ten minutes.
  */
 function listClosesBeforeSplits(): KnownClosingPrice[] {
   const doc = engine.get();
@@ -267,8 +269,9 @@ function listClosesBeforeSplits(): KnownClosingPrice[] {
 const getCloseKey = ({ d, id }: MissingDayPrice): string => `${d} ${id}`;
 
 /**
- * Finds stored closing prices that don't fit the diary's quantities because of a share split. The returned function
- * gives the corrected prices.
+ * Finds stored closing prices that don't fit the number of shares in the diary because of a share split. The returned
+ * function gives the corrected prices in dollars. It converts them when it is called, because exchange rates may have
+ * changed in the meantime.
  */
 export async function fetchClosingPricesCorrectedForSplits(): Promise<() => KnownClosingPrice[]> {
   const stored = listClosesBeforeSplits();

@@ -22,8 +22,8 @@ function writeHistoryEntry(how: 'pushState' | 'replaceState', place: number): vo
 }
 
 /**
- * Adds a history entry if there are fewer entries than possible steps back. Only one is added at a time, because
- * browsers skip entries that were added without a user's action.
+ * Adds an entry to the browser's history if the user can go back more steps in the app than the history has entries.
+ * Only one entry is added at a time, because browsers skip entries that were added without a user's action.
  */
 function addMissingEntry(): void {
   if (countRemainingBackSteps() > position) writeHistoryEntry('pushState', position + 1);

@@ -129,7 +129,7 @@ export function openSideMenu(): void {
   );
 }
 
-/** The side menu, as other modules open and close it. */
+/** Lets other modules open and close the side menu, and tells whether it is open. */
 export const drawer = {
   open: openSideMenu,
   close: closeMenu,

@@ -29,8 +29,8 @@ function listDeposits(cur: string | null): Operation[] {
 }
 
 /**
- * The fiat currencies of all deposits that were exchanged for something else. The display currency comes first if it is
- * among them.
+ * Returns the fiat currencies that the user has deposited and exchanged for something else, for example for USDT. The
+ * display currency comes first if it is among them.
  */
 export function depCurs(): string[] {
   const found = new Set(listDeposits(null).flatMap(({ cur }) => cur ?? []));
@@ -50,7 +50,10 @@ interface DepositSums {
   rubNow: number;
   /** The gain or loss from the dollar's exchange rate. */
   fxPart: number;
-  /** The gain or loss from the asset's price. */
+  /**
+   * The part of the deposit's gain or loss that comes from the asset's price. The rest comes from the dollar's exchange
+   * rate.
+   */
   pricePart: number;
   total: number;
 }

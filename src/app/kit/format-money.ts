@@ -85,8 +85,8 @@ export function totalIn(view: DayView | null | undefined, currency: string = dis
 }
 
 /**
- * Formats the price of one unit that is already in the currency. Prices from a billion have no decimals, because only
- * ten digits fit on a phone. With `isShort`, prices from 1000 have none either.
+ * Formats the price of one unit. The price must already be converted to `currency`. Prices from a billion have no
+ * decimals, because only ten digits fit on a phone. With `isShort`, prices from 1000 have none either.
  */
 export function formatPriceInCurrency(currency: string, priceInCurrency: number, isShort = false): string {
   const isWhole = Math.abs(priceInCurrency) >= (isShort ? 1000 : 1e9);
@@ -105,9 +105,9 @@ export function price(usd: Amount, dayRates?: RatesOfDay, isShort = false): stri
 }
 
 /**
- * The exchange rates of an operation's day. Null for today and later days, which use the current rates, and for a past
- * day that isn't closed yet. For a day before the first closed one, these are the rates of that first day until the
- * day's own rates are known.
+ * Returns the exchange rates of a past day, or null if the diary hasn't stored them yet. Also returns null for today
+ * and later days, which use the current rates. For a day before the first one with stored rates, returns the rates of
+ * that first day until the day's own rates are known.
  */
 export function dayView(day: Day | null | undefined): DayRates | null {
   return day && day < dayNow() ? engine.ratesThen(day) : null;

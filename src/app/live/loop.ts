@@ -76,7 +76,10 @@ function startLoop(): void {
   candlesTimer = setTimeout(() => candles.start(), CANDLE_SYNC_DELAY);
 }
 
-/** These functions become members of `QZ.app`. */
+/**
+ * Functions for live prices, exchange rates, closing days, saving the diary and the quote list. `app.ts` adds them to
+ * `app`, and most other modules call them as members of `app`.
+ */
 export const loop = {
   startLoop,
   tick,

@@ -29,8 +29,8 @@ import { refreshStockQuotesIfStale, hasStockHoldings, hasRecentStockQuotes } fro
 
 const MAX_PARALLEL_REQUESTS = 6;
 /**
- * How long a run waits for the prices of exchanges. An exchange that doesn't answer must not hold up the prices of the
- * others.
+ * How long an update of the live prices waits for the exchanges. An exchange that doesn't answer must not hold up the
+ * prices of the others.
  */
 const PRICES_TIMEOUT = 20_000;
 const CLOSING_TIMEOUT = 3000;

@@ -46,9 +46,9 @@ function hasPrice(ticker: string): boolean {
 }
 
 /**
- * Returns the TradingView tickers to request for an instrument. Its alternative tickers are added only while the main
- * one has no price. In addition, TradingView must have reported the main ticker as unknown, or an alternative must have
- * a price already.
+ * Returns the TradingView tickers to request for an instrument. Usually this is only its main ticker. The alternative
+ * tickers are added if the main ticker has no price, and either TradingView has reported it as unknown or an
+ * alternative already has a price.
  */
 function listTickersOfQuote({ sym, alt = [] }: QuoteItem): string[] {
   const needsAlternatives = !hasPrice(sym) && (tv.notFound[sym] !== undefined || alt.some(hasPrice));
@@ -156,7 +156,8 @@ export async function refreshStockQuotesIfTickersAdded(): Promise<void> {
 
 /**
  * Fetches the quotes from TradingView, and missing ones from Yahoo Finance. A call during a run waits for that run.
- * Does nothing while the app is paused, and in the tray if the previous run was less than 110 seconds ago.
+ * Does nothing while the app is paused. While the app is in the tray, does nothing if the previous run was less than
+ * 110 seconds ago.
  */
 export async function tvTick(): Promise<void> {
   if (!currentRun && (state.paused || (background() && !isOlderThan(ranAt, TRAY_INTERVAL)))) return;

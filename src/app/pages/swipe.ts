@@ -13,7 +13,7 @@ interface Swipe {
   start: number;
   dx: number;
   horizontal: boolean;
-  /** Removes the touch listeners of this swipe when it is aborted. */
+  /** Aborting this controller removes the touch listeners of the swipe. */
   stop: AbortController;
 }
 

@@ -15,8 +15,8 @@ import { save } from '../save';
 import { addMarketRatesToExchangerQuotes, fetchMarketExchangeRates } from './market-rates';
 
 /**
- * How long saving waits, in milliseconds, if past days still have to be closed. The quotes and the closed days are then
- * uploaded together.
+ * How many milliseconds to wait before saving the quotes if past days still have to be closed. The app closes these
+ * days in the meantime, so that the quotes and the closed days are uploaded together.
  */
 const SAVE_DELAY = 15_000;
 
@@ -38,7 +38,10 @@ interface DatedQuote extends ExchangerQuote {
   code: string;
 }
 
-/** The quotes of past days that haven't been converted to the rate at the end of their day yet. */
+/**
+ * Returns the exchangers' quotes of past days that still have to be converted to the exchange rate at the end of their
+ * day.
+ */
 function listUnadjustedQuotes(quotesByDay: ExchangerQuotesByDay = {}): DatedQuote[] {
   const today = dayNow();
   return Object.entries(quotesByDay).flatMap(([day, quotes]) =>
@@ -49,8 +52,8 @@ function listUnadjustedQuotes(quotesByDay: ExchangerQuotesByDay = {}): DatedQuot
 }
 
 /**
- * Adjusts quotes of one currency to midnight. Quotes for which the market's rates aren't known yet are missing in the
- * result.
+ * Estimates what exchangers' quotes of one currency would have been at midnight, from the change of the market's rate
+ * between the quote and midnight. Quotes for which a market rate isn't known yet are left out.
  */
 async function adjustToMidnight(code: string, quotes: readonly DatedQuote[]): Promise<DatedQuote[]> {
   const days = quotes.map(({ day }) => day).toSorted();
@@ -66,7 +69,10 @@ async function adjustToMidnight(code: string, quotes: readonly DatedQuote[]): Pr
   });
 }
 
-/** Adjusts quotes to midnight and stores them in the diary. Returns how many were adjusted. */
+/**
+ * Converts exchangers' quotes to the exchange rates at the end of their days, and stores them in the diary. Returns how
+ * many quotes could be converted.
+ */
 async function adjustQuotes(doc: Diary, quotes: readonly DatedQuote[]): Promise<number> {
   const codes = [...new Set(quotes.map(({ code }) => code))];
   const quotesIn = (code: string): DatedQuote[] => quotes.filter((quote) => quote.code === code);
@@ -78,9 +84,9 @@ async function adjustQuotes(doc: Diary, quotes: readonly DatedQuote[]): Promise<
 }
 
 /**
- * When quotes last couldn't be adjusted because the market's rates were missing, and how often in a row. The delay
- * before the next try grows with each failure. When the connection is back or new rates have arrived, the next try may
- * begin at once.
+ * When the last attempt to adjust exchangers' quotes to the market's rates failed (`since`), and how many attempts have
+ * failed in a row (`tries`). The delay before the next attempt grows with each failure. If `since` is 0, the next
+ * attempt may begin at once.
  */
 let lastFailure = { since: 0, tries: 0 };
 for (const news of ['net:online', 'fx:changed'] as const) QZ.on(news, () => void (lastFailure.since = 0));
@@ -105,7 +111,10 @@ async function adjustAll(): Promise<void> {
 
 let lastAdjustment = Promise.resolve();
 
-/** Runs one adjustment after the other, so that every caller also waits for those that have already begun. */
+/**
+ * Changes the exchanger quotes of past days by as much as the market rate has moved between the receipt of the quote
+ * and midnight. Calls run one after the other, so each call also waits for the earlier ones.
+ */
 export function adjustExchangerQuotesToMidnightRates(): Promise<void> {
   lastAdjustment = lastAdjustment.catch(() => {}).then(adjustAll);
   return lastAdjustment;

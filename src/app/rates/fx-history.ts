@@ -80,8 +80,8 @@ function applyFilledRates(): void {
 }
 
 /**
- * Days whose exchange rates may have to be filled in: either closed days, or days before the first closed one. `change`
- * calls the given function for each day, stores the days that the function returns, and returns how many have changed.
+ * Days whose exchange rates may have to be filled in. These are either closed days or the days before the first closed
+ * one. `change` calls `better` for each day, stores the returned days, and returns how many of them have changed.
  */
 interface RateDays {
   days: readonly DayRecord[];

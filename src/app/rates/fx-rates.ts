@@ -80,8 +80,8 @@ function storeExchangerRate(code: string, best: BankRate): boolean {
 }
 
 /**
- * Waits for the exchangers' rate and adds the market's rate of the same moment to it as `market`, if that is known.
- * From the difference between the two, exchangers' rates are estimated for days without a quote.
+ * Waits for the exchangers' rate (`asked`) and adds the market's exchange rate at the same moment as `market`, if it is
+ * known. The difference between the two rates is used to estimate the exchangers' rates of days without a quote.
  */
 async function addMarketRate(code: string, asked: Promise<BankRate>): Promise<BankRate> {
   const market = withTimeout(cb.onMarket(code), TIMEOUT).catch(() => null);

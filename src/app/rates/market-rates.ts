@@ -16,8 +16,8 @@ import { forwardFillRates } from './forward-fill-rates';
  */
 const DAYS_WITH_HOURLY_RATES = 400;
 /**
- * Exchangers' quotes from this many past days are compared with the market's rate at the nearest quarter of an hour. If
- * any quote is older, the nearest full hour is used.
+ * For how many past days the market's rates at each quarter of an hour are used. Exchangers' quotes are compared with
+ * these rates. If any of the quotes is older, hourly rates are used for all of them.
  */
 const DAYS_WITH_QUARTER_HOURLY_RATES = 31;
 /**
@@ -99,8 +99,10 @@ async function fetchFromDailyRates(code: string, days: readonly Day[]): Promise<
 }
 
 /**
- * The market's rates at the end of the given days, which have to be in ascending order. Days without a rate are missing
- * in the result. `canUseLondonClose`: if hourly rates can't be fetched, London's close is used instead.
+ * Returns the market's exchange rates at the end of the given days. Days without a known rate are missing in the
+ * result. `days` must be in ascending order. Days that are too old for hourly rates, or that the hourly rates lack, get
+ * London's closing rate. `canUseLondonClose` tells whether recent days may also get it if the request for hourly rates
+ * fails.
  */
 export async function fetchMarketExchangeRates(
   currency: string,

@@ -47,8 +47,8 @@ function listQuoteDays(code: string): QuoteDay[] {
 }
 
 /**
- * The quote nearest to a day. Of two equally near ones the later is used, because it may be today's, on which today's
- * change is based.
+ * Returns the quote whose day is nearest to `day`. If an earlier and a later quote are equally near, returns the later
+ * one, because it may be today's quote, from which today's change is calculated.
  */
 function findNearestQuote(quoteDays: readonly QuoteDay[], day: Day): QuoteDay | undefined {
   const place = findLastIndexUpTo(quoteDays, day);
@@ -82,8 +82,10 @@ export function hasNewerCentralBankRate(currency: string, day: DayRecord): boole
 }
 
 /**
- * Returns a function that tells whether a closed day can now get a better rate than its stored one: one based on an
- * exchangers' quote from a nearer day, or one that was published since.
+ * Returns a function that tells whether a closed day can now get a more reliable exchange rate than its stored one. If
+ * the rates come from exchangers, this is so when they have a quote from a nearer day, or when the stored rate was
+ * estimated from a bank's rate or from a preliminary one. Otherwise it is so when a newer rate may have been published
+ * since, or when the stored rate was marked to be looked up again.
  */
 export function createMoreReliableRateCheck(currency: string): (day: DayRecord) => boolean {
   if (engine.fiatCfg(currency).src !== 'bestchange')
@@ -98,7 +100,10 @@ export function createMoreReliableRateCheck(currency: string): (day: DayRecord) 
   };
 }
 
-/** Whether the first quote from exchangers may arrive in a moment. It is needed to estimate all other days. */
+/**
+ * Whether the app should wait a moment longer for the first exchanger quote of a currency. Without a quote, the
+ * exchangers' rates on past days can't be estimated.
+ */
 export function isAwaitingExchangerQuotes(currency: string): boolean {
   const isMissing =
     engine.fiatCfg(currency).src === 'bestchange' && !fxError(currency, 'best') && listQuoteDays(currency).length === 0;
@@ -134,8 +139,8 @@ async function fetchRatesOfBank(code: string, days: readonly Day[]): Promise<Map
 }
 
 /**
- * Fetches the official rates. Days without a bank's rate get the market's rate for now, if the bank has failed before
- * or if too many days are missing for one round of requests.
+ * Fetches a currency's exchange rates on past days from its rate source, usually a central bank. Days without a bank
+ * rate get the market rate if the bank has failed before, or if more than `MAX_DAILY_RATE_REQUESTS` days are missing.
  */
 async function fetchOfficialRates(code: string, days: readonly Day[]): Promise<Rates> {
   if (getBankOrMarketRateSource(code) === MARKET_RATE_SOURCE) return fetchMarketExchangeRates(code, days);
@@ -159,9 +164,9 @@ async function fetchOfficialRates(code: string, days: readonly Day[]): Promise<R
 type RateFetcher = (code: string, days: readonly Day[]) => Promise<Rates>;
 
 /**
- * This number is added to `away` of rates that are estimated from a bank's rates instead of the market's. `away` is the
- * number of days between the estimated rate and the exchangers' quote on which it is based. Estimates with a smaller
- * `away` replace others, so any estimate based on the market replaces these.
+ * Makes estimates from a bank's rates count as less reliable than estimates from market rates. This number is added to
+ * the `away` of such an estimate, which is otherwise the number of days to the exchanger quote that the estimate is
+ * based on. An estimate with a smaller `away` replaces one with a larger `away`.
  */
 const BANK_ESTIMATE_AGE = 1000;
 
@@ -170,7 +175,10 @@ const fetchBankRatesAsEstimates: RateFetcher = async (code, days) =>
     [...(await fetchBankExchangeRates(code, days))].map(([day, rate]) => [day, { rate, away: BANK_ESTIMATE_AGE }]),
   );
 
-/** The days whose quotes were stored without the rate of the given data source. */
+/**
+ * Returns the days on which the exchangers' quote was stored without the rate of the data source that `fetchRates`
+ * uses. These rates must be fetched.
+ */
 const listDaysWithoutSourceRate = (quoteDays: readonly QuoteDay[], fetchRates: RateFetcher): Day[] =>
   quoteDays.flatMap(({ d, market }) => (market && fetchRates === fetchMarketExchangeRates ? [] : d));
 
@@ -182,9 +190,9 @@ function getRatioToSource({ d, rate, market }: QuoteDay, fetchRates: RateFetcher
 }
 
 /**
- * Estimates the exchangers' current rate (`beside`) from the current market or bank rate (`value`). The ratio between
- * the two rates is assumed to be the same as at the exchangers' last quote. Null if there is no quote yet.
- * `knownSource` is the source of the stored rate.
+ * Fetches a currency's current rate from the market or a bank (`value`), and estimates the exchangers' current rate
+ * from it (`beside`). The ratio between the two rates is assumed to be the same as at the exchangers' last quote.
+ * Returns null if there is no quote yet. `knownSource` is the source of the stored rate.
  */
 export async function estimateCurrentExchangerRate(
   currency: string,

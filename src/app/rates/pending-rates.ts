@@ -1,4 +1,7 @@
-/** Whether exchange rates of the dollar are still missing. Today's change needs those of midnight and of now. */
+/**
+ * Checks whether a currency's exchange rates are missing or out of date. Today's change in this currency needs the rate
+ * at midnight and the current one.
+ */
 import { isImportedDay } from '../../diary/days/day-views';
 import { getKnownExchangeRate } from '../../diary/days/merge-day-records';
 import { fxLive, getLatestRate, QUOTE_MAX_AGE } from '../../diary/document/currencies';
@@ -95,8 +98,8 @@ export function isRatePending(diary: Diary, currency: string): boolean {
 }
 
 /**
- * Whether a better rate for the last midnight will follow in a moment. Until then the stored rate of midnight doesn't
- * fit the new current rate, and the difference between them would appear as a change.
+ * Whether a better exchange rate for the last midnight is expected in a moment. Until it arrives, the error of the
+ * stored rate would appear as a gain or loss of today.
  */
 export const isMidnightRateImprovementPending = (doc: Diary, currency: string): boolean =>
   shouldKeepWaitingForValue(`${currency} then`, hasBetterMidnightRate(doc, currency), { timeout: BETTER_RATE_TIMEOUT });

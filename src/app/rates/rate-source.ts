@@ -35,9 +35,9 @@ function fetchBankRate(code: string, known: KnownRateSource | null): Promise<Off
 }
 
 /**
- * Fetches the latest exchange rate, from another source if `preferredSource` doesn't respond. Throws instead of
- * returning another source's rate if the stored rate is from the preferred source and not older than
- * `MAX_FAILURE_TIME`.
+ * Fetches the latest exchange rate. If `preferredSource` doesn't respond, another source's rate is returned. But if the
+ * stored rate is from the preferred source and not older than `MAX_FAILURE_TIME`, the function throws an error instead,
+ * so that the stored rate isn't replaced.
  */
 export async function fetchLatestExchangeRate(
   currency: string,

@@ -1,7 +1,7 @@
 /**
- * Exchange rates of days with operations before the first closed day. They are stored in the settings
- * (`diary/rates/rates-on-day.ts`). Here they are read and changed in the form of closed days, so that the same code
- * fills them in.
+ * Exchange rates for operations that are older than the first closed day, which is the first day with stored closing
+ * prices. These rates are stored in the settings (`diary/rates/rates-on-day.ts`). Here they are read and changed in the
+ * form of closed days, so that the same code fills them in.
  */
 import { getKnownExchangeRate, withExchangeRateAndConvertedPrices } from '../../diary/days/merge-day-records';
 import type { ComputedDiary } from '../../diary/document/computed-diary';
@@ -48,8 +48,9 @@ export function listNeverClosedDaysNeedingRate(currency: string): DayRecord[] {
 }
 
 /**
- * Changes the exchange rates of the days that `listNeverClosedDaysNeedingRate` returns. Returns how many have changed.
- * The caller has to recalculate the diary.
+ * Updates a currency's exchange rates for days before the first closed day, where the rate is missing or only
+ * estimated. `updateDay` adds the new rate to a day. Returns how many days got a new rate. The caller has to
+ * recalculate the diary.
  */
 export function updateRatesOfNeverClosedDays(currency: string, updateDay: (day: DayRecord) => DayRecord): number {
   const computed = requireComputedDiary();

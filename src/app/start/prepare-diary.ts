@@ -34,8 +34,8 @@ function importHistory(bundledHistory: ImportResult): void {
 }
 
 /**
- * Returns the days of the included history before the diary's first imported day, with their notes and reports. Returns
- * null if there are none.
+ * Returns the part of the history included with the app that is older than the diary's first imported day: its days,
+ * notes and reports. Returns null if there is no such part.
  */
 function selectOlderPart(doc: Diary, bundledHistory: ImportResult): ImportResult | null {
   const first = doc.days
@@ -56,8 +56,9 @@ function selectOlderPart(doc: Diary, bundledHistory: ImportResult): ImportResult
 }
 
 /**
- * Imports the days of the included history that are earlier than the diary's first imported day. This is done once for
- * each version of the app. If the file can't be read, the next start tries again.
+ * Imports older days from the portfolio history that a special build of the app can include: those before the diary's
+ * first imported day. This is done once for each version of the app. If the history can't be read, the next start tries
+ * again. The ordinary build includes no history.
  */
 async function importOlderDays(doc: Diary): Promise<void> {
   if (doc.days.length === 0 || doc.settings.preloadSeen === state.version) return;
@@ -102,8 +103,8 @@ export async function importBundledHistoryOrMigrate(): Promise<void> {
 }
 
 /**
- * Imports the included history after a click on the button of an empty overview. Returns false if the build includes
- * none, or if the diary couldn't be saved.
+ * Imports the diary history that is included in this build of the app. Called when the user clicks the import button on
+ * the empty overview. Returns false if the build includes no history, or if the diary couldn't be saved.
  */
 export async function applyPreload(): Promise<boolean> {
   const bundledHistory = await checkPreload();

@@ -52,7 +52,10 @@ function animateSplash(host: HTMLElement): void {
   runOrLogError('splash', () => theme?.splash?.(host));
 }
 
-/** Updates the texts when the translations have been loaded after the splash was shown. */
+/**
+ * Updates the texts of the splash screen. This is needed if the translations are loaded only after the splash screen
+ * has appeared.
+ */
 function updateTexts(host: HTMLElement, shown: DisplayedSaying | null): void {
   setText($('.splash-sub', host), T(MOTTO));
   const figure = renderQuotation(shown);

@@ -1,4 +1,7 @@
-/** All parameters of indicators, with the values that each accepts. */
+/**
+ * The rules for the parameters that users can set on chart indicators: which parameters there are, and which values
+ * each of them accepts.
+ */
 
 export interface NumberRule {
   kind: 'number';

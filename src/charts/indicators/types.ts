@@ -40,8 +40,8 @@ export interface StudyValueCache {
   /** The inputs from which the values were computed, as text. If this text changes, all values are computed again. */
   sig: string;
   /**
-   * Describes the newest candle and the number of candles as text, as they were at the previous update. The values are
-   * updated only if this text has changed.
+   * The number of candles, the newest candle, and the open time of a replay's incomplete candle at the previous update,
+   * as text. The indicators' values are updated only if this text has changed since.
    */
   end: string;
   length: number;

@@ -81,8 +81,8 @@ export class ChartDrag {
   }
 
   /**
-   * Moves the price scale. If its range is automatic, the pointer must first move vertically by more than the
-   * tolerance. The first step then includes this distance.
+   * Moves the price scale with the pointer. If the scale's range is automatic, the scale moves only after the pointer
+   * has moved vertically by more than the tolerance. It then catches up with the pointer in one step.
    */
   private panValueScale({ y }: Point, dy: number): void {
     const { chart, start, verticalTolerance, movesScale } = this;

@@ -1,8 +1,9 @@
 import type { Chart, Point } from '../model/types';
 
 /**
- * Focuses the indicator's name at this position of the chart, which shows the buttons next to the name. Returns false
- * if there is no name. On touch screens the names receive no taps themselves, so that the chart can be panned there.
+ * Focuses the indicator's name at this position of the chart, so that the buttons next to the name appear. Returns
+ * false if there is no name. This is needed on touch screens, where the names receive no taps themselves, so that the
+ * chart can be panned there.
  */
 export function focusStudyLabelAt({ canvas, el }: Chart, { x, y }: Point): boolean {
   const box = canvas.getBoundingClientRect();

@@ -22,8 +22,8 @@ export class PaneBorders {
   private drag: BorderDrag | null = null;
 
   /**
-   * `handles` is the element that contains the borders. The listeners needn't be removed, because they disappear with
-   * this element.
+   * `handles` is the element that contains the borders above the indicator panes. Its event listeners needn't be
+   * removed, because they disappear with the element.
    */
   constructor(
     private readonly host: ChartStudyState,

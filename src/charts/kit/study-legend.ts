@@ -35,8 +35,9 @@ function renderStudyLegendEntry(id: string, hidden: boolean): Markup {
 }
 
 /**
- * For each list of indicator names, the indicators, colours and language with which it was last rendered, as text. A
- * list is rendered again only when this text changes, so that buttons keep their hover state and focus.
+ * For each list of indicator names on the page, a text that contains everything the list shows except the values: the
+ * names and colours, which indicators are hidden, and the language. A list is rendered again only when this text
+ * changes, so that its buttons keep their hover state and focus.
  */
 const builtKeys = new WeakMap<Element, string>();
 

@@ -29,8 +29,8 @@ export function readNestedSettings(
 }
 
 /**
- * Returns an object from the open diary's settings, which the caller can change. If it is missing or malformed, an
- * empty one is stored first. If `parent` is given, it is used instead of the settings.
+ * Returns the object that `parent` contains under `key`, so that the caller can change it. If the object is missing or
+ * malformed, an empty one is stored first. By default, `parent` is the open diary's settings.
  */
 export function ensureNestedSettings(key: keyof Settings): SettingsRecord;
 export function ensureNestedSettings(key: string, parent: SettingsRecord): SettingsRecord;

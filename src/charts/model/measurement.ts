@@ -38,7 +38,10 @@ function getValuesAtEnds(plotData: PlotData, a: number, b: number): (number | nu
   );
 }
 
-/** Returns the sum of the bars for incomes and flows, which can be added up, and null for all other data. */
+/**
+ * Returns the sum of the bars from index `a` to `b` if they show amounts that can be added up, such as incomes or
+ * flows. Returns null for all other data.
+ */
 function sumSignedBars(plotData: PlotData, a: number, b: number): number | null {
   if (plotData.shape !== 'bars' || !plotData.data.signed || plotData.data.mode === 'pct') return null;
   return sum(plotData.points.slice(a, b + 1), ({ v }) => v);

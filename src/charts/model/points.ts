@@ -5,7 +5,7 @@ import type { Candle, ChartData, ChartPoint, ChartLineSeries, ValuePoint } from 
 
 type TimedPoint = { readonly t: number };
 
-/** The data of a chart, together with the shape in which they are painted. */
+/** The data of a chart, and the shape in which its points are painted, such as candles or a line. */
 export type PlotData = { data: ChartData<ChartPoint> } & (
   | { shape: 'candles'; points: Candle[] }
   | { shape: 'line'; points: Candle[] }

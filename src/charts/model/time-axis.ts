@@ -32,7 +32,7 @@ export interface TimeLabel {
 const IDEAL_LABEL_WIDTH = 74;
 /** The smallest width per label in pixels, for a font of 10.5 px. */
 const MIN_LABEL_WIDTH = 56;
-/** The width per label in pixels for evenly spaced labels, for a font of 10.5 px. */
+/** The approximate distance in pixels between time labels that are evenly spaced, for a font of 10.5 px. */
 const EVEN_LABEL_WIDTH = 120;
 const EDGE_MARGIN = 20;
 

@@ -28,8 +28,8 @@ function formatDay(date: Date): string {
 }
 
 /**
- * Returns a text that identifies the calendar unit of a moment. A label can be placed at a bar whose text differs from
- * that of the bar before.
+ * Returns a text that is the same for all moments within one step of the time axis, for example within the same month.
+ * The time axis can show a label at each bar where this text changes.
  */
 export function getCalendarUnitKey(ms: number, { unit, count }: TimeStep): string {
   const date = zd(ms);

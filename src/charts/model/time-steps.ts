@@ -31,8 +31,8 @@ function getStepLength({ unit, count }: TimeStep): number {
 }
 
 /**
- * Returns a step between labels with which each bar can have a label. A shorter step would be useless, because labels
- * can't be placed between bars.
+ * Returns the shortest useful step between time labels for bars of this length. With this step, each bar can have a
+ * label. Labels can't be placed between bars.
  */
 function getShortestStep(barLengthMs: number): TimeStep {
   if (barLengthMs >= UNIT_LENGTHS.Y) return YEAR;

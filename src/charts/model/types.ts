@@ -58,11 +58,14 @@ export interface ReferenceLine {
   v: number | null;
   color: string;
   label?: string | ((last: number | null) => string);
-  /** Whether a reference line has no text label while it is in view. */
+  /**
+   * Hides the line's text label while the line is in view. If the line is out of view, a label at the plot's edge is
+   * still shown.
+   */
   noLabel?: boolean;
   /**
-   * Whether the price scale is extended to show a reference line even if it is far from the other values. Extremely
-   * distant lines stay out of view.
+   * Whether the price scale is extended to show a reference line that is farther from the other values than usual: down
+   * to a third of the lowest value and up to three times the highest one.
    */
   focus?: boolean;
 }
@@ -125,8 +128,8 @@ export interface ChartData<P extends ChartPoint = Candle> {
   /** The name of a bar chart's values in the legend. */
   label?: string;
   /**
-   * Whether the legend colours a bar chart's values by their sign. A measurement adds such values up, unless they are
-   * percentages.
+   * Whether the sign of a bar chart's values matters, as for income. The legend then colours the values by their sign.
+   * The measuring tool also shows their sum, unless they are percentages.
    */
   signed?: boolean;
   /** Whether bars are painted above and below zero, with zero in the middle of the scale. */

@@ -15,8 +15,8 @@ export class ChartLegend {
   private measuredAt = 0;
   private greatestHeight = 0;
   /**
-   * The length of the longest legend markup that was measured. Longer markup is measured at once, because it may need
-   * another line.
+   * The length of the longest legend markup whose height was measured. If the markup becomes longer, its height is
+   * measured at once, because it may need another line.
    */
   private longestMeasured = 0;
 

@@ -117,7 +117,10 @@ function groupLinesByPosition({
   return { above: beyond(hi, 1), within: lines.filter(({ v }) => v >= lo && v <= hi), below: beyond(lo, -1) };
 }
 
-/** Returns the height at the plot's top that is used by the labels of reference lines above the view. */
+/**
+ * Returns the height in pixels of the labels at the plot's top edge. These labels stand for reference lines whose
+ * values are above the visible range.
+ */
 export function getTopReferenceLabelsHeight(frame: PaintFrame): number {
   return groupLinesByPosition(frame).above.length * LINE_LABEL_DISTANCE;
 }

@@ -87,8 +87,8 @@ export class PortfolioChartCandles {
   private readonly unsubscribe = QZ.on('days:closed', () => void this.load());
   private stopWaiting = (): void => {};
   /**
-   * Resolves when the chart no longer needs these candles. A load then stops waiting for prices, because waiting would
-   * keep the chart and its page in memory.
+   * A promise that resolves when the chart no longer needs these candles. A running load then stops waiting for prices,
+   * because waiting would keep the chart and its page in memory.
    */
   private readonly ended = new Promise<null>((done) => (this.stopWaiting = () => done(null)));
 

@@ -153,8 +153,8 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
   });
 
   /**
-   * Returns the post as entered so far, or null if it has no title, text or pictures. If an article begins with a
-   * screenshot, one picture doesn't count as input.
+   * Returns the post as entered so far, or null if it has no title, text or pictures. An article about a chart's coin
+   * can get a screenshot of the chart automatically, so a single picture doesn't count there.
    */
   function getUnsentPost(): UnsentPost | null {
     const input = readForm();

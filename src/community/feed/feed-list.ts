@@ -46,7 +46,10 @@ export function renderFeedError(error: unknown, retryAttribute: string): Markup 
     <button type="button" class="btn sm" data-${retryAttribute}>${icon('refresh')}${T('Повторить')}</button></div>`;
 }
 
-/** Updates the author's name and look in a post, if it is the user's own. Returns whether they have changed. */
+/**
+ * If the post is the user's own, updates the author's name, photo, sticker and highlight in it. Returns whether any of
+ * them has changed.
+ */
 function updateOwnAuthor(post: Post): boolean {
   const user = server.user();
   if (!user?.nick || post.authorId !== user.id) return false;

@@ -34,8 +34,8 @@ export function renderAccountBar(): Markup {
 }
 
 /**
- * Renders the user's account, or a sign-in button for guests, and the button that opens the composer. Above the news,
- * only admins see that button.
+ * Renders the user's account, or a sign-in button for guests, and the button for writing a post. In the news feed, only
+ * admins see the button for writing.
  */
 export function renderFeedHeader(feed: FeedKind): Markup {
   const isSignedIn = server.signedIn();

@@ -60,7 +60,7 @@ export class Pager<Item extends { id: string }, Page extends PageResponse<Item> 
     this.next = this.request = null;
   }
 
-  /** Returns false if the list already has an item with this id. */
+  /** Adds an item at the start or the end of the list. Returns false if the list already has an item with this id. */
   add(item: Item, place: 'first' | 'last'): boolean {
     this.request?.since.push(() => this.add(item, place));
     if (this.itemsById.has(item.id)) return false;

@@ -38,7 +38,10 @@ export class PageInstancesBySubject<Place = HTMLElement> {
   /** `maxCached`: how many instances are kept after the user has left the page. */
   constructor(private readonly maxCached = 0) {}
 
-  /** Shows the instance for a subject. Creates a new one if there is none or `isReload` is set. */
+  /**
+   * Draws the page with the state that is stored for `subject`, for example for one article. Creates a new state if
+   * there is none or `isReload` is set.
+   */
   enter(place: Place, subject: unknown, createInstance: CreateInstance<Place>, isReload = false): void {
     const last = this.entries.at(-1);
     const existing = this.entries.find((entry) => entry.subject === subject);

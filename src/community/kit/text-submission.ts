@@ -86,8 +86,9 @@ async function sendAndRecover<Row extends { id: string }>(
 }
 
 /**
- * Publishes a text. If the server has already published an earlier version that this tab has sent without receiving a
- * response, returns that version instead. `sendText` sends the text with the given draft id.
+ * Publishes a text and returns the published record. If this tab has sent an earlier version without receiving a
+ * response, and the server has published that version, the earlier version is returned instead. `sendText` sends the
+ * text with the given draft id.
  */
 export async function submitOnce<Typed, Row extends { id: string }>(
   submission: TextSubmissionState<Typed>,

@@ -16,10 +16,10 @@ type LoadedArticles = Pick<Pager<LibraryCard>, 'items' | 'next'>;
 let fullyReadAt: number | null = null;
 
 /**
- * Returns the ids of cached articles that are missing in the loaded part of the article list. Those in `passed` are
- * probably no longer published: the list is sorted from new to old, and is loaded beyond their date or to its end.
- * Those in `ahead` may be on later pages. While only the pinned articles at the top are loaded and more pages follow,
- * every missing article counts as `ahead`.
+ * Returns the ids of cached articles that are missing in the loaded part of the article list, which is sorted from new
+ * to old. `passed` contains the articles that are probably no longer published, because the list is loaded beyond their
+ * date or to its end. `ahead` contains the articles that may be on later pages. While only the pinned articles at the
+ * top are loaded and more pages follow, `ahead` contains all missing articles.
  */
 function findUnlistedArticles({ items, next }: LoadedArticles): { passed: string[]; ahead: string[] } {
   const named = new Set(items.map(({ id }) => id));
@@ -31,9 +31,9 @@ function findUnlistedArticles({ items, next }: LoadedArticles): { passed: string
 }
 
 /**
- * Loads further pages of the article list, which is sorted from new to old, until the list has passed the date of every
- * cached article that is missing in it, or until a request fails. Returns all articles loaded so far. Returns `loaded`
- * unchanged if further pages were already loaded within the last day.
+ * Loads further pages of the article list, to find out which cached articles are no longer in it. The list is sorted
+ * from new to old, so loading stops at articles that are older than the missing ones. Returns all articles loaded so
+ * far, even if a request fails. Returns `loaded` unchanged if further pages were already loaded within the last day.
  */
 async function loadRemainingPages(loaded: LoadedArticles): Promise<LoadedArticles> {
   if (!isOlderThan(fullyReadAt, DAY)) return loaded;

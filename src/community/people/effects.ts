@@ -87,7 +87,10 @@ const EFFECTS = new Map<unknown, () => MarkupPart>([
   ['matrix', renderMatrix],
 ]);
 
-/** Renders the animated profile background of a rank's sticker. Empty for any other sticker. */
+/**
+ * Renders the animated background of a profile with the given sticker. The markup is empty if the sticker has no
+ * animation.
+ */
 export function fxHtml(badge: string | null | undefined): Markup {
   const parts = EFFECTS.get(badge);
   if (!parts) return html``;

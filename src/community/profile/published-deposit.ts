@@ -11,7 +11,10 @@ const MAX_AGE = 30 * 60_000;
 const RETRY_INTERVAL = 2 * 60_000;
 const TOLERANCE = 0.02;
 
-/** What the server has published for the account `uid`, as stored on this device. */
+/**
+ * What the user's profile shows about the portfolio's value, as stored on this device. `uid` is the id of the user's
+ * account.
+ */
 interface StoredDeposit {
   uid?: string | undefined;
   show?: boolean;

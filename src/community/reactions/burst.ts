@@ -45,8 +45,8 @@ function renderSmallCopy(kind: ReactionKind, j: number): Markup {
 }
 
 /**
- * Plays the animation at the chip `target`. `findTarget` returns the chip that has replaced it, if the chips are drawn
- * again during the animation.
+ * Plays the animation of the reaction `kind` at its button `target`. If the buttons are drawn again during the
+ * animation, `findTarget` returns the new button.
  */
 export function burst(target: Element | null | undefined, kind: string, findTarget?: () => Element | null): void {
   if (!target || !isReactionKind(kind) || prefersReducedMotion()) return play(target);

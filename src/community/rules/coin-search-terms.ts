@@ -43,7 +43,10 @@ export interface CoinSearchTerms {
 
 const removeQuoteCurrency = (symbol: string): string => symbol.toUpperCase().replace(/[-_]?USDT?$/, '');
 
-/** Returns "BTC" for "btcusdt" and "BTC-USD", and "USDT" for "USDT". */
+/**
+ * Returns the ticker of the coin in a chart's symbol, for example "BTC" for "btcusdt" and "BTC-USD". The symbol "USDT"
+ * is itself a ticker and stays as it is.
+ */
 function getTicker(symbol: string): string {
   return removeQuoteCurrency(symbol) || symbol.toUpperCase();
 }

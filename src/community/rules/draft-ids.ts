@@ -13,7 +13,10 @@ export function hasFieldAndTextId(draftId: string | null | undefined): boolean {
   return draftId?.includes('.') ?? false;
 }
 
-/** The smallest and the largest id that a draft of the same field can have, for a database query. */
+/**
+ * Returns the smallest and the largest id that drafts from the same input field can have. A database query uses them to
+ * find the published texts of this field.
+ */
 export function getTextDraftIdRange(draftId: string): [first: string, last: string] {
   const [fieldId = ''] = draftId.split('.', 1);
   return [fieldId, `${fieldId}.~`];

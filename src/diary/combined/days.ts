@@ -85,9 +85,10 @@ export function sumMemberValuesByDay(members: readonly MappedMember[], lastDay: 
 }
 
 /**
- * Returns the money brought into a member portfolio after its last day view up to `day`, less the money taken out. If
- * the member's baseline is on `day`, the flow of this baseline is included. The combined portfolio's value on `day` is
- * based on that view and lacks this money. The money is therefore added to the flow of the combined baseline.
+ * Returns the money brought into a member portfolio since its last day with figures, up to and including `day`, less
+ * the money taken out. The combined portfolio's value on `day` uses the figures of that last day and doesn't include
+ * this money, so the caller adds it to the flow of the combined baseline. If the member's own baseline is on `day`, its
+ * flow is included.
  */
 function sumFlowAfterLastView(member: MemberPortfolio, day: Day): number {
   const { baseline } = member.doc;
@@ -143,9 +144,9 @@ function createCombinedDayRecord(
 }
 
 /**
- * Merges the closed days after `afterDay` of the members and of the combined portfolio itself. Each day gets the most
- * reliable prices and rates. Prices from members that held the asset on that day come first, because other members may
- * have stored an outdated price.
+ * Returns the closed days of a combined portfolio after `afterDay`, merged from the days of its members and its own
+ * stored days. Each day gets the most reliable prices and rates. If prices are equally reliable, one from a member that
+ * held the asset on that day is used, because other members may have stored an outdated price.
  */
 export function mergeMemberClosedDays(
   members: readonly MappedMember[],

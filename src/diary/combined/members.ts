@@ -17,8 +17,8 @@ export interface MemberPortfolio {
   doc: Diary;
   ledger: LedgerReplay;
   /**
-   * The computed figures of the member's days, from which the combined portfolio's days up to the latest baseline are
-   * added up. Empty if no member has a baseline.
+   * The computed figures of this member's days. The combined portfolio adds up the figures of all members for its days
+   * up to the latest baseline. Empty if no member has a baseline.
    */
   views: readonly DayView[];
 }

@@ -85,9 +85,9 @@ export function convertOperationsToCombinedPortfolio(
 }
 
 /**
- * Returns, by day, the deleted categories that had received a stake's rewards. The combined portfolio needs them when
- * it generates the rewards again. Otherwise the rewards would go to the category that took over the deleted category's
- * units, and would be counted twice there.
+ * Returns the deleted categories that received rewards of a stake, by the day of the reward. The combined portfolio
+ * generates the rewards again and must add them to the same categories. Otherwise the rewards would go to the category
+ * that took over the deleted category's units, and would be counted twice there.
  */
 function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake: string): Stake['paidInto'] {
   const deletedCategories = new Set(doc.formerCats?.map(({ name }) => name));
@@ -100,8 +100,9 @@ function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake
 }
 
 /**
- * Converts a member's stakes for the combined portfolio. Rewards go to the category that the asset has in the member
- * portfolio. The stake stores this category if the asset has a different one in the combined portfolio.
+ * Converts the stakes of a member portfolio for the combined portfolio. Rewards still go to the category that the asset
+ * has in the member portfolio. If the asset has another category in the combined portfolio, the stake's `cat` is set to
+ * the member's category.
  */
 export function convertStakesToCombinedPortfolio(
   mappedMember: MappedMember,

@@ -43,9 +43,9 @@ export function migrateExchangerQuotesToSettings({ days, live, settings }: Diary
 }
 
 /**
- * Returns the exchanger quotes that should replace a closed day's exchange rates. A quote is left out if it equals the
- * day's rate, if it still has to be adjusted to the market's rate at the end of its day, or if the day's rate equals
- * the manual rate in the settings, because the user has then set it.
+ * Returns the exchanger quotes that should replace exchange rates of a closed day. A quote is left out if it equals the
+ * day's rate, or if it still has to be adjusted to the market's rate at the end of the day. It is also left out if the
+ * day has the manual rate from the settings, because the user has set that rate.
  */
 function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
   const rates = settings.heard?.[day.d];

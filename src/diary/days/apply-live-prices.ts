@@ -25,8 +25,8 @@ import {
 import { correctQuoteNearSplit } from './price-on-day';
 
 /**
- * Returns the key under which the live prices of a day also contain the exchange rate of a currency, in units of that
- * currency for one dollar. Prices in that currency were converted to dollars at this rate.
+ * Returns the key of a currency's exchange rate in a record of live prices. The rate is the number of the currency's
+ * units for one dollar. Live prices in this currency were converted to dollars at this rate.
  */
 export const getLiveRateKey = (currency: string): string => `__${currency}`;
 /** Matches the keys of exchange rates. The key of bitcoin's price has the same form and must be excluded separately. */
@@ -70,8 +70,9 @@ export function createLivePriceCorrectedForSplits(
 }
 
 /**
- * Adjusts live prices in closed days if they were quoted near a share split that the user has entered, because such a
- * quote may be for one old or one new share. Returns how many days changed.
+ * Corrects prices in closed days if they were quoted near a share split that the user has entered. Such a quote may be
+ * the price of a share before the split or after it. Only live prices and prices marked for a recheck are corrected.
+ * Returns how many days changed.
  */
 function adjustSeenPricesForSplits(computed: ComputedDiary): number {
   const withAdjustedUnits = (day: DayRecord, id: string): DayRecord => {

@@ -69,9 +69,9 @@ function findGapsBetweenClosedDays(closed: readonly DayView[]): Day[] {
 }
 
 /**
- * Lists finished days that aren't closed yet, oldest first. In a portfolio without imported reports, these include the
- * days from the first operation to the first closed day. After a very long absence only a part of the days is listed,
- * and gaps between closed days are ignored if they are older than `MAX_DAYS_TO_CLOSE` days.
+ * Lists the past days that the app still has to close, oldest first. In a portfolio without imported reports, these
+ * include the days from the first operation to the first closed day. Days between closed days are included only if they
+ * are at most `MAX_DAYS_TO_CLOSE` days old. If very many days are open, only a part of them is listed.
  */
 export function listUnclosedDays(computed: ComputedDiary, today: Day): Day[] {
   const { doc, views } = computed;
@@ -162,7 +162,10 @@ export function closeDay(
   return computeDiary(doc, market, today);
 }
 
-/** A closed day that lacks the market's close of an asset. */
+/**
+ * A closing price that has to be looked up for a closed day. `id` is the asset's id, or `BITCOIN_PRICE_KEY` for the
+ * price of bitcoin itself.
+ */
 export interface MissingDayPrice {
   d: Day;
   id: string;
@@ -182,8 +185,8 @@ export function findMissingClosingPrices(computed: ComputedDiary): readonly Miss
 }
 
 /**
- * Closing prices of shares that are older than this aren't looked up again, because no data source has more reliable
- * ones.
+ * For days that are older than this, the stored closing prices of shares aren't looked up again, because no data source
+ * has more reliable ones.
  */
 const MAX_SHARE_CLOSE_AGE_DAYS = 5 * 366;
 
@@ -270,9 +273,10 @@ const hasOutdatedClosingRules = (day: DayRecord): boolean => !isImportedDay(day)
  * Marks the share prices and exchange rates of days that were closed by outdated rules, so that they are looked up
  * again. Share prices from more than five years ago, manual exchange rates and exchanger quotes aren't marked. Also
  * deletes bitcoin prices that are really those of a fund with the ticker BTC. Returns how many days changed.
- * Days in `alreadyMarkedDays` aren't marked again, and this call adds the days that it has checked. Otherwise this page
- * and an open page of an earlier version could overwrite each other's figures endlessly. A closed day without a rules
- * version, for example from a backup, is marked even if it was checked before.
+ * `alreadyMarkedDays` contains the days that were checked before, and this call adds the days that it checks. Days in
+ * this set aren't marked again. Otherwise this page and another open page with an earlier version of the app could
+ * overwrite each other's figures endlessly. A closed day without a rules version, for example from a backup, is marked
+ * even if it was checked before.
  */
 export function markOutdatedDaysForRecheck(doc: Diary, alreadyMarkedDays = new Set<Day>()): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);

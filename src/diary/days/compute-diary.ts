@@ -53,9 +53,9 @@ export function isLastDayClosedBeforeEnd({ views }: ComputedDiary, today: Day = 
 }
 
 /**
- * Records the asset ids that the computation looked up but the diary doesn't contain. If an asset with such an id is
- * added later, all operations have to be replayed. This function then gives the diary a new index, so that ids which
- * are looked up after the computation aren't recorded.
+ * Records the ids of assets that the computation looked up but the diary doesn't contain. If such an asset is added
+ * later, all operations have to be replayed. Afterwards this function replaces the diary's index, so that ids that
+ * other code looks up later aren't recorded.
  */
 function recordMissingAssets(computed: ComputedDiary): void {
   for (const id of computed.index.missingAssetIds) computed.ledger.inputs.missingAssetIds.add(id);
@@ -63,8 +63,8 @@ function recordMissingAssets(computed: ComputedDiary): void {
 }
 
 /**
- * Adds the views of the days after the last existing view. Days that aren't shown or were closed before their end get
- * none.
+ * Computes the figures of the stored days that follow the last computed one. Days that aren't shown are left out, and
+ * so are days whose closing prices were stored before the day was over.
  */
 function addViews(computed: ComputedDiary, today: Day): void {
   const { doc, index, ledger } = computed;
@@ -117,8 +117,9 @@ export function computeDiary(doc: Diary, market: BitcoinAndUsdcPrices, today: Da
 }
 
 /**
- * Whether a currency gets its first exchange rate, from the current rates or from the new day. Earlier days without a
- * rate use this one too, so their figures change.
+ * Whether a currency that had no exchange rate until now gets one, from the current rates or from `day`. Earlier days
+ * without a rate use this first rate too, so their figures must be computed again. The ruble and bitcoin are left out,
+ * because their rates aren't copied to earlier days.
  */
 function hasNewFirstRate(
   computed: ComputedDiary,

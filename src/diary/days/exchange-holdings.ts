@@ -8,7 +8,7 @@ import { calculateStakePlan } from '../staking/plan';
 import type { Asset, Day } from '../types';
 
 export interface ExchangeHolding {
-  /** The exchange that holds these units, or null if it isn't known. */
+  /** The exchange on which the units are held, or null if it isn't known. */
   ex: string | null;
   /** The units of the asset on this exchange. */
   q: number;

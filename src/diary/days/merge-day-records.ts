@@ -49,9 +49,9 @@ export interface KnownClosingPrice extends KnownPrice {
 }
 
 /**
- * The stored price of an asset. For `BITCOIN_PRICE_KEY` this is the price of bitcoin itself, which a day has even if no
- * bitcoin is held. No time is stored for bitcoin's price. It is returned with an infinite time, so that no live price
- * counts as later.
+ * Returns the stored price of an asset on a day. `BITCOIN_PRICE_KEY` stands for the price of bitcoin itself, which a
+ * day has even if no bitcoin is held. This price is stored without a time, so it gets an infinite one, and no live
+ * price counts as later.
  */
 const getStoredClose = ({ assets, btcPx = null }: DayRecord, assetId: string): StoredPrices[string] | undefined =>
   assetId === BITCOIN_PRICE_KEY ? { p: btcPx, at: Infinity } : assets?.[assetId];
@@ -76,15 +76,18 @@ function withAwaitedMark(day: DayRecord, assetId: string, isAwaited: boolean): D
   return ids.length > 0 ? { ...day, awaits: ids } : others;
 }
 
-/** A price in the form in which a day stores it. The market's close needs no time. */
+/**
+ * Converts a price to the form in which a day stores it. A live price is stored with its time if that is known, the
+ * market's closing price without one.
+ */
 export function toStoredPrice({ p, final, at }: KnownPrice): StoredPrices[string] {
   return final || !at ? { p } : { p, at };
 }
 
 /**
  * Removes the times of a day's live prices, so that they never count as later than other live prices. This is used for
- * the earlier record of a day that is closed again: the device's clock may have been wrong at that time, and with it
- * these times.
+ * the earlier record of a day that is closed again, because the device's clock may have been wrong when these times
+ * were stored.
  */
 export function removeLivePriceTimestamps(day: DayRecord): DayRecord {
   const assets: StoredPrices = Object.create(null);
@@ -93,8 +96,8 @@ export function removeLivePriceTimestamps(day: DayRecord): DayRecord {
 }
 
 /**
- * Returns the day with those of the given prices that are more reliable than its own. An equally reliable price doesn't
- * replace the existing one.
+ * Returns the day with the given prices added where the day has no price or a less reliable one. An equally reliable
+ * price doesn't replace the existing one.
  */
 export function withMoreReliablePrices(
   day: DayRecord,
@@ -162,8 +165,9 @@ export interface KnownRate {
 export type AssetsByCurrencyLookup = (currency: string) => readonly string[];
 
 /**
- * The value of `KnownRate.away` for an exchange rate that was estimated without any exchanger quote, or that was marked
- * to be looked up again.
+ * A special value of `KnownRate.away`, which otherwise tells how many days away the exchanger quote is from which a
+ * rate was estimated. This value means that the rate was estimated without any quote, or that it was marked to be
+ * looked up again.
  */
 export const DAYS_AWAY_WITHOUT_QUOTE = 100_000;
 
@@ -232,10 +236,11 @@ export function withMoreReliableExchangeRate(
 }
 
 /**
- * The version of the rules by which the app closes days. Share prices and exchange rates that were found under an
- * earlier version are looked up again, with the exceptions of `markOutdatedDaysForRecheck`. Raising this number has a
- * cost: pages built on or before 29 December 2026 rewrite every day that has another version than theirs. While a user
- * still has such a page open, each start of the app causes two uploads.
+ * The version of the rules by which the app finds the share prices and exchange rates of closed days. After this number
+ * is raised, those found under earlier versions are looked up again, with the exceptions of
+ * `markOutdatedDaysForRecheck`.
+ * Raise it only if necessary: pages built on or before 29 December 2026 rewrite every day that has another version than
+ * theirs. While a user still has such a page open, each start of the app causes two uploads.
  */
 const CLOSING_RULES_VERSION = 3;
 
@@ -250,7 +255,8 @@ export function withoutClosingRulesVersion(day: DayRecord): DayRecord {
 }
 
 /**
- * A day that was merged with a record of older rules gets the older version, so that its figures are looked up again.
+ * Called after `day` was merged with `other`, another record of the same day. If `other` was closed by outdated rules,
+ * the result gets the older rules version of the two records, so that its figures are looked up again.
  */
 function withOlderClosingRules(other: DayRecord, day: DayRecord): DayRecord {
   const rules = Math.min(other.rules ?? 0, day.rules ?? 0);

@@ -1,7 +1,7 @@
 /**
  * Finds the price of an asset on any day: the day's close, or else a price interpolated between the nearest known ones.
- * Prices paid in operations help to value the holdings, but not other operations: editing one operation would otherwise
- * change how much money another one brought in.
+ * To value the holdings, the prices that the user paid in operations are used as well. They aren't used to value other
+ * operations, because editing one operation would then change how much money another one brought in.
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { countEntriesBefore, findLastIndexUpTo } from '../document/search-by-day';
@@ -86,9 +86,9 @@ export function getPriceInDollarsOnDay(computed: ComputedDiary, assetId: string,
 }
 
 /**
- * Returns a price that was quoted near a share split and may be for one old or one new share. The price is converted if
- * that brings it much nearer to the previous price. A small change is left as it is, since trading alone can explain
- * it. Very small splits, such as one additional share for every ten, are therefore not recognized.
+ * Corrects a share price that was quoted near a split, if it seems to be for the wrong number of shares. The price is
+ * converted by `ratio` if that brings it much nearer to `previousPrice`. A price that is already near the previous one
+ * stays as it is. Very small splits, such as one additional share for every ten, are therefore not recognized.
  */
 function chooseUnitsNearestToPrevious(quotedPrice: number, previousPrice: number, ratio: number): number {
   const distance = (price: number): number => Math.abs(Math.log(price / previousPrice));

@@ -92,8 +92,8 @@ export interface StoredAlertRule extends AlertRuleFields, Partial<Pick<Asset, 't
    */
   units?: number;
   /**
-   * The price level that the user entered. Only set if an earlier app version changed the level after a share split.
-   * The level is then converted again from this value.
+   * The price level that the user originally entered. Missing unless an earlier version of the app has converted the
+   * level after a share split. The app then repeats the conversion from this value.
    */
   asSet?: number;
   /** When each rule that was generated from this one was last triggered. Only set for type "myMoves". */

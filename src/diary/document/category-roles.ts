@@ -65,8 +65,8 @@ export function createLeftoverReallocations(deletedCategories: readonly DeletedC
 }
 
 /**
- * Returns the category roles that applied before each deletion of a category, the earliest deletion first. Operations
- * from before a deletion are replayed with them.
+ * Returns the default categories of operations, such as the cash fund, as they were before each deletion of a category.
+ * The earliest deletion comes first. Operations from before a deletion are replayed with these older defaults.
  */
 export function listCategoryRolesBeforeDeletions(
   deletedCategories: readonly DeletedCategory[],

@@ -12,8 +12,9 @@ export interface ComputedDiary {
   /** The result of replaying all operations. */
   ledger: LedgerReplay;
   /**
-   * The computed figures of the closed and imported days, in day order. Days that were closed before they were over
-   * have none. Without imported reports, days before the first operation have none either.
+   * The computed figures of the days that have stored closing prices or come from an imported report, in day order.
+   * Days whose closing prices were stored before the day was over are left out. Without imported reports, days before
+   * the first operation are left out too.
    */
   views: DayView[];
   viewByDate: Map<Day, DayView>;

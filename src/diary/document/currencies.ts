@@ -185,8 +185,9 @@ export function getLatestRate(settings: Settings, currency: string): LatestRate 
 }
 
 /**
- * Returns the source of the latest rate. This is "cbr" instead of the chosen "bestchange" if the exchangers' rate is
- * neither known nor estimated.
+ * Returns the source of a currency's latest rate. If the user has chosen the exchangers ("bestchange"), but their rate
+ * is missing or out of date and can't be estimated, the result is "cbr", which stands for the central bank or the
+ * market.
  */
 export const fxSrc = (settings: Settings, currency: string): RateSource => getLatestRate(settings, currency).source;
 

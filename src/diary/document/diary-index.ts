@@ -28,8 +28,8 @@ export class DiaryIndex implements CategoryRoles {
   private readonly closesByAsset: Map<string, DayPrice[]>;
   private readonly lastCloseByAsset: Map<string, DayPrice | null>;
   /**
-   * Assets with an operation that states no price, if no closing price is known for the operation's day or a later one.
-   * The operation is valued at the latest known price until the next close changes its value.
+   * The ids of assets that have an operation without a price, and no closing price for the operation's day or a later
+   * one. Such an operation is valued at the latest known price until the next closing price is stored.
    */
   readonly assetsAwaitingClose = new Set<string>();
   /**
@@ -37,7 +37,10 @@ export class DiaryIndex implements CategoryRoles {
    * operation uses the live price. `AFTER_ALL_DAYS` if there is no such operation.
    */
   firstUnpricedDay: Day = AFTER_ALL_DAYS;
-  /** Ids that were looked up although no such asset exists. */
+  /**
+   * Ids that were looked up although no such asset exists. If one of these assets is added later, all days must be
+   * recomputed.
+   */
   readonly missingAssetIds = new Set<string>();
   private cachedSplits: EnteredSplits | null = null;
 
@@ -108,7 +111,10 @@ export class DiaryIndex implements CategoryRoles {
     return isBitcoin(this.findAsset(id) ?? { id });
   }
 
-  /** Bitcoin's own entry in a record by asset id. A listed fund with the id "BTC" doesn't count. */
+  /**
+   * Returns bitcoin's entry in a record whose keys are asset ids. Returns undefined if there is no such entry, or if
+   * "BTC" is the id of another asset in this diary, such as a fund.
+   */
   getBitcoinEntry<Entry>(table: Readonly<Record<string, Entry>>): Entry | undefined {
     const held = table['BTC'];
     return held && this.isBitcoin('BTC') ? held : undefined;

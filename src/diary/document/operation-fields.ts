@@ -1,16 +1,20 @@
 /**
- * Describes what each field of an operation contains. Code that renames, deletes or merges assets and categories finds
- * the references here, and the form finds the fields that it replaces.
+ * Describes what each field of an operation contains, for example an asset or a category. Code that renames, deletes or
+ * merges assets and categories uses this to find the references to them. The operation form uses it to find the fields
+ * that it replaces when an edited operation is saved.
  */
 import type { Operation } from '../types';
 
-/** References to assets and categories. "units" and "prices" are records by asset id. */
+/**
+ * What a field of an operation contains if it refers to assets or categories: an asset, a category, or a record of
+ * units or prices by asset id.
+ */
 type NamedContent = 'asset' | 'category' | 'units' | 'prices';
 
 /**
- * What a field of an operation contains. Fields with an asset, a category, units or prices have a name of their own. Of
- * the rest, "form" marks those that the operation form writes or clears, and "app" those that the app sets and that
- * stay when the user edits the operation.
+ * The kind of data that a field of an operation contains. `NamedContent` lists the kinds for assets, categories, units
+ * and prices. For all other fields, "form" means that the operation form writes or clears the field. "app" means that
+ * the app sets the field, and that it stays when the user edits the operation.
  */
 type FieldContent = NamedContent | 'form' | 'app';
 

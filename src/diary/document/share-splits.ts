@@ -88,7 +88,10 @@ export class EnteredSplits {
     return since.reduce((units, { times: ratio }) => units * Number(ratio), 1);
   }
 
-  /** Returns the splits for the JSON text by which the inputs of a replay are compared to find changes. */
+  /**
+   * Returns the splits for `JSON.stringify`. The resulting text is compared to find out whether the splits have changed
+   * since the ledger was last calculated.
+   */
   toJSON(): unknown {
     return [...this.splits];
   }

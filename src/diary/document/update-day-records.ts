@@ -1,9 +1,9 @@
 import type { DayRecord } from '../types';
 
 /**
- * Returns a changed day without the mark `m`, so that a combined portfolio stores it. Days with this mark aren't stored
- * but created again from the member portfolios at every opening, and the change would be lost. Days of imported reports
- * keep the mark.
+ * Removes the mark `m` from a changed day of a combined portfolio, so that the day is stored. Days with this mark
+ * aren't stored. They are created again from the member portfolios at every opening, and the change would be lost. Days
+ * of imported reports keep the mark.
  */
 function withoutCombinedMark(day: DayRecord): DayRecord {
   if (!day.m || day.src === 'excel') return day;

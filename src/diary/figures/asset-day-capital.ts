@@ -27,15 +27,16 @@ export interface AssetDayCapital {
   /** Money spent on the asset since the last close, less money received from it, in dollars. */
   netInvested: number;
   /**
-   * The highest value that `netInvested` had since the last close, at least 0. For cash this is usually the current
-   * `netInvested`, because most cash is soon spent on other assets.
+   * The highest value that `netInvested` has had since the last close, at least 0. Cash that was only received and then
+   * spent on other assets isn't counted, so for cash this is usually the current `netInvested`.
    */
   peakInvested: number;
 }
 
 /**
  * The dollars that an operation put into each asset, negative where it took them out. Their sum is the operation's
- * flow. Units that come or go without a payment count as a gain or loss of the asset.
+ * flow. Units that were received or lost without a payment, such as staking rewards, count as 0 dollars, so that they
+ * appear as a gain or loss of the asset.
  */
 function splitFlowByAsset(
   { index }: ComputedDiary,
@@ -73,9 +74,10 @@ function splitFlowByAsset(
 }
 
 /**
- * The displayed currency and its price in dollars now and at the last close. `currency` is null for the dollar, which
- * is also used if the currency's current rate isn't known. Before the first closed day, `before` is the price at
- * midnight for bitcoin. If the earlier price isn't known, `before` equals `now`.
+ * The displayed currency, and the price of one unit of it in dollars: `now` is the current price, and `before` the
+ * price at the last close. If the earlier price isn't known, `before` equals `now`. Until the first day is closed,
+ * `before` is the price at midnight for bitcoin. For the dollar, or if the current price isn't known, `currency` is
+ * null and both prices are 1.
  */
 export interface DisplayCurrencyRates {
   currency: string | null;
@@ -84,8 +86,9 @@ export interface DisplayCurrencyRates {
 }
 
 /**
- * Splits an operation's flow like `splitFlowByAsset`. If the operation has its own exchange rate for the displayed
- * currency, its amount in that currency is converted to dollars at the current rate.
+ * Returns how many dollars an operation put into each asset; negative amounts were taken out. If the operation has its
+ * own exchange rate for the displayed currency, its amounts in that currency are converted to dollars at the current
+ * rate.
  */
 function splitFlowAtCurrentRate(
   computed: ComputedDiary,

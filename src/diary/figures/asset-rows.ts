@@ -14,8 +14,8 @@ import { getDayExchangeRate } from '../rates/day-in-currency';
 import type { Asset, Day, LiveHolding, LiveView } from '../types';
 
 /**
- * A row of the asset tables. The results are calculated in the displayed currency. Amounts are then converted to
- * dollars at today's exchange rate.
+ * A row of the asset tables, with amounts in dollars. Gains and changes are calculated in the displayed currency and
+ * then converted to dollars at today's exchange rate.
  */
 export interface AssetRow {
   id: string;
@@ -28,9 +28,9 @@ export interface AssetRow {
   v: number;
   share: number;
   /**
-   * The value at the last close, in dollars. If another currency is displayed, the value is converted to it at the old
-   * exchange rate and back to dollars at today's rate. If the last close isn't known, this is the value at midnight, or
-   * else the current value.
+   * The value at the last close, in dollars. If the last close isn't known, this is the value at midnight, or else the
+   * current value. If another currency is displayed, this is the earlier value in that currency, converted to dollars
+   * at today's exchange rate.
    */
   before: number;
   /**

@@ -30,8 +30,8 @@ export interface AssetCostBasis {
    */
   cc: Amounts;
   /**
-   * The part of the cost that isn't included in `cc`, in dollars, by the missing currency. This money was spent on days
-   * without an exchange rate, such as today until it is closed.
+   * The part of the cost that couldn't be converted and is therefore missing in `cc`, in dollars, by currency. It was
+   * spent on days without a known exchange rate, such as today until the day is closed.
    */
   pc: Amounts;
   /** The day since which the asset has been held without interruption. Null if no units are held. */
@@ -119,8 +119,9 @@ function copyCosts(entries: Costs['entries']): Costs['entries'] {
 }
 
 /**
- * Checkpoints are saved this many steps before the end of the ledger. They lie closer together near the end, because
- * mostly recent days change.
+ * The cost calculation saves its state at these distances from the end of the ledger, in ledger steps. After a change
+ * of operations, it can continue from a saved state instead of starting again. The distances are shorter near the end,
+ * because mostly recent days change.
  */
 const CHECKPOINT_DISTANCES = [2048, 1024, 256, 64, 16, 4] as const;
 
@@ -133,8 +134,8 @@ class CostReplay implements Costs {
   sales = new Map<string, AssetSaleResult>();
   private checkpoints: CostCheckpoint[] = [];
   /**
-   * A separate index for this calculation. It records which assets and prices were looked up but missing, so that a
-   * later calculation knows whether the checkpoints are still valid.
+   * The diary index that only this calculation uses. It records lookups of assets and prices that found nothing. If
+   * such an asset or price is added later, saved intermediate results may no longer be valid.
    */
   private readonly index: DiaryIndex;
   private readonly manualPricesKey: string;
@@ -154,8 +155,9 @@ class CostReplay implements Costs {
   }
 
   /**
-   * Adds dollars spent on a day to the cost. For the cost in other currencies they are converted at the operation's own
-   * exchange rates. Where the operation has none, the rates of the day are used.
+   * Adds dollars spent on a day to the asset's cost in dollars and in the other currencies. The amount is converted at
+   * the operation's own exchange rate, or at the day's rate if the operation has none. If neither rate is known, the
+   * dollars are added to `pc`, the part of the cost that isn't converted.
    */
   private addCost(entry: AssetCostBasis, dollars: number, day: Day, operationRates?: Readonly<Amounts> | null): void {
     entry.cost += dollars;
@@ -331,8 +333,8 @@ export function costBasis(computed: ComputedDiary): Record<string, AssetCostBasi
 }
 
 /**
- * Returns the result of a sale. Returns null for other operations, and for sales up to the day of the stored holdings
- * from which the ledger starts.
+ * Returns the result of a sale, or null if the operation isn't a sale. Also returns null for sales up to the day of the
+ * baseline (the stored holdings from which the ledger starts), because the ledger contains only later operations.
  */
 export function tradeResult(computed: ComputedDiary, operationId: string): AssetSaleResult | null {
   return getCosts(computed).sales.get(operationId) ?? null;

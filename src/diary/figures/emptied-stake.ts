@@ -1,6 +1,6 @@
 /**
- * Finds the operation that removed a stake's units from the portfolio. Only the user knows whether the stake has ended
- * then, because it may continue outside the portfolio.
+ * Finds the operation that removed a stake's units from the portfolio. The stake may continue outside the portfolio, so
+ * only the user knows whether it has ended.
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { getOrCompute } from '../document/get-or-compute';

@@ -10,8 +10,9 @@ import { replayLedger } from '../ledger/ledger';
 import type { Day, Operation, Stake } from '../types';
 
 /**
- * An ended stake resumes when an edit of its withdrawal returns at least this share of the withdrawn units. Slightly
- * less than 1, to allow for rounding errors.
+ * When the user removes units from the portfolio and too few remain for a stake, the stake ends together with this
+ * withdrawal (`forms/holdings/write-off.ts`). If the user later edits or deletes the withdrawal and at least this share
+ * of the withdrawn units is back, the stake resumes. The value is slightly less than 1 to allow for rounding errors.
  */
 const FULL_RETURN_SHARE = 1 - 1e-9;
 

@@ -17,11 +17,11 @@ export interface Shortfall {
   from: Day;
   /** The last day on which units are missing. Null if they are still missing now. */
   to: Day | null;
-  /** The largest number of units missing at once. */
+  /** The largest number of units that are missing at the end of any day in this period. */
   units: number;
 }
 
-/** Goes through the days of one ledger and tracks the holdings. */
+/** Replays a ledger day by day from the day `since`. `state` contains the holdings after the last replayed day. */
 class HoldingsReplay {
   readonly state: LedgerState;
   private readonly steps: readonly LedgerDay[];
@@ -54,10 +54,10 @@ const getUnits = ({ q, alloc }: LedgerState, cat: string | null, id: string): nu
 const getEarlierDay = (a: Day | null, b: Day | null): Day | null => (a !== null && (b === null || a < b) ? a : b);
 
 /**
- * Returns the periods in which units are missing because of a change of operations, or in which more are missing than
- * before. Each asset, or each asset in a category if `isByCategory` is true, has at most one period, from the first to
- * the last day with missing units. `ledgerAfter` must have been replayed from `ledgerBefore`, so that the unchanged
- * days before the change can be skipped.
+ * Finds assets whose holdings fall below zero, or further below zero than before, because operations were changed.
+ * Returns one period for each of these assets, from the first to the last day with missing units. If `isByCategory` is
+ * true, the holdings in each category are checked separately. `ledgerAfter` must have been replayed from
+ * `ledgerBefore`, so that the unchanged days before the change can be skipped.
  */
 export function findNewShortfalls(
   ledgerBefore: LedgerReplay,

@@ -29,7 +29,7 @@ export interface AllocationRow {
   /** The actual share less the target share. */
   dev: number;
   planValue: number;
-  /** How many dollars are missing to the target value. Negative if there are too many. */
+  /** The target value less the current value, in dollars. Negative if the category is above its target. */
   devValue: number;
 }
 

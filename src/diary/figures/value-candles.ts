@@ -20,10 +20,10 @@ export interface ValueCandle extends Ohlc {
 }
 
 /**
- * Creates the candle of a day. If money was brought in or taken out since the previous day, the stored open, high and
- * low aren't used, because they mix values from before and after that. In this case, or if no open is stored, the
- * candle opens at the previous close plus the money brought in, so that its body shows only the income. The first day
- * has no previous close: without a stored open, it opens at its own close.
+ * Creates the candle of a day, normally from the stored open, high and low. If money was brought in or taken out since
+ * the previous day, these values aren't used, because they may be from before the payment. The candle then opens at the
+ * previous close plus the money brought in, so that its body shows only the income. Without a stored open, the candle
+ * also opens at this value, or at its own close if there is no previous day.
  */
 function createCandle(view: DayView, prev: DayView | undefined, currency: string | null | undefined): ValueCandle {
   const value = (usd: number): number => convertDollarsAtDayRate(view, usd, currency) ?? 0;

@@ -77,18 +77,18 @@ export function findShortfallsCausedByEdit(
 
 /** What would change if an operation were deleted. */
 export interface RemovalPreview {
-  /** The current holdings that would change. */
+  /** The holdings that would change, each with the units held now and after the deletion. */
   units: { cat: string; id: string; now: number; after: number }[];
-  /** The average purchase prices that would change, in dollars. */
+  /** The average purchase prices that would change if the operation were deleted, in dollars. */
   averages: { id: string; now: number; after: number }[];
   /**
-   * The decrease of the total money brought in, in dollars. The decrease may differ from the operation's own amount,
-   * because a later correction may compensate for it.
+   * By how many dollars the deletion reduces the total money brought into the portfolio. This may differ from the
+   * operation's own amount, because a later correction may compensate for it.
    */
   flow: number;
   /**
-   * Whether the deletion would take back exactly the units that the operation moved, because no later operation
-   * depended on them.
+   * Whether deleting the operation changes the current holdings by exactly the units that the operation moved. False if
+   * the result differs, for example because a later operation depended on these units.
    */
   undone: boolean;
   short: Shortfall[];
@@ -97,8 +97,9 @@ export interface RemovalPreview {
 const sumInflow = ({ steps }: LedgerReplay): number => sum(steps, ({ flow }) => flow);
 
 /**
- * Whether removing an operation would take back exactly the units that it moved, so that no later operation depended on
- * it. `computed` must already contain the stakes that resume after the removal.
+ * Whether deleting an operation changes the current holdings by exactly the units that the operation moved. Then no
+ * later operation depended on it. `after` are the holdings without the operation. `computed` must already contain the
+ * stakes that resume after the deletion.
  */
 function isUndone(computed: ComputedDiary, op: Operation, after: Allocation): boolean {
   const effects = opEffects(computed, op).list.filter(({ dq }) => Math.abs(dq) > UNIT_TOLERANCE);

@@ -9,7 +9,7 @@ import type { Allocation, Amounts, LedgerState, HoldingMove } from '../types';
 
 /** Fewer units than this count as none. */
 export const UNIT_EPSILON = 1e-12;
-/** Fewer dollars than this count as none. */
+/** A dollar amount smaller than this counts as zero, because it is only a rounding error. */
 export const MONEY_EPSILON = 1e-9;
 
 /** Returns 0 for an amount that is only a rounding error. */
@@ -117,9 +117,9 @@ function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units:
 }
 
 /**
- * Creates the moves that take units out of the portfolio: first from the given category, the asset's own category and
- * the cash fund, then from all others. Among these others, categories whose value is set manually come last. No
- * category becomes negative, so the moves may contain fewer units than requested.
+ * Creates the moves that take units of an asset out of the portfolio. The units come first from `firstCategory`, then
+ * from the asset's own category, the cash fund, and finally all other categories. Among these others, categories whose
+ * value is set manually come last. No category becomes negative, so the moves may contain fewer units than requested.
  */
 export function createOutgoingMoves(
   roles: CategoryRoles,
@@ -144,9 +144,9 @@ export function createOutgoingMoves(
 }
 
 /**
- * Creates the moves that bring units into the portfolio, or take them out if `unitChange` is negative. They use the
- * given category, or else the asset's own. If this category has too few units, the others provide the rest. If all
- * categories together have too few, the category that was used first becomes negative.
+ * Creates the moves that bring units into the portfolio, or take them out if `unitChange` is negative. The units go
+ * into or come from `category`, by default the asset's own. If this category has too few units to take out, the rest is
+ * taken from other categories. If all categories together have too few, the units of `category` become negative.
  */
 export function createUnitChangeMoves(
   roles: CategoryRoles,

@@ -244,9 +244,9 @@ function adjust(run: OperationRun): number {
 }
 
 /**
- * Settles a change of a category's value. The change is the category's own result, money from outside, or paid by the
- * cash fund. The cash fund can't pay for its own change, so that money counts as coming from outside. Returns the money
- * from outside.
+ * Returns how much of a change of a category's value is money from outside the portfolio. `giver` tells where the
+ * change comes from: the category's own result ("income"), outside ("ext"), or the cash fund ("fund"), which then pays
+ * for it. The cash fund can't pay for its own change, so that money counts as coming from outside.
  */
 function settleValueChange(run: OperationRun, cat: string, dollars: number, giver: 'income' | 'ext' | 'fund'): number {
   if (Math.abs(dollars) < MONEY_EPSILON || giver === 'income') return 0;
@@ -335,8 +335,9 @@ const EFFECTS = new Map<string, Effect>(
 );
 
 /**
- * The flow of a member portfolio's operation in a combined portfolio. A deposit, withdrawal or correction that states
- * no price is valued at the combined portfolio's price, because the member may have another price or none.
+ * Returns how much money, in dollars, a member portfolio's operation brings into a combined portfolio. The result is
+ * negative if money is taken out. A deposit, withdrawal or correction without a price is valued at the combined
+ * portfolio's price, because the member may have another price or none.
  */
 function calculateCombinedFlow(index: DiaryIndex, op: Operation, { flow, moves }: OperationMoves): number {
   const { type, asset = '', price, asFlow } = op;
@@ -346,8 +347,8 @@ function calculateCombinedFlow(index: DiaryIndex, op: Operation, { flow, moves }
 }
 
 /**
- * Applies an operation to a ledger state, which is changed. The resulting flow is the money brought in from outside, or
- * negative if money was taken out.
+ * Applies an operation to `state`, which is changed in place, and returns the ledger entry. The entry's `flow` is the
+ * money brought in from outside, or negative if money was taken out.
  */
 export function applyOperation(index: DiaryIndex, op: Operation, state: LedgerState): LedgerEntry {
   if (op.did) {

@@ -21,9 +21,9 @@ function createReportPriceLookup(index: DiaryIndex, day: DayRecord): PriceLookup
 }
 
 /**
- * Distributes the holdings of an imported report to categories. If the report gives only the value of a sub-account,
- * the sub-account becomes a category with a manual value, and holdings of this value are moved to it from the cash
- * fund.
+ * Distributes the holdings of an imported report to categories. For some sub-accounts the report gives only the total
+ * value and no holdings. Such a sub-account becomes a category with a manual value, and holdings worth this value are
+ * moved to it from the cash fund.
  */
 export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
   const index = new DiaryIndex(doc);

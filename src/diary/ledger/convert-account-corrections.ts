@@ -22,7 +22,8 @@ function convertCorrection({ value: _, asFlow, ...op }: Operation, units: number
 /**
  * Returns the diary's operations, with each correction by a linked account converted to an income, a loss, a deposit or
  * a withdrawal. Corrections that changed nothing are left out. `getOriginalUnitChange` returns by how many units a
- * correction originally changed the holding, or undefined to calculate this from the present operations.
+ * correction changed the holding when it was made. If it returns undefined, the change is calculated from the diary's
+ * current operations.
  */
 export function convertAccountCorrectionsToUnitChanges(
   doc: Diary,

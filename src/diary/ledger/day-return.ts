@@ -3,9 +3,9 @@ import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day } from '../types';
 
 /**
- * The day's return as a fraction of the invested capital: the previous value plus the money brought in. Money taken out
- * on this day still counts as invested. On days when most of the money was withdrawn again, `peakCapital` is used as
- * the capital. Without capital the return is 0.
+ * Returns the day's income as a fraction of the invested capital, or 0 if there is no capital. The capital is
+ * `valueBefore` plus the money brought in (`flow`). A negative `flow` isn't subtracted. If `peakCapital` is given, it
+ * is used as the capital instead, for example on a day when most of the money was withdrawn again.
  */
 export function calculateDayReturn(
   income: number,
@@ -30,8 +30,9 @@ export function getRoundTripPeakCapital(valueBefore: number, flow: number, peakF
 }
 
 /**
- * The highest capital invested in the portfolio after `afterDay` and up to `upToDay` (null: to the end), if most of it
- * was withdrawn again; otherwise undefined.
+ * Returns the highest capital that was invested in the portfolio at any time after `afterDay` and up to `upToDay`, if
+ * most of it was withdrawn again in this period. Otherwise returns undefined. If `upToDay` is null, the period has no
+ * end.
  */
 export function getPortfolioRoundTripPeakCapital(
   { ledger }: Pick<ComputedDiary, 'ledger'>,

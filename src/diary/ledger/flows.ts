@@ -27,7 +27,8 @@ export interface FlowItem {
 }
 
 /**
- * The user's corrections of the money brought in. If the diary has no record of them yet, an empty one is added to it.
+ * Returns the corrections that the user has made to the money brought into the portfolio. If the diary has no record of
+ * corrections yet, an empty one is added to it.
  */
 export function inflowEdits(doc: Diary): InflowEdits {
   const edits = isRecord(doc.inflowEdits) ? doc.inflowEdits : (doc.inflowEdits = { items: {}, extra: [] });
@@ -37,8 +38,8 @@ export function inflowEdits(doc: Diary): InflowEdits {
 }
 
 /**
- * Whether an operation can bring in or take out money. A correction of units can do so only if its difference is marked
- * as money brought in or taken out (`asFlow`).
+ * Whether an operation's flow (money brought into the portfolio or taken out) is listed and can be corrected by the
+ * user. False only for a correction of units without `asFlow`, because such a correction brings in no money.
  */
 function isMoneyFlow({ op }: LedgerEntry): boolean {
   return op.type !== 'adjust' || op.asFlow === true;

@@ -23,8 +23,8 @@ export class HoldingsCursor {
   readonly prices: number[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
   /**
-   * The index for looking up the diary's assets. When the diary gets a new index, it must be set here too, because an
-   * index also records which of the requested assets don't exist.
+   * Finds the diary's assets by id. The index also records which requested assets don't exist. When the diary gets a
+   * new index, the new one must therefore be assigned here too.
    */
   index: DiaryIndex;
   private readonly steps: readonly LedgerDay[];

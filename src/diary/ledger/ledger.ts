@@ -35,8 +35,8 @@ import { dayNow, addDays, dayEndMs, dayStartMs } from '../../foundation/time/day
 import { binarySearch, sum } from '../../foundation/lists';
 
 /**
- * `firstOpDay` goes back at most this many days from today, even if the first operation is older. The app adds past
- * days to a new diary from that day on, and prices must be found for each of them.
+ * The most days that `firstOpDay` goes back from today, even if the first operation is older. In a diary without
+ * imported reports, the app closes all past days from `firstOpDay` on, and must find prices for each of them.
  */
 const MAX_DAYS_TO_FIRST_OPERATION = 400;
 /**
@@ -85,7 +85,10 @@ function hasEffect({ op, moves }: LedgerEntry): boolean {
   return !op.rest || moves.length > 0;
 }
 
-/** Starts a replay. If there is an earlier replay, the days before the first changed one are copied from it. */
+/**
+ * Prepares a replay of the diary's operations, which calculates the ledger. If `earlier` is given, the days before the
+ * first changed one are copied from it and needn't be replayed.
+ */
 function startReplay({ doc }: DiaryIndex, inputs: ReplayInputs, earlier?: LedgerReplay): LedgerReplay {
   const firstChangedDay = earlier ? findFirstDayToReplay(earlier, inputs, doc) : '';
   if (!earlier || firstChangedDay === '') {
@@ -243,8 +246,8 @@ export function sumFlowsBetween(
 }
 
 /**
- * The flows of operations that have an exchange rate of their own, after `afterDay` and up to `upToDay`. Null means no
- * limit.
+ * Returns the money that operations brought in or took out after `afterDay` and up to `upToDay`. Operations without an
+ * exchange rate of their own are left out. If one of the days is null, the period has no limit on that side.
  */
 export function listFlowsOfOperationsWithRates(
   { ledger, index }: ComputedDiary,
@@ -302,8 +305,8 @@ export function allocAt({ ledger }: ComputedDiary, day: Day): Allocation {
 }
 
 /**
- * The ids of all assets held since the portfolio's figures begin (`firstAssetDay`), including those bought and sold on
- * the same day.
+ * The ids of all assets that were held at any time since the first day for which the portfolio has figures
+ * (`firstAssetDay`). Assets that were bought and sold on the same day are included.
  */
 export function listAssetIdsEverHeld(computed: ComputedDiary, today = dayNow()): Set<string> {
   const { ledger, views } = computed;
@@ -373,7 +376,10 @@ export function stateBefore(computed: ComputedDiary, op: Partial<Operation>): Le
   return state;
 }
 
-/** By how many units an operation changes each asset in each category (`dq`), and its flow in dollars. */
+/**
+ * The effects of an operation: by how many units it changes each asset in each category (`dq`), and how many dollars it
+ * brings into the portfolio (`flow`). The flow is negative if money is taken out.
+ */
 export interface OperationEffects {
   list: { cat: string; id: string; dq: number }[];
   flow: number;
@@ -409,8 +415,9 @@ export function opEffects(computed: ComputedDiary, op: DraftOperation): Operatio
 }
 
 /**
- * Whether the ledger knows the holdings of a day. Holdings up to the day of the baseline are known only from imported
- * reports.
+ * Whether the ledger can calculate the holdings of a day. If the diary has a baseline (the stored holdings from which
+ * the ledger starts), this is possible only for later days, and earlier holdings are known only from imported reports.
+ * Without a baseline, the ledger can calculate every day, unless the diary contains an imported report with holdings.
  */
 function isDayInLedger({ doc, views }: ComputedDiary, day: Day): boolean {
   return doc.baseline ? day > doc.baseline.d : !views.some((view) => view.src === 'excel' && view.a);
@@ -481,8 +488,10 @@ export function getUnitChangeByOperation(computed: ComputedDiary, { id, d, asset
 }
 
 /**
- * How many units of bitcoin or of a national currency one dollar buys at an operation's own price, by currency. Null if
- * the operation moved neither, or if the price is unknown.
+ * Returns the exchange rates that follow from the prices of an operation: how many units of bitcoin or of a national
+ * currency one dollar buys, by currency. If the operation states no price, the closing price of its day or an estimate
+ * is used. Null if the operation moved neither bitcoin nor a national currency other than the dollar, or if no price is
+ * known.
  */
 export function getImpliedOperationExchangeRates(
   { ledger, index }: ComputedDiary,

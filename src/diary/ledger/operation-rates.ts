@@ -18,8 +18,8 @@ const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
   index.isBitcoin(id) ? id : index.getNonDollarFiatCurrency(id);
 
 /**
- * Returns the dollar price of an asset in an operation. It is calculated from the operation's own amounts and prices if
- * the operation states them.
+ * Returns the dollar price of an asset in an operation, calculated from the operation's own amounts and prices. If the
+ * operation contains no price, the closing price of its day or an estimate is used.
  */
 function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
   const { type, asset = '', toAsset = '', fund, fundPrice } = op;
@@ -58,8 +58,8 @@ export function getFlowIfOperationHasRates(index: DiaryIndex, entry: LedgerEntry
 }
 
 /**
- * How much more the flows are worth, in units of a currency, when each is converted at its operation's own rate instead
- * of the given one.
+ * Converts flows, which is money brought into the portfolio or taken out, to `currency` in two ways: at each
+ * operation's own exchange rate, and at `rate`. Returns the first total minus the second.
  */
 export function calculateFlowExcessAtOwnRates(
   flows: readonly FlowWithOperationRates[],

@@ -57,7 +57,10 @@ export function isOutgoingOperationType(type: OperationType): boolean {
   return UNIT_DIRECTION[type] === 'out';
 }
 
-/** Whether the units that an operation takes out were lost. Their cost then stays with the remaining units. */
+/**
+ * For each type of operation, whether it records units that were lost. The cost of the lost units is then added to the
+ * cost of the remaining ones.
+ */
 const IS_LOSS: Record<OperationType, boolean> = {
   buy: false,
   sell: false,

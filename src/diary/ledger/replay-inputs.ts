@@ -62,8 +62,8 @@ export function createLedgerReplayInputs(
 }
 
 /**
- * Whether all inputs of the ledger's replay except the operations are unchanged. A new asset counts as a change only if
- * the earlier replay looked for it in vain.
+ * Whether the inputs of the ledger's replay, apart from the operations, are the same as before. New assets don't
+ * matter, unless the earlier replay needed one of them and didn't find it.
  */
 function hasSameOtherInputs(before: ReplayInputs, now: ReplayInputs, { assets }: Diary): boolean {
   const { length } = before.assetKeys;

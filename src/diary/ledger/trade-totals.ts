@@ -35,7 +35,10 @@ export function calculateTradeTotal(trade: Trade): number {
   return trade.type === 'sell' ? value - fee : value + fee;
 }
 
-/** The units that a purchase brings after a fee paid in units, or that a sale takes including such a fee. */
+/**
+ * Returns how many units a purchase adds to the holdings, or how many a sale removes. A fee paid in units reduces what
+ * a purchase adds, and increases what a sale removes.
+ */
 export function calculateTradeUnitsAfterFee(trade: Trade): number {
   const units = Number(trade.qty) || 0;
   const fee = feeSplit(trade).a;

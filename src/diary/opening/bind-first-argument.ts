@@ -7,7 +7,10 @@ export type WithoutFirstArgument<Subject, Ops extends Operations<Subject>> = {
     : never;
 };
 
-/** Returns the same functions without their first argument. Each call gets the current record from `getSubject`. */
+/**
+ * Returns functions that call those in `operations` with the result of `getSubject` as the first argument. Callers pass
+ * only the remaining arguments.
+ */
 export function bindFirstArgument<Subject, Ops extends Operations<Subject>>(
   getSubject: () => Subject,
   operations: Ops,

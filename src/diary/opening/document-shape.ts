@@ -41,7 +41,10 @@ const IS_LIST_ENTRY_VALID: Readonly<Record<string, (one: unknown) => boolean>> =
 };
 const RECORDS_OR_NULL = ['baseline', 'live', 'importInfo'];
 
-/** Whether a baseline has no valid day. Such a baseline would exclude all operations from the ledger. */
+/**
+ * Whether a baseline (the stored holdings from which the ledger starts) has no valid day. The ledger then couldn't tell
+ * which operations the baseline already includes.
+ */
 export function isUndatedBaseline(baseline: unknown): boolean {
   return isRecord(baseline) && !isDated(baseline);
 }

@@ -15,7 +15,9 @@ import { recomputeChangedDays, computeDiary } from '../days/compute-diary';
 /** The open diary with its figures, or null before a diary is opened. */
 let openDiary: ComputedDiary | null = null;
 /**
- * For each time that the figures were computed, the first day that changed. An empty text means that all days changed.
+ * Gets a new entry each time a diary is opened or the open diary gets new figures: the first day whose figures may have
+ * changed, or an empty text if all days may have changed. Caches use this list to find out which of their results are
+ * outdated.
  */
 const firstChangedDays: Day[] = [];
 
@@ -62,7 +64,10 @@ export function rebuild(): void {
   if (openDiary) replaceComputedDiary(computeDiary(openDiary.doc, getBitcoinAndUsdcPrices()));
 }
 
-/** Recomputes the figures after a change of single operations, which mostly leaves earlier days unchanged. */
+/**
+ * Recomputes the figures after single operations have changed. The figures of days before the change are reused where
+ * possible.
+ */
 export function recomputeChangedDaysOfOpenDiary(): void {
   replaceComputedDiary(recomputeChangedDays(requireComputedDiary(), getBitcoinAndUsdcPrices()));
 }

@@ -37,10 +37,10 @@ function canOpen(doc: Diary): boolean {
 }
 
 /**
- * Chooses the id of a diary that has none, because it comes from an old version or because the main file couldn't be
- * read. The diary gets the id of the portfolio that was open last, unless that portfolio has a complete file of its
- * own. In that case an empty diary is replaced by the one in the file. If the diary isn't empty, or the file can't be
- * opened, the diary gets a new id.
+ * Chooses the portfolio id of a diary that has none, because the diary comes from an old version or because the main
+ * file couldn't be read. Usually this is the id of the portfolio that was open last. If that portfolio has a complete
+ * file of its own, the diary gets a new id, so that both are kept. But if the diary is empty and the file can be
+ * opened, the diary gets the old id and is replaced by the one in the file.
  */
 function chooseIdForUnnamedDiary(doc: Diary): void {
   const known = reloadRegistry();
@@ -52,8 +52,8 @@ function chooseIdForUnnamedDiary(doc: Diary): void {
 }
 
 /**
- * The closed portfolios that have files, for a new registry if the old one is missing. A native host can't list its
- * files, so only the default portfolio is found there.
+ * Finds the closed portfolios by their files, so that a missing registry can be created again. In a native host only
+ * the default portfolio is found, because the host can't list its files.
  */
 function listUnregisteredPortfolios(): PortfolioEntry[] {
   return [...new Set([DEFAULT_PORTFOLIO_ID, ...listPortfolioFileIdsInBrowser()])].flatMap((id) => {
@@ -81,8 +81,8 @@ function repairRegistry(doc: Diary): void {
 }
 
 /**
- * Determines the id of the open portfolio and repairs the list of portfolios. Runs after the main file was opened, and
- * again after this tab has written its portfolio over another one in the main file.
+ * Determines the id of the open portfolio and repairs the list of portfolios. Runs after the main file was opened. Runs
+ * again if the main file contained another portfolio and this tab has replaced it with its own.
  */
 export function init(): void {
   const read = get();

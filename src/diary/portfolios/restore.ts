@@ -37,13 +37,13 @@ export interface RestoreOptions {
   /** Whether the backup replaces all portfolios, so that those which it lacks are deleted. Otherwise they stay. */
   replace?: boolean;
   /**
-   * Whether the open portfolio stays open, if `replace` is set and the backup contains this portfolio. Otherwise the
-   * backup's first portfolio is opened.
+   * Keeps the open portfolio open. This works only if `replace` is set and the backup contains this portfolio.
+   * Otherwise the backup's first portfolio is opened.
    */
   preserveCurrent?: boolean;
   /**
-   * Called before the opened diary is written, so that the caller can add missing data to it. Later the storage may
-   * have no space for this data.
+   * Adds data that the opened diary lacks, such as settings that are missing in older backups. Called before the diary
+   * is written, because the storage may have no space for this data later.
    */
   complete?(): void;
 }
@@ -167,8 +167,8 @@ function restorePreviousFiles(files: ReadonlyMap<string, string | null>, before:
 }
 
 /**
- * Rebuilds the open portfolio if it is a combined one that includes deleted portfolios. A restore opens it before it
- * deletes their files, so it still contains their data.
+ * Rebuilds the open portfolio if it is a combined one and some of its members were deleted by a restore. The restore
+ * opens the combined portfolio before it deletes the members' files, so the portfolio still contains their data.
  */
 function rebuildCombinedWithout(gone: readonly string[]): void {
   const open = get();

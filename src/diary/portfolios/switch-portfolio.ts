@@ -22,8 +22,8 @@ import type { Diary } from '../types';
 import { toast } from '../../foundation/ui/toasts';
 
 /**
- * How long an action waits at most for this browser tab to become the leader, which may write. After that, the action
- * runs anyway.
+ * How long an action waits for this browser tab to become the leader, the only tab that may write files. After this
+ * time the action runs anyway.
  */
 const LEADER_TIMEOUT_MS = 2000;
 const LEADER_CHECK_INTERVAL_MS = 40;
@@ -78,8 +78,8 @@ function refreshScreens(id: string): void {
 }
 
 /**
- * Opens another portfolio. Returns whether it is open. A browser may still be writing it to the disk; `written` of the
- * storage tells when this has succeeded.
+ * Opens another portfolio, and returns whether it is open now. In a browser, the portfolio may not be on the disk yet
+ * at this moment; `store.written` waits until it is.
  */
 export function switchTo(id: string): boolean {
   const closing = get();

@@ -49,7 +49,10 @@ function findLastPricedOperation({ doc }: RateInputs, currency: string): Operati
   return paid.toSorted(compareByTime).at(-1);
 }
 
-/** Prices paid longer than this before the diary was created are too old to tell the current exchange rate. */
+/**
+ * The current exchange rate can be derived from the price in the user's last operation with a currency. If this
+ * operation took place longer than this before the diary was created, its price is too old.
+ */
 const MAX_TIME_BEFORE_DIARY_MS = 30 * DAY;
 
 /**

@@ -21,9 +21,9 @@ export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayV
 
 /**
  * Returns how many units of a currency one dollar was worth on a day, or null if that is unknown. For the ruble and
- * bitcoin, this is the portfolio's value in that currency divided by its value in dollars, if both are known. An
- * imported report may state another rate; `preferStatedRate` uses that one first. For other currencies,
- * `getCurrentRate` provides today's rate if `dayRates` has none.
+ * bitcoin, this is the portfolio's value in that currency divided by its value in dollars. If one of these values is
+ * missing, the day's stored rate is used. With `preferStatedRate`, the stored rate is used first. For other currencies,
+ * this is the stored rate. Only if `dayRates` are those of today and lack the rate, `getCurrentRate` provides it.
  */
 export function getDayExchangeRate(
   dayRates: DayRates | null,
@@ -52,8 +52,9 @@ export function getTotalInRublesAndBitcoin(usd: number, { rub, btc, fx, btcPx }:
 }
 
 /**
- * Returns null if the amount or the exchange rate is unknown. For today, `getCurrentRate` provides the rate if
- * `dayRates` has none, except for the ruble and bitcoin.
+ * Converts a dollar amount to another currency at the exchange rate of a day. Returns null if the amount or the rate is
+ * unknown. If `dayRates` are those of today and lack the rate, `getCurrentRate` provides it, except for the ruble and
+ * bitcoin.
  */
 export function convertDollarsAtDayRate(
   dayRates: DayRates,
@@ -67,9 +68,9 @@ export function convertDollarsAtDayRate(
 }
 
 /**
- * Calculates `flowOwn` of a day's view. An operation that moves a currency can have its own exchange rate. For each
- * such currency, `flowOwn` says how many more units the day's flows are worth at the operations' own rates than at the
- * day's rate. The view's exchange rates must be set already.
+ * Calculates `flowOwn` of a day's view, for days with operations that have their own exchange rates. For each currency
+ * of such an operation, `flowOwn` says how many more units the day's flows are worth at the operations' own rates than
+ * at the day's rate. The view's exchange rates must be set already.
  */
 export function calculateFlowExcessesByCurrency(
   view: DayView,

@@ -16,21 +16,23 @@ import type { Settings } from '../settings';
 import type { BankRate, Day, ExchangerQuotesByDay, ExchangerQuote } from '../types';
 
 /**
- * The number of past days whose exchanger quotes are stored; older quotes are deleted. After a long absence, the app
- * adds at most as many missed days to the diary at once. Days that are already in the diary contain their own exchange
- * rates.
+ * The greatest number of days for which exchanger quotes are stored; the quotes of older days are deleted. A portfolio
+ * needs these quotes to close past days, for example after a long absence, and to correct days that were closed at
+ * another rate.
  */
 export const MAX_QUOTE_DAYS = 400;
 
 /**
- * Whether a quote still has to be adjusted to the market's rate at the end of its day. False for quotes of earlier
- * versions, which can't be adjusted because their time is unknown.
+ * Whether an exchanger quote can still be adjusted to the market's exchange rate at the end of its day. False if the
+ * quote was adjusted already, or if it contains neither its time nor the market's rate at that time, like the quotes
+ * that are copied from closed days.
  */
 export const isAwaitingMidnightRate = ({ market, at, over }: ExchangerQuote): boolean => !over && Boolean(market || at);
 
 /**
- * Rates how well a quote tells the exchange rate at the end of its day: 3 if it was adjusted to midnight, 2 if it can
- * still be adjusted, 1 if it can't, 0 without a quote.
+ * Returns how well a quote tells the exchange rate at the end of its day. The result is 3 if the quote has been
+ * adjusted for the market's change until the end of the day, 2 if this can still be done, 1 if it can't be done, and 0
+ * if there is no quote.
  */
 const rankQuote = (quote?: ExchangerQuote): number =>
   quote?.over ? 3 : quote && isAwaitingMidnightRate(quote) ? 2 : Number(Boolean(quote));
@@ -44,8 +46,9 @@ function mergeQuotesOfDay(
 }
 
 /**
- * Merges two records of quotes and keeps the newest `MAX_QUOTE_DAYS` days. If both have a quote for the same day and
- * currency, the one stays that tells the rate at the end of the day better (see `rankQuote`), or else the first one.
+ * Merges two records of exchanger quotes and keeps the newest `MAX_QUOTE_DAYS` days. If both have a quote for the same
+ * day and currency, the one with the higher `rankQuote` is kept. If both have the same rank, the quote in `first` is
+ * kept.
  */
 export function mergeExchangerQuotes(
   first: ExchangerQuotesByDay = {},
@@ -57,7 +60,10 @@ export function mergeExchangerQuotes(
 
 const getQuoteDay = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(getRateTimestamp(best)));
 
-/** The latest quotes of the currencies that use exchangers, under the day on which they were received. */
+/**
+ * Returns the latest exchanger quotes, grouped by the day on which they were received. Includes only currencies for
+ * which exchangers are selected as the source of the rate.
+ */
 function getLatestQuotesByDay(settings: Settings): ExchangerQuotesByDay {
   const quotesByDay: ExchangerQuotesByDay = {};
   for (const currency of listCurrenciesWithRates(settings)) {
@@ -79,7 +85,8 @@ export const listExchangerQuotes = (settings: Settings): ExchangerQuotesByDay =>
 
 /**
  * Deletes the latest exchanger quote of each currency that now uses another source, if the quote is from a past day.
- * That day ended with the other source's rate, and keeps this rate even if the user returns to the exchangers later.
+ * Otherwise, if the user selected exchangers again later, the quote would be stored as the rate of that day, although
+ * the day ended with the other source's rate.
  */
 function deleteUnusedQuotes(settings: Settings, today: Day): void {
   for (const currency of listCurrenciesWithRates(settings)) {

@@ -41,8 +41,9 @@ export const DEFAULT_PORTFOLIO_NAME = 'Основной';
 let openPortfolioId = DEFAULT_PORTFOLIO_ID;
 let cachedRegistry: PortfolioRegistry | null = null;
 /**
- * When the native host returned no registry, in milliseconds after the page was loaded. The host may have failed to
- * read an existing registry, so the app tries again for some seconds. Null if this isn't needed.
+ * The time at which the app found no portfolio registry on the native host, in milliseconds after the page was loaded.
+ * The host may have failed to read an existing registry, so the app tries again for some seconds. Null if no further
+ * attempt is needed.
  */
 let registryMissingSince: number | null = null;
 /** For this long the app tries again to read a missing registry. After that, it assumes that none exists. */

@@ -63,9 +63,9 @@ export function getStakeEndDayIfEnded(stake: Stake, plan: StakePlan): Day | null
 }
 
 /**
- * The moment whose time of day the journal shows for the end of a stake: when the user ended the stake early, or
- * otherwise when the stake was entered. Stakes from earlier versions of the app may have neither. For them, the moment
- * at which the app first notices the end is stored in the stake and used.
+ * Returns the moment whose time of day the journal shows for the end of a stake. If the user ended the stake early,
+ * this is when they did so; otherwise it is when the stake was entered. Stakes from earlier versions of the app may
+ * lack this moment. For them, the moment at which the app first notices the end is stored in the stake and returned.
  */
 function getEndMoment(stake: Stake, early: boolean, now: EpochMilliseconds): EpochMilliseconds {
   const moment = early ? stake.endedAt : stake.createdAt;

@@ -143,8 +143,8 @@ function assignCycles(versions: readonly StakeVersion[]): { version: StakeVersio
 }
 
 /**
- * Adds the payouts before the first change of a stake's terms. Each renewal restarts the payout schedule, as in a stake
- * whose terms never change. So a change of the terms doesn't alter earlier rewards.
+ * Adds the payouts of a stake from its start until its terms were first changed. At each renewal the payout schedule
+ * starts again, as in a stake whose terms never change. Otherwise a change of the terms would alter earlier rewards.
  */
 function payFirstTerms(run: PlanRun, version: StakeVersion, end: Day): void {
   const term = getTermDays(version.term);

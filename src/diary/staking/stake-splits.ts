@@ -1,6 +1,6 @@
 /**
- * Converts stakes for share splits. Deposits are stored in the units of the day from which they apply. Lists, plans and
- * forms use current units.
+ * Adjusts the quantities of stakes for share splits. A quantity is stored in the share units of the day from which it
+ * applies. Lists, plans and forms show it in current units.
  */
 import type { DiaryIndex } from '../document/diary-index';
 import type { EnteredSplits } from '../document/share-splits';
@@ -39,8 +39,8 @@ function findDayOfFirstDepositUnits(stake: Stake, splits: EnteredSplits): Day {
 }
 
 /**
- * Converts a stored stake, whose deposits are in the units of the days from which they apply, to the units after all
- * share splits.
+ * Converts the deposits of a stored stake to the units after all share splits. Each deposit is stored in the units of
+ * the day from which it applies, except for some corrected first deposits (`findDayOfFirstDepositUnits`).
  */
 export function convertStakeToCurrentUnits(stake: Stake, splits: EnteredSplits): Stake {
   if (!splits.hasSplit(stake.asset)) return stake;

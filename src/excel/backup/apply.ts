@@ -28,8 +28,8 @@ export interface ApplyBackupOptions {
   /** The backup was received in the background while the user works, so the open portfolio and the page stay. */
   live?: boolean;
   /**
-   * The result of an earlier `validateBackup`. The restore then pauses regularly, so that the page stays responsive
-   * behind the loading screen.
+   * The result of an earlier `validateBackup`, so that the backup isn't validated again. If this is given, the restore
+   * pauses regularly to keep the page responsive behind the loading screen.
    */
   checked?: ValidatedBackup;
 }
@@ -50,9 +50,9 @@ function selectRestoredPortfolios({ db, others }: ValidatedBackup, cloud: boolea
 }
 
 /**
- * Marks the backup's past days for a recheck of their prices and exchange rates, unless these were chosen by the
- * current rules. If the backup doesn't tell the version of the rules, its days may come from different versions, so all
- * are marked.
+ * Marks the backup's past days, so that their share prices and exchange rates are looked up again. Days that have the
+ * current version of the closing rules are skipped. `hasRulesVersion` is false for backups of early app versions. In
+ * these, a day may state the current version although it contains figures from older rules, so all days are marked.
  */
 function markDaysForRecheck({ db, others }: ValidatedBackup, hasRulesVersion: boolean): void {
   const markForRecheck = (day: DayRecord): DayRecord =>
@@ -91,9 +91,10 @@ async function showRestoredDiary(withShell: boolean): Promise<void> {
 }
 
 /**
- * Returns true when the backup is stored and shown. Returns false when `guard` returned false: either before the start,
- * so that nothing has changed, or at the end, when the backup is already stored and shown. Throws when the data is no
- * backup or can't be stored.
+ * Restores a backup, and returns true when it is stored and shown. `guard` tells whether the caller still wants the
+ * backup. If `guard` returns false before the start, nothing is changed and the result is false. If it returns false at
+ * the end, the result is also false, but the backup is already stored and shown. Throws when the data is no backup or
+ * can't be stored.
  */
 export async function applyBackup(
   backupData: unknown,

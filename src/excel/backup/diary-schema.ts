@@ -17,7 +17,10 @@ const amount: Validator = Number.isFinite;
 const moment: Validator = (value) => typeof value === 'number' && Math.abs(value) <= LAST_MOMENT;
 const day: Validator = (value) => isCalendarDay(value) && value >= '1900';
 
-/** Returns a validator that also accepts a missing value, and null, which JSON has in place of NaN and Infinity. */
+/**
+ * Returns a validator that accepts a missing value and null, and checks any other value with `isValid`. JSON contains
+ * null in place of NaN and Infinity.
+ */
 const allowMissing =
   (isValid: Validator): Validator =>
   (value) =>
@@ -104,8 +107,8 @@ const stake = objectWith(
 );
 
 /**
- * Validates an amount that the user added to the money brought in. Its day may be any date: no calculation loops over
- * all days from this one on, so a mistyped year does no harm.
+ * Validates a correction that the user made to the amount of money brought in. Its day may be any date: no calculation
+ * loops over all days from this date on, so a mistyped year does no harm.
  */
 const inflowCorrection = objectWith({ d: isCalendarDay }, createFields(text, 'id note'), { v: amount });
 

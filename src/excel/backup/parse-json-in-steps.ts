@@ -23,7 +23,10 @@ function findStringEnd(bytes: Uint8Array, from: number): number {
   return at;
 }
 
-/** Finds the lists directly inside the outermost object, each cut into pieces. */
+/**
+ * Returns the positions of the lists that are direct properties of the outermost JSON object. A long list is divided
+ * into several pieces, which can be parsed one after the other.
+ */
 function* findTopLevelLists(bytes: Uint8Array): SliceableWork<Span[][]> {
   const lists: Span[][] = [];
   let depth = 0;

@@ -27,9 +27,10 @@ export function getDayCategoryValue({ cats }: DayView, category: string): number
 }
 
 /**
- * Returns how much prices have changed a category's value since the day before. Money put in or taken out doesn't
- * count, because the units of the day before are valued at both prices. Imported reports don't say what a category
- * held, so for their days the plain difference is returned. Null if one of the two values is unknown.
+ * Returns how much price changes have changed a category's value since the day before. The same units are valued at the
+ * prices of both days, so money put in or taken out doesn't count. Imported reports don't say which units a category
+ * held, so for their days the difference between the two values is returned. Null if the category's value on one of the
+ * two days is unknown.
  */
 function calculateCategoryChange(
   category: string,

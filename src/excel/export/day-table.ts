@@ -46,8 +46,8 @@ class Column {
   }
 
   /**
-   * Sets the total to the last figure. The formula finds this figure by counting the cells, so there is no formula if a
-   * figure is missing.
+   * Shows the figure of the last day in the row of totals, or nothing if that day has none. The cell contains a formula
+   * only if the column has a figure for every day, because the formula counts the figures to find the last one.
    */
   setTotalToLastFigure(fmt?: string): void {
     const range = this.#range(0, true);

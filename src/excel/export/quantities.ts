@@ -12,7 +12,10 @@ import {
   getColumnWidthForHeader,
 } from './styles';
 
-/** These assets come first, in the order of the user's own reports. The others follow alphabetically. */
+/**
+ * The ids of the assets that come first in the exported tables of quantities and of asset values. The other assets
+ * follow in alphabetical order of their ids.
+ */
 const ASSET_ORDER = ['BTC', 'ETH', 'SOL', 'BNB', 'XMR', 'XAUT', 'COINon', 'MSTRon', 'CRCLon', 'USDT', 'USDC'];
 const getAssetRank = (id: string): number => (ASSET_ORDER.includes(id) ? ASSET_ORDER.indexOf(id) : ASSET_ORDER.length);
 

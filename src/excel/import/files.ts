@@ -28,8 +28,8 @@ function isRar({ name, bytes }: SelectedFile): boolean {
 }
 
 /**
- * Whether a file is a workbook to import. The lock files of open workbooks and the extra files that macOS adds to
- * archives aren't.
+ * Whether a file in an archive is a workbook to import. Returns false for the lock files of open workbooks and for the
+ * extra files that macOS adds to archives.
  */
 function isWorkbook(path: string): boolean {
   return /\.xlsx$/i.test(path) && !/(?:^|\/)~\$|__MACOSX/.test(path);

@@ -16,7 +16,10 @@ import type { ParsedWorkbook } from './workbook';
 export type ImportedFileSummary = {
   file: string;
   month: string | null;
-  /** The number of the file's days that are in the report's own month, or 0 for the summary of a year. */
+  /**
+   * How many days of the report's month the file contains. Days of other months aren't counted. 0 for the summary of a
+   * year.
+   */
   days: number;
   /** Whether the file contains quantities of assets. */
   assets: boolean;
@@ -30,7 +33,7 @@ export interface MergedImport extends Required<ImportResult> {
 
 const DOLLAR = 'USDT';
 
-/** One row for each day, chosen among the rows of several workbooks. */
+/** Merges the rows of several workbooks into one row for each day. */
 class RowsByDay<Row extends { d: Day }> {
   readonly #won = new Map<Day, { row: Row; book: ParsedWorkbook }>();
 

@@ -15,7 +15,10 @@ type TotalFigure = 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx';
 export type TotalRow = { d: Day; usd: number } & Partial<Record<TotalFigure, number>>;
 
 const LAST_HEADER_ROW = 4;
-/** A workbook is the summary of a year if there are typically at least 20 days between its rows. */
+/**
+ * The number of days between two rows from which a workbook counts as the summary of a year, with a row for each month.
+ * The median of the distances is compared with this number.
+ */
 const SUMMARY_GAP = 20;
 
 function findColumnsWithHeader(sheet: ImportedSheet, row: number, headerText: string): number[] {

@@ -1,6 +1,7 @@
 /**
- * The layout of the user's monthly report, an Excel workbook with one row for each day. The import looks for these
- * texts and the export writes them, so they are the same in every language.
+ * The layout of the user's monthly report, an Excel workbook with one row for each day. The import looks for the
+ * Russian names of its sheets and columns, and the export writes them. They are therefore the same in every language of
+ * the app.
  */
 
 // Not translated: the names of the sheets.
@@ -47,14 +48,17 @@ export const LABEL_PATTERNS = {
   quantities: /^количество/i,
   dollarBlock: /^активы \$$/i,
   anyBlock: /^активы/i,
-  /** Matches "Изм ($)" and "Изменение", but not the category "Измайлово". */
+  /**
+   * Matches the headers of columns with a change in value, such as "Изм ($)" and "Изменение", but not the category
+   * "Измайлово".
+   */
   change: /^изм(?:ен|(?!\p{L}))/iu,
   plan: /^соотношение \(по плану\)/i,
   planTotal: /^итог/i,
   groupTotal: /итог/i,
 };
 
-/** Sheets with a row for each day begin with a row of titles and a row of headers. Rows are numbered from 0. */
+/** The row of the title in a sheet that has a row for each day. Rows are numbered from 0. */
 export const TITLE_ROW = 0;
 export const HEADER_ROW = 1;
 export const FIRST_DAY_ROW = 2;

@@ -20,8 +20,8 @@ export interface WorkbookContent {
 const SHIFT_1904 = 1462;
 
 /**
- * Decodes a file of the workbook. Its length and each encoded character count against the budget before the text is
- * parsed.
+ * Decodes a file of the workbook to text. The length of the file and each escaped character, such as "&amp;", count
+ * against the memory budget.
  */
 function decodePart(bytes: Uint8Array, budget: ImportMemoryBudget): string {
   budget.spend(bytes.length);

@@ -47,9 +47,9 @@ function renderBackupHistory({ lastBackup, importInfo: imported }: Diary): Marku
 }
 
 /**
- * Returns a warning if the diary may be stored only on this device, otherwise null. The warning appears without an
- * account, while the user has to choose between two versions, and if saving to the account has failed and never
- * succeeded before.
+ * Returns a warning if the diary may be stored only on this device, otherwise null. This is the case if the user isn't
+ * signed in, if the user has to choose between two versions of the diary, or if saving to the account has failed and
+ * never succeeded before.
  */
 function renderStorageWarning(): Markup | null {
   if (!QZ.server?.signedIn()) {

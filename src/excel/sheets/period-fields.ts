@@ -20,7 +20,10 @@ import { findClosestTarget } from '../../foundation/ui/click-delegation';
 export type PeriodPreset = 'm0' | 'm1' | 'q' | 'y' | 'all';
 export type DayRange = [from: Day, to: Day];
 
-/** Returns the first and the last day of a common period. `firstDay` is the first day of the period "all". */
+/**
+ * Returns the first and the last day of a preset period, for example of this month. `firstDay` is the first day of the
+ * period "all".
+ */
 export function getPresetRange(preset: PeriodPreset, firstDay: Day = engine.firstDate()): DayRange {
   const now = dayNow();
   const endOfLastMonth = addDays(firstOfMonth(now), -1);
@@ -51,7 +54,7 @@ export function renderPeriodFields(
 
 const getDateInputs = (body: HTMLElement): HTMLInputElement[] => $$<HTMLInputElement>('input[type="date"]', body);
 
-/** Returns the fields' values. Either may be empty. */
+/** Returns the first and the last day that the user has entered. An empty field gives an empty text. */
 export function readPeriodFields(body: HTMLElement): DayRange {
   const [from, to] = getDateInputs(body);
   return [from?.value ?? '', to?.value ?? ''];

@@ -83,7 +83,7 @@ export class Workbook {
     return this.#strings.getIndex(text);
   }
 
-  /** Returns the workbook as an uncompressed file. */
+  /** Returns the workbook as an Excel file without compression. */
   build(): Bytes {
     return this.#archive().finish();
   }

@@ -9,8 +9,8 @@ import { concatenateBytes } from './format';
  */
 const SLICE_BYTES = 16 * 1024;
 /**
- * Unpacking ends after this many slices without output. Valid data gives output sooner, because a block that can only
- * be unpacked as a whole has at most 64 KB. So the data must be complete or damaged.
+ * If this many slices of packed data in a row give no output, unpacking stops, because the data is complete or damaged.
+ * Valid data gives output sooner: a block that can only be unpacked as a whole has at most 64 KB.
  */
 const MAX_SLICES_WITHOUT_OUTPUT = 8;
 

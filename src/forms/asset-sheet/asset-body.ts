@@ -65,7 +65,7 @@ class AssetBodyView implements AssetBody {
   private readonly instrument: Instrument | null;
   private readonly unsubscribers: (() => void)[];
   private listings: Awaited<ReturnType<typeof ex.where>> | null = null;
-  /** Renders the top of the sheet with a given price. `refresh` replaces this function. */
+  /** Renders the top of the sheet with a given price. Renders nothing until `refresh` has set this function. */
   private renderHead: ReturnType<typeof createPriceRenderer> = () => html``;
   private isPriceOrRatePending = false;
   private isExtraOpen = false;

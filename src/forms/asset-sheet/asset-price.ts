@@ -38,8 +38,8 @@ export function isPriceOrRatePending(asset: Asset, row: AssetRow | null): boolea
 }
 
 /**
- * Returns the crypto pair whose price the asset has, usually with the average price of all exchanges. Null for assets
- * without such a pair, for example shares and dollars.
+ * Returns the crypto pair from which the asset gets its price, usually with the average price of all exchanges. Null
+ * for assets without such a pair, for example shares and dollars.
  */
 export function findExchangeInstrument(asset: Asset): Instrument | null {
   const key = asset.kind === 'market' && !engine.isTv(asset) ? engine.mk(asset) : null;

@@ -28,8 +28,8 @@ function matchPair(pair: string, price: number | null): InstrumentMatch {
 const isCurrencyCode = (code: string): boolean => code === DOLLAR_CODE || currency.info(code).country !== null;
 
 /**
- * A currency pair stands for its first currency: both EURUSD and EURRUB for the euro. Returns null if the symbol isn't
- * a pair of national currencies.
+ * Returns the first currency of a currency pair, for example the euro for EURUSD and for EURRUB. Returns null if the
+ * symbol isn't a pair of national currencies.
  */
 function matchCurrency(symbol: string): InstrumentMatch | null {
   const [, code = '', other = ''] = CURRENCY_PAIR.exec(symbol) ?? [];

@@ -259,8 +259,9 @@ export class AssetEditor {
   }
 
   /**
-   * Returns the diary's asset, which may be archived, with the instrument selected for a new asset. Undefined if there
-   * is none, for built-in stablecoins and the dollar, and while an existing asset is edited.
+   * Returns the asset that the diary already has for the instrument selected in the form. The asset may be archived.
+   * Undefined if there is none, if a built-in stablecoin or the dollar is selected, or if the form edits an existing
+   * asset.
    */
   private findExisting(): Asset | undefined {
     return this.isNew && !this.asset.builtin ? findAssetWithSameInstrument(this.asset) : undefined;

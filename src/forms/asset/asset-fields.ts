@@ -30,7 +30,8 @@ export interface AssetFormState {
   asset: PendingAsset;
   isNew: boolean;
   /**
-   * The diary's asset, which may be archived, with the instrument selected for a new asset; undefined if there is none.
+   * When a new asset is added: the asset that the diary already has for the selected instrument, even if it is
+   * archived. Undefined if there is none, and for the dollar and built-in stablecoins.
    */
   existingAsset: Asset | undefined;
   search: InstrumentSearch;
@@ -194,9 +195,9 @@ function renderCategoryField({ asset, fields }: AssetFormState): MarkupPart {
 }
 
 /**
- * Hints for the purchase of a currency whose exchange rate is unavailable. `paid` is for a purchase that is paid with
- * an asset of the portfolio, and asks for a price. `outside` is for a purchase that is paid from outside, which can be
- * saved without a price.
+ * Hints for the purchase of a currency whose exchange rate is unavailable. `paid` is shown if the purchase is paid with
+ * an asset of the portfolio, and asks for a price. `outside` is shown if the money comes from outside the portfolio,
+ * and says that the price can be left empty.
  */
 const MISSING_RATE_HINTS = {
   paid: 'Курс этой валюты сейчас никто не сообщает. Впишите цену сами: сколько долларов стоит единица.',

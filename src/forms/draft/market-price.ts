@@ -66,9 +66,9 @@ export function getPriceOnDayOrLatest(day: Day, assetId: string): number | null 
 }
 
 /**
- * Returns the price that a form offers for a day. While the price of that day must still be fetched from a market, the
- * result is null, or one dollar for a stablecoin. If there is no market to fetch it from, the latest known price can be
- * returned.
+ * Returns the price that a form suggests for a day. If the price of that day isn't known yet but can be fetched,
+ * returns null, or one dollar for a stablecoin. Otherwise returns the price of that day or the latest known price; null
+ * if there is neither.
  */
 export function getSuggestedAssetPrice(day: Day, assetId: string): number | null {
   if (!shouldFetchPriceOnDay(assetId, day)) return getPriceOnDayOrLatest(day, assetId);

@@ -44,8 +44,8 @@ export interface OperationContext {
    */
   price: (assetId: string) => number | null;
   /**
-   * Returns the dollar price that the form suggests for the operation's day. While that day's price must still be
-   * fetched, the result is null, or one dollar for a stablecoin, and not the price of another day.
+   * Returns the price in dollars that the form suggests for the day of the operation. While the price of this day must
+   * still be fetched, the result is null, or one dollar for a stablecoin.
    */
   offer: (assetId: string) => number | null;
   /** Whether the operation can be saved although units or money are missing. The form still shows a warning. */

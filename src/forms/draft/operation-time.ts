@@ -20,10 +20,10 @@ function isValidTime(time: string): boolean {
 }
 
 /**
- * Returns the moment of an operation, by which the operations of a day are sorted. A stored operation keeps its moment
- * while its day and time are unchanged, and also if the user only removes the time. A time means the end of its minute.
- * It means `now` if this minute isn't over, or if the user leaves the suggested time of a new operation of today
- * unchanged. Any other operation without a time gets noon, or `now` if it is still morning today.
+ * Returns the time of an operation, by which the operations of a day are sorted. If the user has entered a time of day,
+ * the result is the end of that minute, or `now` if the minute isn't over. Without a time of day, the result is noon,
+ * or `now` if it is still morning today. A stored operation keeps its time unless the user changes its day or enters
+ * another time of day. A new operation of today gets `now` if the user leaves the suggested time unchanged.
  */
 export function resolveOperationTime(
   { d, time }: DayAndTime,

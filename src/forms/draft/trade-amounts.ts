@@ -37,8 +37,9 @@ export function fillInDerivedAmount(typedFields: LastTypedFields, { qty, price, 
 }
 
 /**
- * Returns in `order` which of quantity, price and sum were typed last, now that `changedField` has a new value. If the
- * new value is empty, `gone` is the field that was calculated from the old one and must be emptied as well.
+ * Returns in `order` which of quantity, price and sum the user typed last, after `changedField` was changed. If the
+ * user has emptied this field, `order` doesn't contain it. `gone` is then the field that was calculated from the old
+ * value and must be emptied as well.
  */
 export function getLastTypedFieldsAfterChange(
   typedFields: LastTypedFields,

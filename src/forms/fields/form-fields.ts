@@ -31,8 +31,8 @@ export function readExactNumberOrNaN(input: HTMLInputElement): number | null {
 }
 
 /**
- * Reads a field after the user has typed into it. The exact number that was stored for the field's earlier, rounded
- * text is discarded.
+ * Returns the number that the user has typed into a field: null if the field is empty, NaN if its text isn't a number.
+ * Discards the exact number that was stored for the field's previous, rounded text.
  */
 export function readTypedNumberOrNaN(input: HTMLInputElement): number | null {
   exactNumbers.delete(input);

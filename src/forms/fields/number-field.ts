@@ -19,7 +19,7 @@ export interface NumberFieldOptions {
   /** The field's name, which screen readers read aloud. `NumberField.field` also shows it as a label. */
   label: string;
   unit?: string;
-  /** The currency of the number, if it differs from the unit that is shown. */
+  /** The currency whose sign the user may type beside the number. By default, this is `unit`. */
   money?: string;
   placeholder?: string;
 }

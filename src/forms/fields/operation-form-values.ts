@@ -42,7 +42,10 @@ export class OperationFormValues {
     this.isAutomaticPrice = price == null ? isTrade(typed) || isLossOperation(typed) : price === found;
   }
 
-  /** Starts the edit of a stored operation. `hasAutomaticPrice` tells whether its price was filled in by a form. */
+  /**
+   * Starts the edit of a stored operation. `hasAutomaticPrice` is true if the app filled in the operation's price, and
+   * false if the user typed it.
+   */
   beginEdit(hasAutomaticPrice: boolean): void {
     const { asset, d, price } = this.typed;
     this.isAutomaticPrice = hasAutomaticPrice;

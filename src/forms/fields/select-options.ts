@@ -43,8 +43,8 @@ export function renderAssetOptions(
 
 export interface CategorySelectOptions {
   /**
-   * The id of an asset. Only the categories that hold it are shown, besides the selected one and new ones. If no
-   * category holds the asset, all are shown.
+   * The id of an asset. If set, the list shows only the categories that hold this asset, the selected category, and
+   * categories that are new in this form. If no category holds the asset, all categories are shown.
    */
   onlyHoldingAsset?: string;
   /** Shows how many units of this asset each category holds. */

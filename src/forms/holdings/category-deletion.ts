@@ -14,8 +14,8 @@ import { createWriteOffWithdrawals } from './write-off';
 export type DeletionMode = 'move' | 'drop';
 
 /**
- * Whether the portfolio is filled from an exchange account or wallet. A deleted category is then replaced in the
- * portfolio's whole history, too.
+ * Whether the portfolio gets its operations from an exchange account or wallet. In such a portfolio, a deleted category
+ * is also replaced in the whole history.
  */
 function isFilledFromLinkedAccount(doc: Diary): boolean {
   return doc.settings.pfKind === 'api';

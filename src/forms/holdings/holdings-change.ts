@@ -21,7 +21,7 @@ export interface HoldingsChange {
   ops: NewOperation[];
   /** Changed stakes, which replace the stored ones with the same ids. */
   stakes?: Stake[];
-  /** Changes the diary's assets and categories. Called after the operations were added. */
+  /** Changes the diary's assets and categories. Called after the operations in `ops` were added to the diary. */
   records?(doc: Diary): void;
 }
 

@@ -33,8 +33,8 @@ function createReallocation({ cat, id, q }: CategoryHolding, toCat: string) {
 }
 
 /**
- * Creates operations that move a debt, which is a negative number of units. Categories that hold the asset pay the
- * debt, beginning with the target. Anything that remains becomes a debt of the target.
+ * Creates operations that clear a category's debt, which is a negative number of units. Categories that hold the asset
+ * pay the debt, beginning with `targetCategory`. If they hold too little, the rest becomes a debt of `targetCategory`.
  */
 function createDebtMoves(
   alloc: Allocation,
@@ -92,8 +92,9 @@ export function prepareMoveToCategory(
 }
 
 /**
- * Returns which units must be withdrawn when a category is removed, or only one of its assets if `onlyAsset` is given.
- * `stakes` are changed copies of the stakes that end because too few units remain for them.
+ * Finds what a category holds, so that these units can be removed from the portfolio. `parts` contains the units of
+ * each asset, which are negative for a debt. If `onlyAsset` is given, `parts` contains only this asset. `stakes`
+ * contains changed copies of the stakes that end because too few units remain for them.
  */
 export function findCategoryHoldingsToWriteOff(
   context: ChangeContext,

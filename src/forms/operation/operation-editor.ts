@@ -44,8 +44,8 @@ export class OperationEditor {
    */
   readonly newCategories: string[] = [];
   /**
-   * What the form offers to pay for a purchase, or to receive the money of a sale. The values of the select list refer
-   * to these entries by index.
+   * The choices in the form's list of payment sources for a purchase, or of destinations for the money of a sale. The
+   * options of the list refer to these entries by index.
    */
   paymentSources: readonly PaymentSource[] = [];
   private readonly contextCache: OperationContextCache;
@@ -110,9 +110,9 @@ export class OperationEditor {
   }
 
   /**
-   * Updates `isCurrentPriceUnknown`. Returns whether the form must fill in the price again, because the form no longer
-   * waits for the current price: the price has arrived, or the user has chosen another day or asset. A price that the
-   * user has typed, or that is stored with the operation, stays.
+   * Updates `isCurrentPriceUnknown`, which is true while the form waits for the asset's current price. Returns true if
+   * the form no longer waits and must fill in the price again: the price has arrived, or the user has chosen another
+   * day or asset. Returns false if the user has typed the price or if the price is stored with the operation.
    */
   private updatePriceStatus(asset: string | undefined, isCurrentDay: boolean): boolean {
     const wasPriceUnknown = this.isCurrentPriceUnknown;

@@ -358,7 +358,10 @@ function createWarnings(context: OperationContext, draft: OperationDraft): strin
   return messages;
 }
 
-/** Creates the summary. `enteredDraft` must already contain the default choices, such as the asset and its category. */
+/**
+ * Creates the summary of an operation's effects, with warnings. The forms for operations and for new assets show it
+ * below their fields. `enteredDraft` must already contain the default choices, such as the asset and its category.
+ */
 export function summarizeOperation(context: OperationContext, enteredDraft: OperationDraft): OperationSummary {
   const draft = completeDraftAmounts(context, enteredDraft);
   const lines = LINES_BY_TYPE[draft.type](context, draft, enteredDraft).filter(

@@ -45,7 +45,7 @@ function formatResultPercent(result: DisplayedTradeResult | null, decimals: numb
   return result?.pct == null ? '' : markApproximate(pct(result.pct, decimals), result.approx);
 }
 
-/** A price of zero is written as "0,00" and not with eight decimals. */
+/** Formats the price of a trade. A price of zero is written as "0,00" and not with eight decimals. */
 function formatTradePrice(price: number): string {
   return price ? formatUsd(price) : formatMoney(0);
 }

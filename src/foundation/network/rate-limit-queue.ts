@@ -8,7 +8,7 @@ import { MINUTE, SECOND } from '../time/durations';
 import { getRandomDelay } from '../time/waiting';
 
 interface QueuedRequest {
-  /** The lowest number goes first. */
+  /** Requests with a lower number are sent first. */
   priority: number;
   queuedAt: number;
   resolve: (isTurn: boolean) => void;

@@ -13,7 +13,10 @@ export type NetworkRoute = 'server' | 'direct';
 export type NetworkRouteMode = 'auto' | NetworkRoute;
 export interface RoutePlan {
   first: NetworkRoute;
-  /** The milliseconds after which the request is also sent by the other route, if the first one hasn't responded. */
+  /**
+   * If a request has no response after this many milliseconds, it is also sent by the other of the two routes: through
+   * the server or directly.
+   */
   delay: number;
 }
 
@@ -61,8 +64,8 @@ function hedgeMs(routeName: NetworkRoute): number {
 }
 
 /**
- * Chooses the route that starts and the delay after which the other one follows. Now and then both start at once, to
- * measure both.
+ * Chooses whether a request is first sent directly or through the server's relay, and after which delay it is also sent
+ * the other way. Now and then the delay is 0, to measure the response times of both.
  */
 function plan(host: string, now: number): RoutePlan {
   const times = getResponseTimes(host);
@@ -90,14 +93,20 @@ export const route = {
   /** The end of the direct route's cooldown after a failure, by host name of the data source. */
   directDown: new Map<string, number>(),
   directFails: new Map<string, number>(),
-  /** The end of the relay's cooldown for a data source that it couldn't reach, by host name. */
+  /**
+   * Data sources from which the relay couldn't get data, or for which a rate limit refused a request through the relay,
+   * by host name: the time until which requests to them are sent directly first, if possible.
+   */
   hostSkip: new Map<string, number>(),
   /**
-   * Data sources that neither route has reached, by host name: the end of the back-off, and the number of failures in a
-   * row.
+   * Data sources that couldn't be reached by any available route, by host name: the end of the back-off, and the number
+   * of failures in a row. If the user has chosen a single route in the settings, only this route was tried.
    */
   silent: new Map<string, { until: number; times: number }>(),
-  /** The end of the relay's cooldown while the app server is in maintenance, in milliseconds since 1970. */
+  /**
+   * The time until which requests are sent directly first, if possible, because the app server is in maintenance. In
+   * milliseconds since 1970; 0 if there is no maintenance.
+   */
   pausedUntil: 0,
   /** The route by which a data source last responded. Null before the first response. */
   last: null as NetworkRoute | null,
@@ -122,7 +131,7 @@ function recordResponseTime(routeName: NetworkRoute, durationMs: number, host: s
   times[routeName] = updateMovingAverage(times[routeName], durationMs, 0.7);
 }
 
-/** Whether no request should be sent to a data source because its back-off hasn't passed. */
+/** Whether requests to the URL's data source are paused, because no available route could reach it. */
 export function isDataSourceUnreachable(url: string): boolean {
   return isCoolingDown(route.silent.get(getUrlHost(url))?.until, MAX_BACKOFF_MS);
 }
@@ -181,8 +190,9 @@ export function recordSourceUnreachableByRelay(sourceHost: string): void {
 }
 
 /**
- * Ends the cooldowns of both routes after failures, and the back-offs of all data sources. The relay's cooldowns for
- * single data sources and for maintenance continue.
+ * Ends the cooldowns after failed requests, both for the app server's relay and for direct requests to data sources.
+ * Also ends the back-offs of all data sources. The relay's cooldowns for single data sources and for maintenance
+ * continue.
  */
 export function resetRouteCooldowns(): void {
   route.relayDownUntil = 0;

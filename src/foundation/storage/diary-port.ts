@@ -27,9 +27,14 @@ export interface DiaryPort {
    * Writes the id of the open portfolio into the diary, so that each saved file tells to which portfolio it belongs.
    */
   setPortfolioId(doc: DiaryDocument): void;
-  /** Called after this tab's portfolio has replaced another tab's portfolio in the main file. */
+  /**
+   * Called after this tab has written its portfolio to the main file, which contained another tab's portfolio before.
+   */
   onPortfolioOpened(): void;
-  /** The owner of a field of the diary, or of a single setting when `setting` is given. */
+  /**
+   * Returns whether a field of the diary belongs to one portfolio, to the whole app, or to the data that the market and
+   * the clock change all the time. With `setting`, returns this for a single setting.
+   */
   ownerOf(field: string, setting?: string): DataOwner;
   /**
    * Returns the diary's live prices and current exchange rates. They change all the time and are therefore also stored

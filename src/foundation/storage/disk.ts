@@ -57,8 +57,8 @@ export interface Disk {
   readFile?(name: string): Promise<string | null>;
   /**
    * Writes either all changes or none. `writeNumber` is null for writes that aren't numbered, such as those of change
-   * notes. If `isKnownWrite` returns false for the number of the last write on the disk, nothing is written and the
-   * promise rejects with a `WriteConflictError`.
+   * notes. For a numbered write to the database, `isKnownWrite` receives the number of the last write on the disk. If
+   * it returns false, nothing is written and the promise rejects with a `WriteConflictError`.
    */
   write(
     changes: readonly RecordChange[],
@@ -144,8 +144,9 @@ function readFilesOfEarlierVersion(records: ReadonlyMap<string, unknown>): Map<s
 }
 
 /**
- * Deletes the files that an earlier version of the app kept in local storage. The diary stays there as a copy. Change
- * notes stay, too, because a closing page may have stored them before they were in the database.
+ * Deletes files that an earlier version of the app kept in local storage. The diary stays there as a copy. Change
+ * notes, which are the entries of the diary's write-ahead log, stay too: a page that was closing may not have had the
+ * time to write them to the database.
  */
 function deleteEarlierKeys(): void {
   for (const name of readLocalFiles().keys())

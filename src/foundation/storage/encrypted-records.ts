@@ -6,7 +6,10 @@ import { native } from '../native';
 import { deleteStoredText, readStoredText, writeStoredText } from './device-storage';
 
 const ENCRYPTED_NAMES: readonly string[] = ['qz-account', 'qz-device'];
-/** Records of which an unencrypted copy exists. */
+/**
+ * The names of the records that are stored in an unencrypted file, usually because their encryption failed. This file
+ * is deleted once the record has been encrypted.
+ */
 const plainCopies = new Set<string>();
 
 export function isEncryptedRecord(recordName: string): boolean {

@@ -5,8 +5,9 @@
  */
 
 /**
- * The newest hidden frame through which the databases are opened; null while the page can open them itself. Older
- * frames stay, because removing one would silently end its running transactions.
+ * The hidden frame through which the page opens its databases after a crash of Safari's storage process. Null as long
+ * as there was no such crash. After another crash a new frame is used, but the old one stays in the page, because
+ * removing it would silently end its running transactions.
  */
 let frame: HTMLIFrameElement | null = null;
 const reopeners: (() => void)[] = [];
@@ -37,8 +38,8 @@ export function registerDatabaseReopener(reopen: () => void): void {
 }
 
 /**
- * Calls `work` with the browser's databases. If Safari's storage process has ended, calls `work` once more with the
- * databases of a new frame.
+ * Calls `work` with the browser's `indexedDB`. If Safari's storage process has crashed, this object no longer works.
+ * `work` is then called once more with the `indexedDB` of a new iframe.
  */
 export async function runWithIndexedDbAndRetry<Answer>(
   work: (databases: IDBFactory) => Promise<Answer>,

@@ -28,7 +28,10 @@ export function isDiaryChangeNote(recordName: string): boolean {
   return recordName.startsWith(CHANGE_NOTE_PREFIX);
 }
 
-/** Whether a record is written often, between two writes of the main file. These are change notes and market data. */
+/**
+ * Whether a record is written more often than the diary's main file. This is true for market data and for change notes,
+ * which contain changes that the portfolios' files don't contain yet.
+ */
 export function isFrequentlyWritten(recordName: string): boolean {
   return isDiaryChangeNote(recordName) || recordName === MARKET_FILE;
 }
@@ -112,8 +115,8 @@ function trySetItem(key: string, text: string): boolean {
 }
 
 /**
- * Deletes cache records, and also the diary if the database has the original. Cache records are in local storage only
- * when an older version of the app left them there.
+ * Frees space in local storage. Deletes cached data that an older version of the app has left there, and the copy of
+ * the diary if the original is in the database.
  */
 function deleteExpendableKeys(): void {
   for (const key of listLocalStorageKeys())

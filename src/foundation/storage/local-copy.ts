@@ -13,7 +13,10 @@ const WRITE_NUMBER_KEY = 'qz-written';
  */
 export const MAX_LOCAL_COPY_LENGTH = 5 * 1024 * 1024;
 
-/** Returns 0 if the diary has never been written to this browser's database. */
+/**
+ * Returns the number of the latest write to the diary's database that is recorded in local storage. Returns 0 if none
+ * is recorded, usually because the diary has never been written to this browser's database.
+ */
 export function getWriteNumberOfLocalCopy(): number {
   return Number(readLocalStorageWithoutFallback(WRITE_NUMBER_KEY)) || 0;
 }
@@ -34,8 +37,8 @@ export function isJsonObjectText(text: unknown): text is string {
 }
 
 /**
- * Returns the diary's copy in local storage if it is newer than the database's text. A copy of the same write is
- * returned only if the database's text is missing or damaged. Otherwise returns null.
+ * Returns the diary's copy from local storage if it was written later than the database's text. If both are from the
+ * same write, the copy is returned only if the database's text is missing or damaged. Otherwise returns null.
  */
 export function readLocalDiaryCopyIfNeeded(
   databaseText: string | undefined,

@@ -1,6 +1,6 @@
 /**
- * The keys of the dictionaries that are loaded only when their language is chosen. The build writes the dictionaries
- * with these keys, and the page looks texts up by them.
+ * Calculates the keys under which dictionaries store their translations. The build writes the dictionaries with these
+ * keys, and the page uses the same keys to look up texts. This applies to all languages except Russian and English.
  */
 
 /** The 32-bit FNV-1a hash of the text's UTF-16 code units, as eight hexadecimal digits. */

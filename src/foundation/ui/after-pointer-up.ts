@@ -31,8 +31,8 @@ function scheduleRelease(ms: number): void {
 }
 
 /**
- * Calls `render` at once. While a mouse button or finger is held down, the call waits for the release, but at most
- * about 1.5 seconds. A function that is passed several times during one press is called only once.
+ * Calls `render` at once, unless a mouse button or finger is held down. In this case the call waits for the release,
+ * but at most about 1.5 seconds. A function that is passed several times during one press is called only once.
  */
 export function renderAfterPointerUp(render: () => void): void {
   if (isPressed) waitingRenders.add(render);

@@ -47,8 +47,9 @@ interface ClickedControl {
 interface UserInput {
   at: number;
   /**
-   * The sheet or time picker that was in front after this click or key press. If the key was Enter, this is the sheet
-   * or time picker that was in front before the key took effect.
+   * The sheet or time picker that was in front after the click or key press had taken effect. For the Enter key, the
+   * one that was in front before. If another one is in front when the user presses Enter shortly afterwards, that key
+   * press is ignored.
    */
   frontLayer: unknown;
   /** The position and the control of a click. Missing if the input was a key press or typing. */
@@ -101,9 +102,10 @@ function describeControl(clicked: Element): ClickedControl {
 }
 
 /**
- * Whether `clicked` belongs to the same control as the first click, even if the control was rendered again in the
- * meantime. Two controls that are made for repeated clicks count as the same. Returns false if a row of the list was
- * deleted, because the control then belongs to another row.
+ * Whether `clicked` belongs to the same control as the first click. The control may have been rendered again in the
+ * meantime, so another control of the same kind on the same page or sheet counts as the same one. If a row of the list
+ * was deleted, the result is false, because the clicked control then belongs to another row. Two controls that are made
+ * for repeated clicks always count as the same one, for example the close buttons of two tabs.
  */
 function isSameControl(first: ClickedControl, clicked: Element | null): boolean {
   if (!clicked) return false;
@@ -157,8 +159,8 @@ function recordFrontLayer(): void {
 }
 
 /**
- * Waits until a click, or a key press other than Enter, has taken effect, and then records which sheet is in front. If
- * the click or key has opened or closed a sheet, the user expects that, so the next Enter isn't ignored.
+ * Records which sheet is in front once a click, or a key press other than Enter, has taken effect. An Enter soon
+ * afterwards is ignored only if another sheet has come to the front since then.
  */
 function recordFrontLayerLater(press: UserInput): void {
   inputWithoutFrontLayer = press;
@@ -204,7 +206,7 @@ function onKey(event: KeyboardEvent): void {
   if (!isEnter) recordFrontLayerLater(lastInput);
 }
 
-/** Records in which sheet the user types, because some keyboards of phones send no key events. */
+/** Records in which sheet the user types. `onKey` does this too, but some phone keyboards send no key events. */
 function onInput({ timeStamp }: Event): void {
   lastInput ??= { at: timeStamp, frontLayer: null };
   lastInput.frontLayer = getFrontLayer();

@@ -88,8 +88,8 @@ function chooseWideOrNarrow(root: ParentNode): void {
 }
 
 /**
- * Fits all texts marked with `data-fit`, whose value is the smallest font size in pixels, and all elements with
- * `data-either`.
+ * Reduces the font size of texts marked with `data-fit` that are too wide. The value of this attribute is the smallest
+ * font size in pixels. In elements marked with `data-either`, shows the narrow control where the wide one doesn't fit.
  */
 export function fitAll(root: ParentNode = document): void {
   chooseWideOrNarrow(root);

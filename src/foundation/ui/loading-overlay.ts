@@ -7,7 +7,10 @@ import './loading-overlay.css';
 let overlay: HTMLElement | null = null;
 let opener: Element | null = null;
 
-/** Blocks the keyboard as the overlay blocks the mouse. Otherwise a second Enter would start the work again. */
+/**
+ * Blocks keyboard input to the page while the loading overlay is shown. Otherwise the user could start the same work
+ * again by pressing Enter.
+ */
 function blockKeyboard(cover: HTMLElement): void {
   cover.addEventListener('keydown', (event) => {
     event.stopPropagation();

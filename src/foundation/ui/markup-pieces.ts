@@ -25,7 +25,10 @@ function parseAttributes(tag: string): Map<string, string> {
   );
 }
 
-/** An element's id and data attributes identify the element: if one of them differs, it is another element. */
+/**
+ * Whether an attribute identifies its element, as the id and data attributes do. When markup is updated, two elements
+ * that differ in such an attribute are treated as different elements.
+ */
 export function isIdOrDataAttribute(attributeName: string): boolean {
   return attributeName === 'id' || attributeName.startsWith('data-');
 }

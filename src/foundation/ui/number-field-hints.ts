@@ -46,9 +46,10 @@ export function readFieldWithoutCurrencySign(field: HTMLInputElement): string {
 }
 
 /**
- * Updates or removes the hint of a field. The hint shows how the app understands an ambiguous number. If the app needs
- * a clearer number, the hint shows both possible numbers with a question mark instead: in a field with `data-sure`, and
- * in languages with a decimal comma also beside a currency sign.
+ * Updates the hint of a number field, or removes it if the number is clear. For an ambiguous number, the hint shows how
+ * the app reads it. If the user has to write the number more clearly, the hint shows both possible numbers with a
+ * question mark. This applies to fields with `data-sure`. In languages with a decimal comma, it also applies to numbers
+ * with the sign of the field's currency, except bitcoin.
  */
 export function updateAmbiguousNumberHint(field: HTMLInputElement): void {
   const number = readFieldWithoutCurrencySign(field);

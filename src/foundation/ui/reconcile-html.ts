@@ -20,7 +20,7 @@ interface RenderedMarkup {
 }
 
 const renderedMarkup = new WeakMap<Element, RenderedMarkup>();
-/** Maps each node of the copies in `renderedMarkup` to the node on the page that was created from it. */
+/** Maps the nodes of the copies that `renderedMarkup` contains to the corresponding nodes on the page. */
 const liveNodes = new WeakMap<Node, ChildNode>();
 /** The element by which a browser replaces texts when it translates the page. */
 const TRANSLATION_TAG = 'FONT';

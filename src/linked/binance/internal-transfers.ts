@@ -137,7 +137,8 @@ export async function fetchInternalTransfers(
   const found: AccountTransfer[] = [];
 
   /**
-   * Adds the transfers of a list to `found`. Returns false if the list is refused, or was refused within the last day.
+   * Requests a list of transfers and adds them to `found`. Returns false if Binance refuses access to the list, or has
+   * refused it within the last day.
    */
   async function readList(
     list: keyof RefusedLists,

@@ -14,25 +14,28 @@ import { parseNonNegativeNumberOrZero } from './parse-fields';
 export const HIST: Readonly<Record<string, number>> = { binance: 6 };
 const FIRST_HISTORY_VERSION = 2;
 /**
- * The version of the code that reads a wallet's transaction history. Since this version, coins that arrived before
- * their first known market price don't get today's price.
+ * The version of the code that reads a wallet's transaction history. A wallet whose history was read by an older
+ * version is read again. Version 3 doesn't use today's price for coins that arrived before their first known market
+ * price.
  */
 const ADDRESS_HISTORY_VERSION = 3;
 /**
- * The first version of the code for reading a Binance account's history that gives events permanent ids. Since this
- * version, each inferred operation also stores the time of the reading that created it.
+ * A version number of the code that reads the whole history of a Binance account. The version numbers of other accounts
+ * are lower. Since this version, the events of a Binance account keep their ids when the history is read again. Each
+ * inferred operation also stores the time of the last reading of the whole history (`run`).
  */
 export const SIGNED_HISTORY_VERSION = 4;
 
 /**
- * The period for which a regular reading fetches events begins this long before the previous reading. Exchanges credit
+ * A regular reading of an account also fetches events from this long before the previous reading. Exchanges credit
  * deposits hours after their time stamp, so the previous reading may have missed some.
  */
 export const DEPOSIT_LOOKBACK = 2 * DAY;
 
 /**
- * The longest time that a deposit or withdrawal is expected to take. Regular readings don't look for deposits and
- * withdrawals that were requested earlier.
+ * The longest time that a deposit or withdrawal is expected to take. Exchanges date it by the time of the request.
+ * Regular readings of an exchange account therefore request deposits and withdrawals from this much earlier than other
+ * events.
  */
 export const MAX_TRANSIT_TIME = 30 * DAY;
 
@@ -81,7 +84,12 @@ export function isInferredOperation({ api }: Operation): boolean {
   return api === 'open' || api === 'gap' || api === 'gapout';
 }
 
-/** Whether two devices have read the whole history at about the same time, so that inferred operations exist twice. */
+/**
+ * Whether the diary contains inferred operations from different readings of the whole history. This happens if two
+ * devices have read it at about the same time. Inferred operations, such as missing deposits, may then exist twice, and
+ * the whole history must be read again. Always false for wallets, and for histories that were read by a version before
+ * `SIGNED_HISTORY_VERSION`.
+ */
 export function mixed(
   db: Diary | null | undefined = engine.get(),
   connection: AccountConnection | null = link(db),
@@ -96,7 +104,10 @@ export function mixed(
   return db.ops.some((op) => isInferredOperation(op) && op.run !== connection.since);
 }
 
-/** The time from which a regular reading fetches events, or 0 before the whole history was read. */
+/**
+ * Returns the time from which the next regular reading of the account fetches events. Returns 0 if the whole history
+ * hasn't been read yet.
+ */
 export function getNextSyncPeriodStart({ since, lastOk }: AccountConnection): EpochMilliseconds {
   const whole = parseNonNegativeNumberOrZero(since);
   return whole && Math.max(whole, parseNonNegativeNumberOrZero(lastOk)) - DEPOSIT_LOOKBACK;

@@ -22,8 +22,8 @@ export const FIAT_CODES: ReadonlySet<string> = new Set(
 export const EPS = 1e-9;
 
 /**
- * A difference between two quantities that is smaller than this counts as a rounding error. The tolerance grows with
- * the quantity.
+ * Returns the limit up to which a difference between two quantities counts as a rounding error. For quantities above 1,
+ * the limit grows with the quantity.
  */
 export function getQuantityRoundingTolerance(quantity: number): number {
   return EPS * Math.max(1, Math.abs(quantity));

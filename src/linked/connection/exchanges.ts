@@ -21,7 +21,7 @@ export interface ConnectionType {
    * loss.
    */
   flow: boolean;
-  /** Whether a public address is enough, without a key. */
+  /** Whether the app can read the account with its public address alone, without an API key. */
   noKey?: true;
 }
 

@@ -13,7 +13,7 @@ export function parseNumberOrZero(value: unknown): number {
   return Number.isFinite(read) ? read : 0;
 }
 
-/** Like `parseNumberOrZero`, but returns 0 for negative numbers too. */
+/** Converts a value to a number. Returns 0 if the value isn't a number or is negative. */
 export function parseNonNegativeNumberOrZero(value: unknown): number {
   return Math.max(0, parseNumberOrZero(value));
 }

@@ -53,9 +53,10 @@ interface EarlierReadings {
 }
 
 /**
- * Returns the stored operations that a rebuilt history keeps: corrections with a known difference, and events that the
- * exchange may no longer return, such as old transfers. No events are kept for a wallet, whose history is always
- * rebuilt with closing prices, nor events that an older version of the app stored with other ids.
+ * Returns the account's stored operations that are merged into its new history. These are balance corrections with a
+ * known difference, and all trades, transfers and fees, because the exchange may no longer return the old ones.
+ * Events of a wallet aren't included, because its history is always rebuilt with closing prices. Events that an older
+ * version of the app stored with other ids aren't included either.
  */
 function selectStoredEvents({ connection }: LinkedAccount, { ops, discrepancies }: EarlierReadings): Operation[] {
   const isKept =
@@ -65,8 +66,9 @@ function selectStoredEvents({ connection }: LinkedAccount, { ops, discrepancies 
 }
 
 /**
- * Returns a function that restores the price that an inferred operation had before the history was rebuilt. A new price
- * would change past income. Operations of a wallet keep their new prices.
+ * Returns a function that gives an inferred operation the price that it had before the history was rebuilt. Otherwise
+ * the new price would change past income. Inferred operations are opening balances, and deposits and withdrawals that
+ * the account's history lacks. Operations of a wallet keep their new prices.
  */
 function createPriceRestorer({ connection }: LinkedAccount, ops: readonly Operation[]): (op: Operation) => Operation {
   const before = new Map(isWallet(connection) ? [] : ops.map((op) => [op.id, op]));

@@ -1,6 +1,7 @@
 /**
- * Finds events that are dated before the last reading of the whole history but weren't in its balances. That happens
- * with money in transit, with withdrawals that were sent later, and after readings by a device whose clock was ahead.
+ * Finds events that were missing in a linked account's balances when its whole history was last read, although they are
+ * dated earlier. This happens if money was in transit, if a withdrawal was sent later than requested, or if the clock
+ * of the device that read the history was ahead.
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
@@ -57,8 +58,9 @@ function prepareCandidates(
 }
 
 /**
- * Subtracts the units of a newly found event from the inferred operation that stood for this event until now. Removes
- * the inferred operation if nothing is left of it. Returns false if there was none.
+ * Subtracts the units of a newly found deposit, withdrawal or fee from the operation that the app had inferred in its
+ * place. Removes the inferred operation if nothing is left of it. Returns false if there is no inferred operation with
+ * enough units.
  */
 function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Operation): boolean {
   const inferredType = type === 'deposit' ? 'deposit' : 'withdraw';
@@ -79,9 +81,9 @@ function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Opera
 }
 
 /**
- * Returns the backdated events that bring the diary's holdings as close as possible to the account's. Also returns
- * deposits and withdrawals for which an inferred operation stood until now, and reduces or removes this operation in
- * `existingOps`.
+ * Returns the backdated events that must be added to bring the diary's holdings as close as possible to the account's.
+ * Also returns deposits and withdrawals that replace an inferred operation. The inferred operation is then reduced in
+ * `existingOps` or removed from it.
  */
 export function reconcileBackdatedEvents(
   account: LinkedAccount,

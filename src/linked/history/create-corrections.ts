@@ -11,7 +11,10 @@ import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
 import { calculateLedgerStateFromOperations } from './whole-history';
 
-/** Differences worth fewer dollars than this are ignored. */
+/**
+ * No correction is created if a coin's balance in the account differs from the diary by units worth fewer dollars than
+ * this.
+ */
 const MIN_DIFFERENCE = 0.005;
 /** The most that a coin can earn in a day as interest, as a fraction. */
 const MAX_DAILY_INTEREST = 0.001;
@@ -25,10 +28,11 @@ function getCorrectionNote(connection: AccountConnection, asFlow: boolean): stri
 }
 
 /**
- * Returns the price of a correction that counts as a deposit or withdrawal. This is normally the current price. A
- * negative quantity in the diary means that units were sold or withdrawn whose purchase isn't recorded. The correction
- * adds these units at the price of `last`, the coin's last operation, if that price is known. The price change since
- * then therefore doesn't count as a gain or loss.
+ * Returns the price of a correction that counts as a deposit or withdrawal. This is normally the current price. If the
+ * diary has a negative quantity of the coin, units were sold or withdrawn whose purchase isn't recorded. These missing
+ * units count with the price of `last`, the coin's last operation, so that the price change since then isn't a gain or
+ * loss. The result is then the average price of all units that the correction adds. If a price needed for this average
+ * isn't known, the current price is returned.
  */
 function getCorrectionPrice(
   { asset = '', qty: found = 0, price: currentPrice = 0 }: Operation,
@@ -42,10 +46,10 @@ function getCorrectionPrice(
 }
 
 /**
- * Whether a coin that an earlier reading didn't find is back with the same quantity, apart from a little interest. The
- * response of the earlier reading was then incomplete. The two readings must be less than a day apart. If differences
- * count as income or loss and not as deposits or withdrawals (`asFlow` is false), two consecutive readings may also be
- * further apart.
+ * Whether a coin that was missing in an earlier reading of the account is back with the same quantity, apart from a
+ * little interest. The response of the earlier reading was then incomplete.
+ * The two readings must be less than a day apart. Two consecutive readings may be further apart if differences count as
+ * income or loss (`asFlow` is false).
  */
 function hasReturned(
   connection: AccountConnection,
@@ -70,8 +74,9 @@ function findLastOps(ops: readonly Operation[]): Map<string | undefined, Operati
 }
 
 /**
- * Returns the corrections that set the diary's quantities to the account's. A correction replaces an existing one with
- * the same id. Because a correction sets a quantity, events that are later added before it don't count twice.
+ * Returns the corrections that set the diary's quantities to those of the linked account. A correction replaces an
+ * existing one with the same id. A correction sets the total quantity, so an earlier deposit or trade that is imported
+ * later isn't counted twice.
  */
 export function createOrUpdateBalanceCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
   const { connection, snapshot } = account;

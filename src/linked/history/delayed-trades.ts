@@ -15,9 +15,9 @@ import { getTrustedReadingsStart } from './earlier-readings';
 import { calculateLedgerStateFromOperations } from './whole-history';
 
 /**
- * Delayed trades are added if the calculated balance of each traded coin then differs from its actual balance by less
- * than this fraction of the traded units. Dollars and stablecoins aren't checked. A small difference is allowed,
- * because other events may also have changed the balance.
+ * Trades that an exchange returns late are added only if the calculated balance of each traded coin then matches the
+ * account. The two balances may differ by less than this fraction of the traded units, because other events may also
+ * have changed the balance. Dollars and stablecoins aren't checked.
  */
 const MAX_OTHER_CHANGE = 0.1;
 

@@ -45,8 +45,8 @@ export function calculateDiscrepanciesAtCorrections(
 }
 
 /**
- * Adjusts the quantities of corrections so that each of them results in the given difference. Corrections that aren't
- * in `discrepancies` stay unchanged.
+ * Recalculates the quantities that balance corrections set, so that each correction changes the holdings by the number
+ * of units in `discrepancies`. Corrections that aren't in `discrepancies` stay unchanged.
  */
 export function recalculateCorrectionQuantities(
   doc: Diary,
@@ -67,9 +67,9 @@ export function recalculateCorrectionQuantities(
 }
 
 /**
- * Updates the difference that is stored in each correction. The stored difference shows later whether the account has
- * changed or another device has changed the operations. Corrections of older versions have no stored difference and
- * don't get one.
+ * Updates the difference between the account and the diary that is stored in each balance correction. The stored
+ * difference later shows whether the account has changed or another device has changed the operations. Corrections from
+ * older versions of the app have no stored difference and don't get one.
  */
 export function storeDiscrepanciesInCorrections(ops: Operation[], discrepancies: DiscrepancyByCorrection): Operation[] {
   return ops.map((op) => {

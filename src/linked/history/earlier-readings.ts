@@ -17,8 +17,9 @@ export function canTrustEarlierAccountReadings({
 }
 
 /**
- * The time since which regular readings have recorded every unexplained change as a correction. After this time, no
- * operations need to be inferred. Infinity if there is no such time.
+ * Returns the time since which the account has been read regularly. Unexplained changes after this time were recorded
+ * as corrections, so no operations need to be inferred for them. Returns Infinity if this time isn't known, or if the
+ * earlier readings can't be relied on.
  */
 export function getTrustedReadingsStart(account: LinkedAccount): EpochMilliseconds {
   return (

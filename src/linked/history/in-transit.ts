@@ -1,7 +1,8 @@
 /**
- * Prevents money in transit from counting first as a loss and later as a gain. The reading that misses the money
- * creates a correction, and so does the reading that finds the money again. Both corrections are reduced by the amount
- * in transit. Operations of refused withdrawals are removed.
+ * Handles deposits and withdrawals that were in transit while the app read the balance of a linked account. That
+ * balance doesn't include such a deposit or withdrawal yet, but a later one does. The app's balance corrections would
+ * therefore first cancel the deposit or withdrawal and later repeat it. To prevent this, its amount is removed from
+ * both corrections. Operations of refused withdrawals are removed.
  */
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
 import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
@@ -17,14 +18,15 @@ import {
 } from './discrepancies';
 
 /**
- * The map of differences uses the ids of corrections as keys. The current reading has no corrections yet, so its keys
- * consist of this prefix and the asset's id.
+ * The beginning of the keys that a `DiscrepancyByCorrection` has for the current reading. Earlier readings have the ids
+ * of their corrections as keys. The current reading has no corrections yet, so this prefix and the asset's id are used
+ * instead.
  */
 const CURRENT_READING = 'now';
 
 /**
- * A deposit or withdrawal whose money may have been in transit during an earlier reading, or a refused withdrawal whose
- * money is back.
+ * A deposit or withdrawal that may have been in transit when the account was read earlier, so that the balance didn't
+ * include it yet. This can also be a refused withdrawal whose money has come back.
  */
 interface Transit {
   /** The id that the deposit or withdrawal has as an operation of the diary. */
@@ -33,8 +35,8 @@ interface Transit {
   from: EpochMilliseconds;
   units: number;
   /**
-   * The operations of a refused withdrawal, which are removed when the money is back. Empty for all other deposits and
-   * withdrawals.
+   * The operations of a refused withdrawal, which are removed when the money is back. Empty if the diary has no such
+   * operations, and for all other deposits and withdrawals.
    */
   ops: readonly Operation[];
   /** Whether the current reading is the first one that returned this event. */
@@ -42,10 +44,11 @@ interface Transit {
 }
 
 /**
- * The two readings whose differences were caused by money in transit: `missed` is the correction made while the money
- * was missing from the balance, and `found` is the correction made after the money had arrived, or the current reading.
- * For a refused withdrawal, `missed` is undefined. `improvement` is the number of units by which both differences
- * together get closer to zero without this money.
+ * The two readings of an account whose balances differed from the diary because a deposit or withdrawal was in transit.
+ * `missed` is the id of the correction made while the balance didn't include it yet. It is undefined for a refused
+ * withdrawal that the diary has recorded. `found` is the key of the later reading, whose balance included it: the id of
+ * a correction, or the key of the current reading. `improvement` tells by how many units the two differences together
+ * get closer to zero when the deposit or withdrawal is left out.
  */
 interface TransitMatch {
   transit: Transit;
@@ -57,7 +60,10 @@ interface TransitMatch {
 /** Two quantities count as the same if they differ by at most this fraction. */
 const TOLERANCE = 0.05;
 
-/** Returns by how many units a difference gets closer to zero when `units` are subtracted from it. */
+/**
+ * `found` is the difference between the account's and the diary's quantity. Returns by how many units this difference
+ * gets closer to zero when `units` are subtracted from it.
+ */
 const getImprovement = (found: number, units: number): number => Math.abs(found) - Math.abs(found - units);
 
 class TransitMatcher {
@@ -75,8 +81,9 @@ class TransitMatcher {
   }
 
   /**
-   * Returns the keys of the differences that readings found for a coin after a moment, oldest first. The list ends with
-   * the first reading that is more than `MAX_TRANSIT_TIME` later, or else with the current reading.
+   * Returns the readings of the account since `moment` for which the difference between the coin's balance and the
+   * diary is known, oldest first. Each reading is identified by its key in `discrepancies`. Of the readings more than
+   * `MAX_TRANSIT_TIME` after `moment`, only the first one is included.
    */
   private listReadingsAfter(asset: string | undefined, moment: EpochMilliseconds): string[] {
     const all = [...this.corrections.values()].filter((op) => op.asset === asset && op.t >= moment);
@@ -89,10 +96,10 @@ class TransitMatcher {
   }
 
   /**
-   * Returns by how many units the difference of a reading would get closer to zero without the given units. For a
-   * correction, only changes of the difference since the correction was made count, for example from merging the data
-   * of two devices. Corrections of older versions don't store their original difference. They count only if their
-   * difference is about as large as the given units.
+   * Returns by how many units the difference between the account and the diary gets closer to zero if `units` are
+   * subtracted from it. `id` names the reading of the account that found the difference. If the reading created a
+   * correction, only the change of the difference since then counts. If the correction doesn't store its original
+   * difference, the result is 0 unless the whole difference is about as large as `units`.
    */
   private getLikelyImprovement(id: string, units: number): number {
     const found = this.getUnits(id);
@@ -103,9 +110,9 @@ class TransitMatcher {
   }
 
   /**
-   * Finds the two readings whose differences the money in transit most likely caused: the one made while the money was
-   * missing from the balance, and the one made after it arrived. For a refused withdrawal that is recorded in the
-   * diary, only the second one is searched. Returns null if nothing matches.
+   * Finds the two readings of the account in which a deposit or withdrawal in transit most likely caused a difference
+   * from the diary: one whose balance didn't include it yet, and a later one whose balance did. For a refused
+   * withdrawal that is recorded in the diary, only the second reading is searched. Returns null if no reading matches.
    */
   private findMatch(transit: Transit): TransitMatch | null {
     const { asset, from, units, ops, isNew } = transit;
@@ -133,9 +140,9 @@ class TransitMatcher {
   }
 
   /**
-   * Finds the differences that money in transit has caused, and takes this money out of `discrepancies`. Several
-   * transfers can have similar amounts, so the most likely match is handled first. Returns the operations of refused
-   * withdrawals, which the caller must remove.
+   * Finds the transfers that explain why the account's balances differed from the diary, and corrects `discrepancies`
+   * by their amounts. Several transfers can have similar amounts, so the most likely match is handled first. Returns
+   * the operations of refused withdrawals, which the caller must remove.
    */
   matchAll(transits: readonly Transit[]): Operation[] {
     const removedOps: Operation[] = [];
@@ -154,9 +161,10 @@ class TransitMatcher {
   }
 
   /**
-   * Whether the next correction of the same coin undoes this one. That happens when another device made this correction
-   * while its diary lacked some operations. If so, this method adds this correction's difference to that of the next
-   * one, and the caller must remove this correction.
+   * Returns true if the coin's next correction, or the current reading, reverses at least half of this correction. That
+   * happens when another device made this correction while its diary lacked some operations. The difference of this
+   * correction is then added to that of the next one, and the caller must remove this correction. Returns false if this
+   * correction still has about the difference that it stored when it was made.
    */
   isCancelledByNext({ id, asset, t, qty }: Operation): boolean {
     const ids = this.listReadingsAfter(asset, t);
@@ -192,8 +200,10 @@ function createTransits(
 }
 
 /**
- * Removes differences that money in transit has caused. `newOps` are the events that the current reading returned for
- * the first time. If `newOps` is null, only the corrections of earlier readings are checked.
+ * Reduces or removes balance corrections that were made because money was in transit, and removes the operations of
+ * refused withdrawals whose money is back. Returns the resulting operations. `newOps` are the operations that the
+ * current reading of the account returned for the first time. If `newOps` is null, only the corrections of earlier
+ * readings are checked, not the current balance.
  */
 function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readonly Operation[] | null): Operation[] {
   const since = parseNonNegativeNumberOrZero(account.connection.since);
@@ -229,7 +239,10 @@ function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readon
   return newOps ? storeDiscrepanciesInCorrections(left, found) : left;
 }
 
-/** Removes the operations of refused withdrawals when the history is rebuilt without relying on earlier readings. */
+/**
+ * Returns the operations without those of refused withdrawals. An earlier reading of the account may have recorded such
+ * a withdrawal as successful.
+ */
 export function filterOutRefusedWithdrawals(
   { connection, snapshot }: LinkedAccount,
   ops: readonly Operation[],

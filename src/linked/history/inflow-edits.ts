@@ -1,6 +1,6 @@
 /**
- * Keeps the user's edits of inflow amounts when a reading of the account has removed the edited operations. Each edit
- * becomes a separate entry on the same day.
+ * Keeps the user's edits of inflow amounts when the edited operations disappear because the linked account was read
+ * again. Each edit becomes a separate entry on the same day.
  */
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { inflowEdits } from '../../diary/ledger/flows';
@@ -11,9 +11,9 @@ import { isoAt } from '../../foundation/time/clock';
 const getEditKey = ({ id }: Operation): string => `op:${id}`;
 
 /**
- * If an operation whose inflow amount the user edited no longer exists, replaces the edit by a separate entry on the
- * same day. The entry's amount is the edited amount less the calculated one. `previousOps` are the operations before
- * the account was read.
+ * Keeps the inflow amounts that the user has edited for operations that no longer exist after the account was read.
+ * Each of these edits becomes a separate entry on the operation's day. The entry's amount is the edited amount less the
+ * calculated one. `previousOps` are the operations before the account was read.
  */
 export function keepOrphanedInflowEditsAsEntries(doc: Diary, previousOps: Operation[], readAt: number): void {
   const { items, extra } = inflowEdits(doc);

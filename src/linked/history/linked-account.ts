@@ -15,7 +15,10 @@ import type { Holding, LinkedAccountSnapshot } from '../connection/types';
 
 export type OpIdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap' | 'gapout';
 
-/** How old a daily candle may be for its closing price to be used at a later time. */
+/**
+ * The closing price of a daily candle isn't used for an event if the candle began this long before the event, or
+ * earlier.
+ */
 const MAX_CLOSE_AGE = 3 * DAY;
 
 /**
@@ -132,10 +135,11 @@ export class LinkedAccount {
   }
 
   /**
-   * Returns the dollar price of a coin at the time of an event. For a past day this is the closing price, because with
-   * today's price the change since then would count as income of that day. Returns 0 if no closing prices of the coin
-   * could be fetched; the diary then looks up the price itself. The current price is used for today, and if only the
-   * prices around a past day are missing.
+   * Returns the dollar price of a coin at the time of an event. For today this is the current price. For a past day it
+   * is the closing price, because with today's price the change since then would count as income of that day. If the
+   * closing price is missing, the current price is normally used. But the result is 0 if no closing prices of the coin
+   * could be fetched at all, or if the diary already has a deposit or withdrawal of this time without a price. The
+   * diary then looks up the price itself.
    */
   getPriceAt(code: string, time: EpochMilliseconds): number {
     const { closes } = this.snapshot;

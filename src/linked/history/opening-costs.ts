@@ -16,8 +16,8 @@ import type { LinkedAccount } from './linked-account';
 const MIN_REMAINING_SHARE = 0.1;
 
 /**
- * Changes the cost of the opening balances so that the diary arrives at the reported average after all later
- * operations.
+ * Adjusts the cost per unit of the opening balances. After all later operations, a coin's average purchase price in the
+ * diary should then equal the average that the exchange reports.
  */
 export function adjustOpeningBalanceCosts({ doc, snapshot }: LinkedAccount, ops: readonly Operation[]): void {
   const openings = ops.filter(({ api, cost }) => api === 'open' && cost);

@@ -15,8 +15,8 @@ function listManualReallocations(doc: Diary): Operation[] {
 }
 
 /**
- * Removes operations with which older versions of the app moved the coins of a deleted category to another one.
- * Instead, the whole history of the deleted category is moved to the other one.
+ * Completes deletions of categories by older versions of the app, which only moved the coins to another category. The
+ * deleted category's whole history is moved there too. The old moves then have no effect and are removed.
  */
 function completeOldDeletions(doc: Diary): void {
   for (const { fromCat, toCat } of listManualReallocations(doc).toReversed()) {
@@ -28,9 +28,9 @@ function completeOldDeletions(doc: Diary): void {
 }
 
 /**
- * Updates the user's own moves of units between categories after a coin's category has changed. The category from which
- * the units were taken is updated, unless an earlier move had brought them there. The category to which they were moved
- * stays.
+ * Adjusts the user's own moves of units between categories after a coin's category has changed: the units are now taken
+ * from the coin's new category. A move stays unchanged if an earlier move had brought the units to the category from
+ * which it takes them, or if it leads to the coin's new category.
  */
 function updateManualReallocations(doc: Diary, categoryByAsset: CategoryByAsset, setCategory: SetCategory): void {
   const moves = listManualReallocations(doc);

@@ -19,8 +19,9 @@ import { readDailyHoldings } from './daily-holdings';
 
 const MIN_VALUE = 0.01;
 /**
- * If no later deposit brought the coins back, an inferred withdrawal is dated this many milliseconds after the
- * operation or sync that it follows. It is dated earlier if the next operation comes sooner.
+ * An inferred withdrawal is dated this many milliseconds after the operation or sync that it follows, or earlier if the
+ * next operation comes sooner. Withdrawals of coins that a later deposit brought back are dated right before that
+ * deposit instead.
  */
 const WITHDRAWAL_DELAY = 1000;
 
@@ -28,7 +29,10 @@ interface BalanceChange {
   op: Operation;
   before: number;
   after: number;
-  /** How many units the inferred withdrawals have taken in total before this operation. */
+  /**
+   * The app adds withdrawals that are missing in the exchange's history. This is how many units the withdrawals added
+   * before this operation have taken in total.
+   */
   withdrawn: number;
 }
 
@@ -82,7 +86,7 @@ function limitToTimeBeforeConnecting(coin: Surplus, connected: EpochMilliseconds
     : { ...coin, changes, until: Math.min(coin.until, connected) };
 }
 
-/** For each index, the smallest value from there to the end. */
+/** Returns for each index the smallest value at this index or a later one. */
 function getMinimaFromEach(values: readonly number[]): number[] {
   const least = values.slice();
   for (let k = least.length - 2; k >= 0; k--) least[k] = Math.min(least[k] ?? Infinity, least[k + 1] ?? Infinity);
@@ -90,8 +94,8 @@ function getMinimaFromEach(values: readonly number[]): number[] {
 }
 
 /**
- * Adds the missing withdrawals for coins that a later deposit brought back. Each is dated right before that deposit.
- * Returns how many units were withdrawn.
+ * Adds missing withdrawals of coins that were deposited again later. Each withdrawal is dated right before the deposit.
+ * Returns how many units were withdrawn in total.
  */
 function withdrawBeforeDeposits({ units, changes }: Surplus, addWithdrawal: AddWithdrawal): number {
   const least = getMinimaFromEach(changes.map(({ after }) => after));
@@ -110,8 +114,8 @@ function withdrawBeforeDeposits({ units, changes }: Surplus, addWithdrawal: AddW
 }
 
 /**
- * The time of the latest sync that still found the coins in the account. Only syncs later than `after` count. Returns 0
- * if there is none.
+ * Returns the time of the latest sync at which the account still held the units that are missing from it now. Only
+ * syncs later than `after` count. Returns 0 if there is none.
  */
 function findLastSeen(
   account: LinkedAccount,

@@ -22,7 +22,11 @@ import { getTrustedReadingsStart } from './earlier-readings';
 import { inferUnrecordedWithdrawals } from './unrecorded-withdrawals';
 import { adjustOpeningBalanceCosts } from './opening-costs';
 
-/** A missing amount worth fewer dollars than this is added to the opening balance and gets no deposit of its own. */
+/**
+ * If the API key may not read deposits or withdrawals, the app adds a deposit where the history lacks units. Units
+ * worth fewer dollars than this are added to the opening balance instead. If the key may read both, all missing units
+ * are added to the opening balance.
+ */
 const MIN_GAP_VALUE = 0.01;
 
 export function calculateLedgerStateFromOperations({ doc, snapshot }: LinkedAccount, ops: Operation[]): LedgerState {
@@ -32,7 +36,7 @@ export function calculateLedgerStateFromOperations({ doc, snapshot }: LinkedAcco
 class HistoryReplay {
   /** The replayed events, and the deposits that were inferred because an event used more units than the account had. */
   readonly ops: Operation[] = [];
-  /** Units that must have been in the account before the first event. */
+  /** For each asset, the units that the account must have held before the first event of its history. */
   readonly missingAtStart = new Map<Asset, number>();
   readonly firstPrices = new Map<string, number>();
   gaps = 0;
@@ -187,9 +191,9 @@ function mergeStoredEvents(
 }
 
 /**
- * Returns the operations of the snapshot's time span. `earlierOps` are the account's operations from before this time
- * span; the history continues from their holdings. `storedEvents` that lie in the time span are kept and merged with
- * the new events.
+ * Builds the account's operations for the time span that `account.snapshot` covers. `earlierOps` are the operations
+ * from before this time span; the history continues from the holdings that result from them. `storedEvents` that lie in
+ * the time span are kept and merged with the new events.
  */
 export function buildAccountHistory(
   account: LinkedAccount,

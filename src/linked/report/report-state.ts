@@ -17,11 +17,11 @@ interface ExchangeKeyReportState {
    * soon. Null after a revoked key was deleted, so that the next report is sent in any case.
    */
   sig?: string | null;
-  /** When the server accepted the last report. */
+  /** When the server accepted this device's last report about its exchange keys. */
   at?: EpochMilliseconds;
   /** The id of the user who was signed in when the last report was accepted. */
   user?: string;
-  /** Whether the last accepted report contained keys. */
+  /** Whether the last report that the server accepted contained any exchange keys. */
   had?: boolean;
 }
 

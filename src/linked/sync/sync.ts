@@ -80,8 +80,9 @@ export function stopSyncOfClosedPortfolio(): void {
 }
 
 /**
- * Stops the running sync. If the portfolio's whole history is still missing, the account isn't read again until the
- * user starts a sync.
+ * Stops the running sync at the user's request. If the account's whole history still has to be read, automatic syncs of
+ * this portfolio pause until the user starts a sync. The pause also ends when another portfolio is synced or the app is
+ * restarted.
  */
 export function stopSyncUntilUserRestarts(): void {
   stoppedPortfolioId = getOpenPortfolioId();

@@ -36,7 +36,8 @@ export interface ArchivedSeries {
    */
   sync?: number;
   /**
-   * Set since the series was first updated by a version of the app that stores volumes. Earlier versions stored none.
+   * Set if a version of the app that stores volumes has updated the series. Earlier versions stored candles without
+   * volumes.
    */
   volumeV?: 1;
   err?: string | null;
@@ -47,7 +48,7 @@ export interface ArchivedSeries {
   tried?: Record<number, 1>;
   /** Whether the data source has no candles from before the oldest stored one. */
   full?: boolean;
-  /** Candles from before the oldest stored one aren't requested until this time. */
+  /** When candles from before the oldest stored one may be requested again. */
   backAt?: number;
 }
 
@@ -106,8 +107,8 @@ export class CandleArchive {
   private tails = new Map<string, { rows: StoredCandleRow[]; version: number; at: number }>();
   private writing: ReturnType<typeof setTimeout> | null = null;
   /**
-   * The series whose newest chunks have been compared with the index since the app started. The index may list rows
-   * that were never written.
+   * The series whose entries in the archive's index have been compared with the newest stored candles since the app
+   * started. An entry may list candles that were never written, for example because the app was killed.
    */
   private readonly checkedSeries = new WeakSet<ArchivedSeries>();
   /** Whether a part of the archive could not be written, for example for lack of room on the device. */
@@ -348,7 +349,10 @@ export class CandleArchive {
     this.writing = setTimeout(() => this.writeNextChunk(), WRITE_PAUSE);
   }
 
-  /** Writes one changed chunk, and the index after the last one. */
+  /**
+   * Writes the next changed chunk of candles. Chunks whose last write failed are skipped. If more chunks are left,
+   * schedules the next write, otherwise calls `writeIndex`.
+   */
   private writeNextChunk(): void {
     const [chunk, ...more] = this.listChangedChunks().filter(({ saveFailed: refused }) => !refused);
     if (chunk) this.writeChunk(chunk);

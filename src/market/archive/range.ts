@@ -19,7 +19,10 @@ import {
 } from '../bars/timeframes';
 import type { Candle, Candles, Instrument } from '../types';
 
-/** One call of `range` requests the candles of at most this many gaps. Later gaps stay in the result. */
+/**
+ * The maximum number of gaps between candles that one call of `range` tries to fill. Any further gaps remain in the
+ * returned candles.
+ */
 const MAX_GAPS = 4;
 /**
  * Earlier candles are added to a share's chart if less than this fraction of the period's candles exists, for example
@@ -29,7 +32,8 @@ const MIN_BAR_SHARE = 0.6;
 const ENOUGH_BARS = 40;
 const LOOK_BACK = 9 * DAY;
 /**
- * If the update of a series is late by more than this, the app was inactive, so the newest candles are requested again.
+ * If the update of a series is late by more than this, the app was probably inactive. The newest stored candle is then
+ * requested again if it hadn't ended at the last update.
  */
 const MAX_UPDATE_DELAY = 2 * MINUTE;
 

@@ -136,8 +136,8 @@ async function fetchTradingViewFeed(feed: string, tf: ChartTimeframe, bars: numb
 }
 
 /**
- * Returns how long before the range a request must begin. The market may have been closed for a few days, and the
- * response must include some trading hours.
+ * Returns how many milliseconds before the requested period a download of candles must begin. The extra days are needed
+ * because the market may have been closed for a few days, and the response must include some trading hours.
  */
 function getLookBackBeforeClosure(tf: ChartTimeframe): number {
   return getTimeframeLengthMs(tf) <= MINUTE ? 4 * DAY : 6 * DAY;

@@ -178,7 +178,10 @@ function planOlderHistory(list: readonly Instrument[], now: number): ArchiveJob[
   return jobs;
 }
 
-/** The source of the splits may report a split up to this long after the candles show it. This covers a weekend. */
+/**
+ * The data source may report a stock split up to this long after the split appears in the candles. The time is long
+ * enough for a weekend.
+ */
 const SPLIT_REPORT_DELAY = 4 * DAY;
 /**
  * If the newest stored candle is older than this, candles from a single exchange may replace the stored series,
@@ -187,8 +190,8 @@ const SPLIT_REPORT_DELAY = 4 * DAY;
 const SINGLE_EXCHANGE_ACCEPTED_AFTER = 3 * DAY;
 
 /**
- * Whether the candle at the edge of the stored series has a very different opening price in the new download. Then the
- * share was split since, or one of the two series belongs to another coin with the same name.
+ * Whether the first or last stored candle has a very different opening price in the new download. In this case the
+ * share was split after the candle was stored, or one of the two series belongs to another coin with the same name.
  */
 function contradictsStoredCandles({ inst, tf, isOlderHistory: back }: ArchiveJob, rows: SourceCandleRows): boolean {
   const { first, last } = candleArchive.getSeries(inst.key, tf);
@@ -231,10 +234,10 @@ async function downloadShareCandles(job: ArchiveJob): Promise<SourceCandleRows> 
 }
 
 /**
- * Downloads the whole series again, because its new prices contradict the stored ones: one of the two belongs to
- * another coin with the same name. If the new prices come from a single exchange, no other exchange confirms them, so
- * an error is thrown. The only exception is an update of the newest candles when the newest stored one is more than
- * three days old.
+ * Downloads all candles of a series again and deletes the stored ones. The caller stores the new ones. This is needed
+ * if new prices contradict the stored prices, because one of the two then belongs to another coin with the same name.
+ * Throws an error if the new prices come from a single exchange, because no other exchange confirms them. They are
+ * accepted nevertheless if they are the newest candles and the newest stored candle is more than three days old.
  */
 async function downloadSeriesAgain(
   { inst, tf, to, isOlderHistory: back }: ArchiveJob,

@@ -31,8 +31,8 @@ const BACKGROUND_AGE_MS = 45_000;
 const BUSY_WAITS_MS = [1500, 3000, 4500];
 
 /**
- * Whether a request for candles failed only because of its pair: the server refuses the pair, or the server's own
- * sources failed.
+ * Whether a request for candles failed only because of the requested pair, so that the server can still be asked for
+ * other pairs. Either the server refuses the pair, or the server's data sources failed for it.
  */
 function isPairError(error: unknown): boolean {
   return getServerErrorCode(error) === 'bad_symbol' || getServerErrorCode(error) === 'source';

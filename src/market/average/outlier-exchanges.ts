@@ -13,16 +13,17 @@ import { meanQuotes, type MeanQuote, type VenuePrice } from './average';
 type OutliersByPair = ReadonlyMap<string, readonly string[]>;
 
 /**
- * How long neither of two exchanges is used alone after their prices disagreed. If one of them is unreachable for
- * longer, it has probably stopped trading the pair, so the other may be used.
+ * If all exchanges that respond for a pair disagree about its price, it isn't known which one is wrong. For this long,
+ * none of them is used alone. If only one still responds after that, the others have probably stopped trading the pair,
+ * so its price may be used.
  */
 const UNDECIDED_MS = HOUR;
 
 export class OutlierExchanges {
   private outliers: Map<string, readonly string[]> | undefined;
   /**
-   * For each pair, the exchanges whose prices disagreed when they last responded together, and the time of that
-   * response.
+   * The pairs for which all exchanges disagreed about the price when several of them last responded together. The value
+   * contains these exchanges, without the outliers that were already known, and the time of the response.
    */
   private readonly disagreeing = new Map<string, { venues: readonly string[]; at: number }>();
 
@@ -40,8 +41,9 @@ export class OutlierExchanges {
   }
 
   /**
-   * Whether an average made from the `accepted` exchanges can be used. At least one of them must not be a suspected
-   * outlier. If two or more exchanges were accepted, the stored outliers of the pair are updated.
+   * Returns whether an average made from the `accepted` exchanges can be used. At least one of them must not be a
+   * suspected outlier. If the average can be used and two or more exchanges were accepted, the stored outliers of the
+   * pair are updated. If no exchange was accepted, the function remembers which ones disagree.
    */
   acceptAverage(pair: string, accepted: readonly string[], excluded: readonly string[]): boolean {
     const before = this.listOutliers(pair);

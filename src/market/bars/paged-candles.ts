@@ -43,8 +43,9 @@ async function fetchWholeWindow(fetchCandles: FetchCandles, { from, to }: TimeRa
 }
 
 /**
- * Downloads the candles of several time windows and returns those within `range`. If a window fails, the result is
- * marked as partial. Throws if all windows fail, or if the first error isn't tolerable.
+ * Downloads the candles of several time windows and returns those within `range`. If some windows fail or are
+ * incomplete, the result is marked as partial. Throws if all windows fail, or if `isTolerableError` returns false for
+ * the first error.
  */
 export async function fetchCandlesInWindows(
   range: TimeRange,

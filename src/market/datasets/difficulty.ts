@@ -8,10 +8,9 @@ const BLOCK_TIME = 10 * MINUTE;
 const HALVINGS = ['2012-11-28', '2016-07-09', '2020-05-11', '2024-04-20'];
 
 /**
- * Sorts the difficulty adjustments by day, and calculates their changes and missing block heights. Heights are
- * calculated only if there is exactly one row for each adjustment before the first known height. Otherwise it is
- * unclear which row belongs to which height. Later rows without a height are left out. If no height is known at all,
- * the rows are only sorted.
+ * Sorts the difficulty adjustments by day and calculates their changes. Rows before the first known block height also
+ * get their heights, if there is exactly one row for each adjustment. Later rows without a height are left out. If no
+ * height is known at all, the rows are only sorted.
  */
 export function mkDiffRows(history: readonly DifficultyAdjustment[] = []): DifficultyAdjustment[] {
   const sorted = history.toSorted((a, b) => a.d.localeCompare(b.d) || (a.height ?? 0) - (b.height ?? 0));

@@ -54,8 +54,9 @@ function isTradingDayMissing(days: readonly DayValue[], from: string, to: string
 }
 
 /**
- * Returns the daily flows, and for the time before them the source's weekly or monthly sums. If the first days of a
- * week or month are missing, the source's sum for this week or month is used where possible.
+ * Returns the daily flows in `days`, and the source's weekly or monthly sums for the time before them in `older`. If
+ * the daily flows begin in the middle of a week or month, the source's sum replaces the daily flows of that week or
+ * month, provided that this sum exists and that flows of a later week or month are known.
  */
 function combineKnownFlows(data: EtfFlows, interval: FlowInterval): { older: DayValue[]; days: DayValue[] } {
   const days = listReportedDailyFlows(data);

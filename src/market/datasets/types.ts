@@ -153,7 +153,7 @@ export interface TopCoin {
   n: string;
   /** The coin's ticker, for example "BTC". */
   s: string;
-  /** The price in dollars. */
+  /** The coin's price in dollars. */
   p: NullableNumber;
   /** The market capitalisation in dollars. */
   cap: NullableNumber;

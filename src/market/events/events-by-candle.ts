@@ -129,7 +129,10 @@ export interface LiquidationDot {
   usd: number;
   price: number;
   n: number;
-  /** The price that the exchange reported, when it lies outside the candle. */
+  /**
+   * The price that the exchange reported, or the average price if the dot combines several liquidations. Set only if it
+   * is outside the candle's range; `price` is then the candle's high or low.
+   */
   reported?: number;
 }
 

@@ -127,7 +127,10 @@ interface Liquidation extends LiquidationValues {
   pair?: string;
 }
 
-/** The liquidation of a long position is a sale, that of a short position a purchase. */
+/**
+ * Returns the side of the trade that closes a liquidated position: "sell" for a long position, "buy" for a short one,
+ * and null for an unknown side.
+ */
 function getForcedTradeSide(side: string): string | null {
   return side === 'long' ? 'sell' : side === 'short' ? 'buy' : null;
 }
@@ -169,7 +172,9 @@ async function fetchInBars(query: LiquidationQuery, coin: string, exchanges: str
   };
 }
 
-/** Requests the single liquidations of a period, at most the newest thousand. */
+/**
+ * Requests the individual liquidations of a period from the server, page by page. Returns at most the newest thousand.
+ */
 async function fetchInPages(request: LiquidationQuery, coin: string, exchanges: string): Promise<LiquidationPart> {
   const { from, to, min } = request;
   const found: RawTradeOrLiquidation[] = [];

@@ -1,4 +1,4 @@
-/** The latest trades that the exchanges publish, combined into orders. */
+/** Requests the latest spot trades from the exchanges. Trades that fill the same order are combined into one. */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import {
@@ -39,8 +39,9 @@ function createTradeSeries(source: string, sym: string, found: readonly RawTrade
 }
 
 /**
- * Requests the latest trades of a pair from its exchange. Never fails: the `state` of the result tells whether the
- * exchange has responded.
+ * Requests the latest trades of a pair from its exchange. Never fails: the `state` of the result is "partial" if the
+ * exchange has responded, "unavailable" if the request failed, and "unsupported" if the app can't read the trades of
+ * this exchange or pair.
  */
 export async function fetchLatestTrades(market: EventMarket): Promise<EventSeries> {
   const list = TRADE_LISTS[market.ex];

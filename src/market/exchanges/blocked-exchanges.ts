@@ -43,8 +43,8 @@ function saveBlockedExchanges(): void {
 }
 
 /**
- * Marks an exchange as blocked, for six hours unless another duration is given. Until then, requests to this exchange
- * fail at once. Only the default exchange is still requested.
+ * Marks an exchange as blocked, for six hours unless another duration is given. Requests to a blocked exchange fail at
+ * once. The default exchange is an exception: requests to it are sent even while it is blocked.
  */
 export function block(exchange: string | null | undefined, durationMs = BLOCK_MS): void {
   if (!exchange || exchange === AVERAGE_EXCHANGE) return;

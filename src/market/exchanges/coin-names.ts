@@ -1,4 +1,4 @@
-/** The common names of coins, because exchanges report only tickers. */
+/** The common names of coins, by ticker. Exchanges report only the tickers. */
 
 /**
  * Not translated: the English name first, then the names that people use in the app's languages. Spellings that differ only

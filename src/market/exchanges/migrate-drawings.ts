@@ -20,8 +20,8 @@ function readDrawings(value: unknown): readonly (Drawing | null)[] | null {
 }
 
 /**
- * Copies the drawings of each single exchange's chart to the chart of the average price, once for each chart. Returns
- * how many charts were copied in this call. The originals stay.
+ * Copies the drawings on charts of single exchanges to the charts of the same pairs' average prices. Each chart is
+ * copied only once, and the original drawings stay. Returns how many charts were copied in this call.
  */
 export function migrateDrawings(settings: Settings): number {
   const charts = settings.chartDraw;

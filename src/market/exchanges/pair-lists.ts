@@ -130,8 +130,8 @@ function findKnownVenues(pair: string): PairVenues {
 }
 
 /**
- * Returns the exchanges that list a pair. Waits for no request if the pair lists of most exchanges are stored and one
- * of them has the pair.
+ * Returns the exchanges that list a pair. If the pair lists of most exchanges are stored and one of them has the pair,
+ * the stored lists are used at once. Otherwise the function first waits a limited time for the exchanges' lists.
  */
 export async function findPairVenues(pair: string): Promise<PairVenues> {
   const enough = loadPairLists().size >= ENOUGH;

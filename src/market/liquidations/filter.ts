@@ -119,8 +119,8 @@ export function activeOf(filter: LiquidationPageFilter): string[] {
 const getDayEnd = (day: string): number => dayEndMs(day) - 1;
 
 /**
- * Returns the filter as parameters for the server. `forFeed` adds the filter's dates, which the list of single
- * liquidations needs. For a summary, `sumQuery` returns the dates.
+ * Returns the filter of the liquidation page as query parameters for the server. Set `forFeed` for the list of
+ * individual liquidations, which also needs the filter's dates. For the summary, `sumQuery` returns the dates.
  */
 export function query(filter: LiquidationPageFilter, forFeed = false): string[] {
   const { sym, ex, side, min, from, to } = filter;

@@ -47,8 +47,8 @@ export class PagedLiquidationFeed {
   /** The id of the newest liquidation on the server. The next live update requests the liquidations after this id. */
   private last: number | null = null;
   /**
-   * The pages after the first contain only liquidations with ids below this one, so that new liquidations don't move
-   * their rows.
+   * The pages after the first show only liquidations whose id is lower than this number. Otherwise each new liquidation
+   * would move the rows of these pages.
    */
   private top: number | null = null;
   /** The number of the latest request for a page. Responses to earlier ones are ignored. */

@@ -38,7 +38,9 @@ export function storeLiquidationTotal24Hours(liquidationSummary: LiquidationSumm
 }
 
 /**
- * Downloads and stores the total of the last 24 hours for the tile. Returns null without a server or after a failure.
+ * Downloads the total of all liquidations of the last 24 hours, and stores it for the market tile that shows it. A
+ * total of 0 isn't stored if the server receives no data from any exchange. Returns null if no server is set or the
+ * request fails.
  */
 export async function refreshTile(): Promise<LiquidationSummary | null> {
   const answer = isServerConfigured() ? await summary(['h=24']).catch(() => null) : null;

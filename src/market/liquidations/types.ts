@@ -45,8 +45,8 @@ export type ExchangeColumnRow = [t: number, ex: string, long: number, short: num
 export interface LiquidationSummary extends LiquidationTotals {
   n: number;
   /**
-   * The largest liquidation. If `hour` is set, only the totals of its period are still stored, so its price is missing
-   * and it can't be opened on a chart.
+   * The largest liquidation. If the server has already deleted it because of its age, only its main fields are known:
+   * `hour` is set, the price is missing, and the liquidation can't be opened on a chart.
    */
   biggest?: (Omit<Liquidation, 'id'> & { hour?: unknown }) | null;
   byEx?: Record<string, LiquidationTotals | undefined>;

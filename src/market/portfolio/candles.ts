@@ -148,8 +148,8 @@ function hasHourlyPrices(): boolean {
 }
 
 /**
- * Builds hourly or longer candles without a request, however long the history is. Returns null for shorter timeframes,
- * and if a market has no stored prices. Markets that no exchange lists don't count.
+ * Builds the portfolio's candles from stored prices, without a request. Returns null for timeframes shorter than an
+ * hour. Also returns null if a market has no stored prices, unless no exchange lists that market.
  */
 export async function buildPortfolioCandlesFromStoredPrices(
   tf: PortfolioTimeframe,

@@ -160,8 +160,8 @@ class CurrencyRates {
 const roundAmount = (amount: number): number => Math.round(amount * 1e6) / 1e6;
 
 /**
- * Converts a candle whose open has been converted already. The close, the high and the low use the rate at the candle's
- * end.
+ * Converts a candle from dollars to another currency. `open` is the open, already converted. `units` is the exchange
+ * rate at the candle's end, which is used for the other prices.
  */
 function convertCandle({ o, h, l, c, ...candle }: PortfolioCandle, open: number, units: number): PortfolioCandle {
   const close = roundAmount(c * units);

@@ -51,7 +51,10 @@ export function buildCandlesFromClosedDays(firstDay: Day | null, lastDay: Day): 
     .map(({ t, o, h, l, c, d, pnl, flow }) => ({ t, o, h, l, c, d, b: pnl, ...(flow && { flow }) }));
 }
 
-/** Uses the diary's closing value for days whose hourly candles are missing or end too early. */
+/**
+ * Returns the daily candles in `days`, completed with the diary's closing values. These values are used for days whose
+ * hourly candles are missing or end too early.
+ */
 function addClosedDays(
   days: PortfolioCandle[],
   hourCandles: PortfolioCandle[],
@@ -67,8 +70,9 @@ function addClosedDays(
 }
 
 /**
- * Combines hourly candles into daily ones. Where the diary has calculated the day's income, the candle's rise or fall
- * equals it. Days without complete hourly candles use the diary's closing values.
+ * Combines hourly candles of the portfolio into daily ones. If the diary has calculated the day's income and it isn't
+ * zero, the daily candle rises or falls by exactly this amount. Days without complete hourly candles use the diary's
+ * closing values.
  */
 export function buildDailyCandles(
   hourCandles: PortfolioCandle[],

@@ -33,7 +33,7 @@ export function createOpenPortfolioValuation(now: number): PortfolioValuation {
 interface PastCandles {
   /** Identifies the stored prices and the period that the candles were built from. */
   signature: string;
-  /** The diary's revision when the candles were valued. */
+  /** The diary's revision from which the portfolio's values in these candles were calculated. */
   revision: number;
   hours: PortfolioCandle[];
   /** The first hour that hasn't been valued yet. */
@@ -59,7 +59,7 @@ let cachedPeriods: PastCandles[] = [];
 const countCandlesBefore = (candles: readonly PortfolioCandle[], day: Day): number =>
   binarySearch(0, candles.length, (i) => (candles[i]?.d ?? '') < day);
 
-/** Drops cached candles from the first changed day of the diary on. */
+/** Removes the cached candles that are outdated because the diary has changed: all from the first changed day on. */
 function dropChangedDays(known: PastCandles, from: number, now: number): void {
   const since = engine.changedSince(known.revision);
   known.revision = engine.rev();
@@ -72,9 +72,9 @@ function dropChangedDays(known: PastCandles, from: number, now: number): void {
 }
 
 /**
- * Returns the candles of past days. Valuing years of them would block the page for a second, so each call values one
- * more piece and returns null until all are done. With `onlyIfQuick`, nothing is valued unless the rest fits into one
- * call.
+ * Returns the candles of past days, or null while some of them aren't calculated yet. A long history would block the
+ * page for a second, so each call calculates only one more piece. With `onlyIfQuick`, nothing is calculated unless this
+ * call can finish the rest.
  */
 function valuePastHours(
   rows: RowsByMarket,
@@ -114,7 +114,7 @@ interface ValuedHours {
    */
   past: PastCandles | null;
   latest: PortfolioCandle[];
-  /** The moment at which `latest` begins, in milliseconds. */
+  /** The start of the period that the candles in `latest` cover, in milliseconds. */
   since: number;
 }
 

@@ -1,7 +1,7 @@
 /**
- * Stores the one-hour candles of every coin that the portfolio has ever held. If a local midnight isn't at a full UTC
- * hour, the hour that contains it is stored as two rows: one before midnight and one after it. Old hours aren't divided
- * (see `split-midnight-hours.ts`).
+ * Stores the one-hour candles of every coin that the portfolio has ever held. In time zones where midnight isn't at a
+ * full UTC hour, the hour that contains midnight is stored as two rows, one for each day. Hours that are too old for
+ * this are stored as one row (see `split-midnight-hours.ts`).
  */
 import type { Day } from '../../diary/types';
 import { areArraysShallowEqual } from '../../foundation/lists';
@@ -28,18 +28,21 @@ interface StoredIndex {
    * for a gap that needn't be requested again.
    */
   tried: Record<MarketKey, Record<number, number>>;
-  /** Markets with hours that only a single exchange has reported. */
+  /**
+   * For each market: the hours whose prices were reported by only a single exchange, so that they aren't confirmed yet.
+   * Markets without such hours are missing.
+   */
   alone?: Record<MarketKey, SingleExchangeHours>;
 }
 
 interface SingleExchangeHours {
-  /** The first hour that only a single exchange has reported. */
+  /** The first hour for which only one exchange has reported a price. All later hours count as unconfirmed, too. */
   from: number;
-  /** When the app first received hours that only a single exchange had reported. */
+  /** When the app first received hourly prices that only a single exchange had reported. */
   at: number;
   /**
-   * When the app last received hours that only a single exchange had reported. The app stops updating this time when it
-   * is `GAP_RETRY_PERIOD` after `at`.
+   * When the app last received hours that only a single exchange had reported. Once this is at least `GAP_RETRY_PERIOD`
+   * after `at`, the app stops requesting these hours again, and this time is no longer updated.
    */
   asked: number;
 }
@@ -139,8 +142,8 @@ export class HourlyPrices {
   }
 
   /**
-   * Whether the app has stopped requesting the prices that are missing after the hour `before`. It stops when a request
-   * at least `GAP_RETRY_PERIOD` after that hour hasn't found them.
+   * Whether the app no longer requests the prices that are missing after the hour `before`. This is so once a request
+   * has failed to find them at least `GAP_RETRY_PERIOD` after that hour.
    */
   isGapFinal(key: MarketKey, before: number): boolean {
     const asked = this.loadIndex().tried[key]?.[before];
@@ -174,8 +177,9 @@ export class HourlyPrices {
   }
 
   /**
-   * Records whether hours since `from` come from a single exchange. `first` is the first such hour, or undefined if
-   * there is none.
+   * Records since which hour only a single exchange has reported a market's prices, because other exchanges may still
+   * correct them. `from` is the first hour that was checked. `first` is the first hour with a single exchange, or
+   * undefined if there is none.
    */
   recordSingleExchangeHours(key: MarketKey, from: number, first: number | undefined): void {
     const all = (this.loadIndex().alone ??= createTable());
@@ -223,8 +227,8 @@ export class HourlyPrices {
   }
 
   /**
-   * Returns the close of the day's last stored hour. Null when no hour of the day is stored, and until the last one has
-   * ended.
+   * Returns the closing price of the day's last stored hour. Null if no hour of the day is stored, or if the last
+   * stored hour hasn't ended yet.
    */
   getDayClose(key: MarketKey, day: Day): number | null {
     const rows = this.getRows(key);
@@ -233,8 +237,9 @@ export class HourlyPrices {
   }
 
   /**
-   * Returns when the day's last stored hour ends, which is the time of the day's close. If no hour of the day is
-   * stored, returns the end of an earlier one.
+   * Returns when the day's last stored hour ends, but at the latest the end of the day. This is the time of the day's
+   * closing price. If no hour of the day is stored, returns the end of the last stored hour before this day, or a time
+   * in 1970 if there is none.
    */
   getDayCloseTime(key: MarketKey, day: Day): number {
     const rows = this.getRows(key);
@@ -252,9 +257,10 @@ export class HourlyPrices {
   }
 
   /**
-   * Whether the day's closing price won't change any more. A later hour must be stored, and so must the day's last
-   * hour, unless a request long afterwards didn't find it. A price that only a single exchange has reported isn't final
-   * while others may still correct it.
+   * Whether the stored closing price of a day is final. This is never the case before a later hour is stored, or if no
+   * hour of the day is stored. If only the day's last hour is missing, the price becomes final when the app stops
+   * requesting that hour. A price that only a single exchange has reported isn't final while other exchanges may still
+   * correct it.
    */
   isDayCloseFinal(key: MarketKey, day: Day): boolean {
     const rows = this.getRows(key);
@@ -267,8 +273,9 @@ export class HourlyPrices {
   }
 
   /**
-   * Whether the hour around a local midnight is stored as one row, although it should be split there. In India, for
-   * example, midnight is at 18:30 UTC. The row is undivided if, for example, it was downloaded in another time zone.
+   * Whether an hour that should be split at the local midnight is still stored as one row. In India, for example,
+   * midnight is at 18:30 UTC, in the middle of an hour. The hour may be undivided because it was downloaded in another
+   * time zone.
    */
   isMidnightHourUndivided(key: MarketKey, midnight: number): boolean {
     if (!shouldSplitHourAtMidnight(midnight)) return false;

@@ -45,8 +45,8 @@ interface HourJob {
   /** The start of the portfolio's history, if the job downloads prices from there on. */
   historyStart?: number;
   /**
-   * The gaps that the job fills, each given by the last stored hour before it. For a job that splits hours at midnight,
-   * these are the hours to split.
+   * For each gap that the job fills, the last stored hour before the gap. For a job that splits the hours that contain
+   * a local midnight, the hours to split.
    */
   hoursBeforeGaps?: readonly number[];
 }
@@ -54,8 +54,9 @@ interface HourJob {
 /** When the newest hours of each market were last downloaded. */
 const updatedAt = new Map<MarketKey, number>();
 /**
- * The markets whose oldest prices have been requested since the app started. The value consists of the first stored
- * hour and the start of the history at that time. If either has changed, the prices are requested again.
+ * The markets whose oldest prices have been requested since the app started. The value is a text that contains the
+ * first hour that was stored after the response, and the start of the portfolio's history at that time. If either has
+ * changed since, the prices are requested again.
  */
 const requestedHistoryStarts = new Map<MarketKey, string>();
 /** When the hours that only a single exchange has reported were last requested again. */
@@ -86,9 +87,9 @@ function planGaps(key: MarketKey, start: number): HourJob[] {
 }
 
 /**
- * Plans one job that downloads again the hours that contain a local midnight (in India, 18:30 UTC) but are stored as
- * one row instead of two. Returns an empty list if there are no such hours, or if none may be requested again now (see
- * `canRetryGap`).
+ * Returns a list with one job that downloads again the hours that should be split at a local midnight but are stored as
+ * a single row. There are such hours where midnight isn't at a full hour UTC, for example in India at 18:30 UTC. The
+ * list is empty if no such hours are stored, or if none may be requested again now (see `canRetryGap`).
  */
 function planMidnightHours(key: MarketKey, midnights: readonly number[]): HourJob[] {
   const undivided = midnights
@@ -149,11 +150,12 @@ function isOutlier({ c }: Candle, otherPrice: number | null | undefined): boolea
 }
 
 /**
- * Removes prices that may belong to another coin, because an exchange may use the same name for a different one. Only
- * hours from a single exchange are removed. Such an hour is compared with the hour before it, if several exchanges have
- * reported that earlier hour. If the stored hour before the new ones is missing or from a single exchange, the newest
- * price is compared with the coin's current average price, provided that the newest price is recent and from a single
- * exchange. If it is far from the average, all hours from a single exchange are removed.
+ * Removes prices that may belong to another coin, because an exchange may use the same name for a different one. Prices
+ * that several exchanges have reported are kept. A price from a single exchange is removed if it is far from the latest
+ * kept price before it, provided that several exchanges have reported that earlier price. If no such price is stored
+ * before the new candles, the newest price is compared with the coin's current average price, provided that the newest
+ * price is recent and from a single exchange. If it is far from the average, all prices from a single exchange are
+ * removed.
  */
 function removeImplausibleHours(key: MarketKey, candles: readonly Candle[]): Candle[] {
   const rows = hourlyPrices.getRows(key);

@@ -55,12 +55,15 @@ export interface PortfolioCandle {
    * candle's open already includes it.
    */
   flow?: number;
-  /** The deposits and withdrawals in `flow` that have their own exchange rates, except those in `late`. */
+  /**
+   * The deposits and withdrawals in `flow` whose operations have their own exchange rates. Those that are listed in
+   * `late` aren't included.
+   */
   own?: FlowWithOperationRates[];
   /**
-   * The deposits and withdrawals with their own exchange rates from the later parts of a candle that was combined from
-   * several. The candle's open includes them in dollars, so a conversion to another currency corrects the open by these
-   * rates.
+   * Only for a candle that was combined from several: the deposits and withdrawals with their own exchange rates from
+   * all of these candles except the first. The combined open includes them in dollars, so a conversion to another
+   * currency corrects the open by these rates.
    */
   late?: FlowWithOperationRates[];
   /** The day's income, or null if it isn't known. Only daily candles have this field. */
@@ -69,7 +72,10 @@ export interface PortfolioCandle {
   live?: true;
 }
 
-/** `partial` is set if a price was missing. The candles should then be requested again later. */
+/**
+ * Candles of the portfolio's value. `partial` is set if an asset's price was missing, so the candles should be
+ * requested again later.
+ */
 export type PortfolioCandles = PortfolioCandle[] & { partial?: true };
 
 interface Holdings {
@@ -107,7 +113,10 @@ function wasHeld({ steps }: DayValuation, end: number): boolean {
 /** Reads a market's candles from oldest to newest. Where a candle is missing, `price` is the last known price. */
 class RowCursor {
   private next: number;
-  /** The last close before the current position. Before the first row, this is the first row's open. */
+  /**
+   * The last known price: the close of the latest candle before the cursor's position, or the first candle's open if
+   * there is no earlier candle. Null if the market has no candles.
+   */
   price: number | null;
 
   constructor(
@@ -315,9 +324,9 @@ export class PortfolioValuation {
   }
 
   /**
-   * Returns the value of the holdings during one candle, without the correction. Null if no coin has a price from this
-   * time. `isFlat` is set if the portfolio has no coins but, for example, cash; the value is then returned all the
-   * same.
+   * Returns the value of the holdings during one candle, calculated from market prices alone. Returns null if no coin
+   * has a price from this time, unless `isFlat` is set. Set `isFlat` if the portfolio has no coins but still needs a
+   * candle, for example because it holds cash.
    */
   private calculateCandle(
     { cash, coins }: Holdings,

@@ -119,7 +119,10 @@ function findLastRateUpTo(days: readonly DailyRate[], day: string): DatedRate {
   return { value: last.v, date: last.d };
 }
 
-/** Returns the latest market rate. It may be dated tomorrow, because the next day begins earlier in some countries. */
+/**
+ * Returns the latest market rate. Its date is that of the market, so it can be tomorrow if the next day has already
+ * begun there.
+ */
 async function fetchLastClose(code: string): Promise<DatedRate> {
   return findLastRateUpTo(await closes(code, addDays(dayNow(), -7), dayNow()), addDays(dayNow(), 1));
 }

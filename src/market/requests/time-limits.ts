@@ -23,9 +23,10 @@ export function getResultsWithin<T>(jobs: readonly Promise<T>[], limitMs: number
 const SHARE_OF_JOBS = 0.6;
 
 /**
- * Waits for jobs that return lists. Once most of them have returned a list that isn't empty, the others get `graceMs`
- * more milliseconds. After `limitMs`, the wait ends as soon as one job has returned such a list. The result of a failed
- * job is null, and that of an unfinished job is undefined.
+ * Waits for jobs that return lists, but usually not for the slowest ones. Once most jobs have returned a list with
+ * items, the others get `graceMs` more milliseconds. After `limitMs`, one such list is enough to end the wait. Without
+ * any such list, the function waits for all jobs. In the result, a failed job is null and an unfinished job is
+ * undefined.
  */
 export function settle<T>(
   jobs: readonly Promise<T>[],

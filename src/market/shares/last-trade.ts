@@ -8,8 +8,9 @@ import { isExchangePossiblyOpen } from './opening-hours';
 import type { StoredQuote } from '../types';
 
 /**
- * If the requests for a quote are no further apart than this, a changed price shows that the share was traded between
- * them. Quotes are requested twice a minute, or about every two minutes while the app is in the background.
+ * If a share's price changes between two requests that are at most this far apart, the app assumes that the share was
+ * traded between them. Quotes are requested twice a minute, or about every two minutes while the app is in the
+ * background.
  */
 const MAX_REQUEST_PAUSE = 3 * MINUTE;
 /** If a share's price hasn't changed for this long, the app no longer assumes that the share is being traded. */
@@ -22,13 +23,13 @@ interface ObservedQuote {
   unchangedSince: number;
   tradedAt: number;
   /**
-   * When the quote's values last changed between two responses that were at most a few minutes apart; 0 if that hasn't
-   * happened yet.
+   * When the quote's values last changed from one response to the next. Changes between responses that are more than a
+   * few minutes apart don't count. 0 if there was no such change yet.
    */
   changedAt: number;
   /**
-   * When the values last changed for the second time within a few minutes. A single change doesn't prove current
-   * trading, because one outdated response may follow another.
+   * When the quote's values last changed for the second time within a few minutes. A single change doesn't prove that
+   * the share is being traded now, because one outdated response may follow another.
    */
   changedTwiceAt: number;
 }
@@ -36,8 +37,9 @@ interface ObservedQuote {
 const observedQuotes = new Map<string, ObservedQuote>();
 
 /**
- * Stores a quote's values and returns the time of its last trade. `quoteValues` are the values that any trade may
- * change. Returns 0 when the price may be from another day.
+ * Infers when a ticker was last traded, from the changes of its quote and from the exchange's opening hours. Returns
+ * the time at which the app received the changed quote, or 0 if the price may be from another day. `quoteValues` are
+ * the values that a trade can change, such as the price and the day's high.
  */
 export function recordQuoteAndInferTradeTime(ticker: string, quoteValues: readonly unknown[]): number {
   const now = Date.now();

@@ -222,8 +222,8 @@ function findSession(place: TradingHours, moment: number): ExchangeSession {
 }
 
 /**
- * The trading sessions that were already computed, by moment. They are cached because the prices at midnight of a long
- * history need a session for every day and share.
+ * The trading sessions that were already found, by trading hours and time. They are cached because a long price history
+ * needs a session for every day and share.
  */
 const cachedSessions = new Map<TradingHours, Map<number, ExchangeSession>>();
 const MAX_CACHED_SESSIONS = 10_000;

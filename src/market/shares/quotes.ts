@@ -14,7 +14,10 @@ import type { TradingViewQuote } from '../types';
 
 const NOT_FOUND_TTL = 6 * HOUR;
 
-/** The screener's market in which each ticker was found. Tickers that are in `GLOBAL_SCREENER` are missing here. */
+/**
+ * The market of TradingView's screener in which each ticker was found. A ticker that was found in the global market
+ * (`GLOBAL_SCREENER`) is missing here.
+ */
 export const marketOf: Record<string, string | undefined> = Object.create(null);
 /** When each ticker was last searched in all markets without being found. */
 export const notFound: Record<string, number | undefined> = Object.create(null);

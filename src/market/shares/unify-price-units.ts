@@ -19,16 +19,19 @@ const MAX_RATIO_ERROR = 3;
 const isAboutHundred = (ratio: number): boolean =>
   ratio > MINOR_UNITS / MAX_RATIO_ERROR && ratio < MINOR_UNITS * MAX_RATIO_ERROR;
 
-/** Converts a price to the units of the neighbouring price `known`. */
+/**
+ * Converts a share's price to the units of the neighbouring price `known`, for example from pounds to pence. The units
+ * count as different if one price is about a hundred times the other.
+ */
 function convertToUnitsOf(p: number, known: number): number {
   if (isAboutHundred(known / p)) return p * MINOR_UNITS;
   return isAboutHundred(p / known) ? p / MINOR_UNITS : p;
 }
 
 /**
- * Returns the price to whose units all other prices are converted. This is the current price, because Yahoo's response
- * names its units. If the current price is missing, or the last candle is more than ten days older, the last candle's
- * close is used instead.
+ * Returns the price whose unit, for example pence, is used for all other prices. This is the current price, because
+ * Yahoo's response states its unit. If there is no current price from within ten days of the last candle, the last
+ * candle's close is used instead.
  */
 function getPriceInKnownUnits(meta: unknown, last: CandleRow): number {
   const [now, tradedAt] = ['regularMarketPrice', 'regularMarketTime'].map((name) =>

@@ -44,8 +44,8 @@ type YahooQuote = TradingViewQuote & { type: 'index'; src: 'yahoo' };
 export type YahooCandleRows = CandleRow[] & { partial?: true; splits?: ShareSplit[] };
 
 /**
- * The instruments for which Yahoo has rejected some of the possible symbols. The key is the list of all possible
- * symbols of an instrument, and the value is the list of those that are left. Both lists are texts separated by spaces.
+ * The symbols that are left to try for an instrument after Yahoo has rejected others. The key contains all possible
+ * symbols of the instrument, and the value contains those that are left. Both are texts separated by spaces.
  */
 const remainingSymbols = new Map<string, string>();
 

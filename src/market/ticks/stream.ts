@@ -27,7 +27,10 @@ export class CoinTradeStream {
   /** The index of the current exchange in `sockets`. */
   private socketIndex = 0;
   private failures = 0;
-  /** How many times in a row no stream could be opened while polling failed too. */
+  /**
+   * How many times the streams of all exchanges have failed since the last successful poll or the last call of
+   * `resumeConnection`. The pause before the next attempt to open a stream grows with this number, up to a limit.
+   */
   private failedRounds = 0;
   private polling: { stop(): void } | null = null;
   private retryTimer: ReturnType<typeof setTimeout> | undefined;

@@ -16,8 +16,8 @@ interface ConnectionListener {
   /** Receives new trades. `first` is true for the first trades of the connection. */
   trades(batch: LiveTrade[], first: boolean): void;
   /**
-   * Called once when the connection ends for any reason other than a call of `close`. `served` tells whether another
-   * attempt at the same exchange makes sense, because it has sent messages and hasn't rejected the subscription.
+   * Called once when the connection ends, except after a call of `close`. `served` is true if the exchange has sent
+   * messages and hasn't rejected the subscription. Another attempt at the same exchange then makes sense.
    */
   end(served: boolean): void;
 }

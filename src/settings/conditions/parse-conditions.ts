@@ -35,7 +35,7 @@ export interface Announcement {
   mode: string;
   /** Null if the announcement has no set beginning. */
   from: EpochMilliseconds | null;
-  /** Null if the announcement has no set end. */
+  /** When the announcement ends. Null if it has no set end. */
   to: EpochMilliseconds | null;
 }
 
@@ -43,7 +43,7 @@ type Revision = string | number | null;
 
 export interface MaintenanceAndAnnouncements {
   maintenance: Maintenance | null;
-  /** The only announcement, from an older server that sends no list. */
+  /** The announcement of an older server, which sends a single one instead of the list `notices`. */
   notice: Announcement | null;
   notices: Announcement[] | null;
   /** When the next announcement begins, by the server's clock. Null if none is planned. */

@@ -35,8 +35,8 @@ export function sig(): string {
 }
 
 /**
- * Returns a text that changes whenever users may see something different. It consists of `sig` and the revision of the
- * server's settings, because `sig` doesn't cover whether a theme or feature is hidden.
+ * Returns a text that changes whenever users may see something different, for example a new banner. The text combines
+ * `sig` with the revision of the server's settings, because `sig` doesn't cover whether a theme or feature is hidden.
  */
 function getCurrentState(): string {
   return `${config()?.rev} ${sig()}`;
@@ -57,7 +57,10 @@ function runCheck(): void {
   else scheduleCheck();
 }
 
-/** Stores the server's settings for what users see from a response. Returns whether anything has changed. */
+/**
+ * Stores the settings from a response of the server. These settings control what users see, for example announcements.
+ * Returns whether anything has changed.
+ */
 function storeConditions(response: unknown, sentAt: number): boolean {
   const cfg = parseOwnerSettings(response);
   if (!cfg) return false;
@@ -98,8 +101,8 @@ export function refreshOwnerSettingsIfRevised(): void {
 
 /**
  * Stores the server's maintenance and announcements, and returns whether they have changed. If the server announces a
- * new revision of its settings for what users see, these settings are requested. Does nothing until such settings have
- * been received once.
+ * new revision of its settings for what users see, these settings are requested, too. Before the app has received these
+ * settings for the first time, this function does nothing and returns false.
  */
 export function setService(data: unknown): boolean {
   const cfg = config();
@@ -113,8 +116,8 @@ export function setService(data: unknown): boolean {
 }
 
 /**
- * Starts to keep the server's settings for what users see up to date. They are requested at every start of the app;
- * until the response arrives, the stored copy is used.
+ * Starts updating the server's settings that decide what users see, such as themes and announcements. They are
+ * requested at every start of the app. Until the response arrives, the stored copy is used.
  */
 export function start(): void {
   lastState = getCurrentState();

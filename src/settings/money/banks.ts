@@ -33,7 +33,10 @@ export async function loadExchangerCurrenciesOnce(): Promise<void> {
   redrawSettingsPage();
 }
 
-/** Whether exchangers work with banks for this currency. Null until the server has sent the list of currencies. */
+/**
+ * Whether exchangers have rates of single banks for this currency, so that the user can choose a bank. Null until the
+ * server has sent the list of currencies.
+ */
 export function hasExchangerBanksIfKnown(currencyCode: string): boolean | null {
   return exchangerCurrencies?.includes(currencyCode) ?? null;
 }
@@ -64,8 +67,8 @@ function renderText(text: string): Markup {
 }
 
 /**
- * Opens the list of banks. The source of the exchange rate changes only when the user chooses a bank, because
- * exchangers have no rate without one.
+ * Opens the list of banks for a currency. When the user chooses a bank, the currency's exchange rate comes from
+ * exchangers that work with this bank.
  */
 export async function openBankPicker(currencyCode: string): Promise<void> {
   const sheet = openSheet({ title: T('Банк для {c}', { c: currencyCode }), body: renderText(T('Загрузка…')) });

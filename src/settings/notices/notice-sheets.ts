@@ -24,8 +24,8 @@ const PAUSE_MS = 450;
 let isEnabled = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 /**
- * The text and the end of the maintenance whose sheet was last shown. Null after the app has started or has returned
- * after a long time in the background, so that the sheet is shown again.
+ * Identifies the maintenance notice that was last shown, by its text and the time when the maintenance ends. Null after
+ * the app has started or has returned after a long time in the background, so that the notice is shown again.
  */
 let shownMaintenance: string | null = null;
 /** The maintenance's sheet, which closes when the maintenance ends. */
@@ -116,7 +116,10 @@ export function enableNoticeSheets(): void {
   isEnabled = true;
 }
 
-/** Allows the maintenance, and the announcements that are shown at every start, to be shown again. */
+/**
+ * Forgets which notices were shown since the app's start, so that the notice about maintenance and the announcements
+ * for every start can be shown again.
+ */
 export function forgetNoticesShownSinceStart(): void {
   shownAnnouncementIds.clear();
   shownMaintenance = null;

@@ -18,8 +18,9 @@ const TOAST_MS = 6000;
 export const SIGNED_OUT_TEXTS = {
   what: (): string => T('Вход в аккаунт на этом устройстве завершён'),
   /**
-   * The second sentence of the notice that the session has ended. It tells the user that the next sign-in will merge
-   * this device's diary with the account's copy, unless the user may have to choose one of the two.
+   * Returns the second sentence of the notice that the session has ended. If the next sign-in will merge this device's
+   * diary with the account's copy, the sentence says so. Otherwise it says that the data are stored on this device
+   * only.
    */
   so: (): string =>
     shouldMergeAtSignIn(ensureSyncState(account().former ?? {}))

@@ -110,8 +110,8 @@ export async function check(): Promise<boolean> {
 }
 
 /**
- * Called after a successful response of the app server, with `error` null, and after a request that the server has
- * refused because of a maintenance.
+ * Updates the app's maintenance state after a request to the app server. `error` is null if the request succeeded.
+ * Otherwise it is the error with which the server refused the request because of maintenance.
  */
 export function heard(error: ResponseError | null, path: string): void {
   if (error?.code === 'maintenance') {

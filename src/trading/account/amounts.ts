@@ -83,8 +83,9 @@ export function convertQuantityToUnit(
 }
 
 /**
- * Returns an order amount, in `unit`, that uses `percent` of the free funds for margin and fee. Returns 0 if the price
- * is unknown. 100 percent also includes the units that close an opposite position.
+ * Converts a percentage of the free funds to an order amount in `unit`. The order's margin and fee together use this
+ * part of the funds. With 100 percent, the amount also includes the units that close an existing position in the
+ * opposite direction. Returns 0 if the price is unknown.
  */
 export function convertFreeFundsPercentToAmount(percent: number, unit: 'qty' | 'usd', trade: IntendedTrade): number {
   const { account, price } = trade;

@@ -47,9 +47,10 @@ export function isLossLimitedToMargin(record: PaperRecord, position: Position): 
 }
 
 /**
- * Returns the minimum balance that a loss leaves in the account. This protects the margin of the open positions with
- * isolated margin. If the loss comes from a cross-margin position, the minimum is lower by the open profits of the
- * other cross-margin positions. Without `priceOf` these profits are unknown, so there is no minimum (-Infinity).
+ * Returns the lowest balance that a loss can leave in the account. Usually this is the margin of the open positions
+ * with isolated margin, because the loss of another position can't use it up. A loss on a cross-margin position can
+ * also use up the open profits of the other cross-margin positions, so the result is lower by these profits. If they
+ * are needed but `priceOf` is missing, returns -Infinity.
  */
 export function getMinCashAfterLoss(
   record: PaperRecord,

@@ -30,8 +30,9 @@ function isReset(before: PaperRecord, current: PaperRecord): boolean {
 }
 
 /**
- * Whether `current` lacks fills that the merge base contains. An earlier merge removes a fill if the user had cancelled
- * its order on the other device. False if the list of fills is full, because the oldest fills are then removed anyway.
+ * Whether an earlier merge has removed fills from `current` that the merge base (`before`) still contains. A merge
+ * removes a fill, for example, if the user had moved or cancelled its order on the other device. Returns false if the
+ * list of fills is full, because a full list loses its oldest fills anyway.
  */
 function hasRemovedFills(before: PaperRecord, current: PaperRecord): boolean {
   return current.fills.length < MAX_FILLS && before.fills.some(createNewEventFilter(current.fills));
@@ -47,7 +48,7 @@ class PaperRecordMerge {
   constructor(
     private readonly base: PaperRecord,
     /**
-     * The record of the merged account. The trades, deposits and withdrawals of both devices are repeated in it, except
+     * The record of the merged account. The trades, deposits and withdrawals of both devices are added to it, except
      * those that it already contains.
      */
     private readonly merged: PaperRecord,
@@ -67,9 +68,9 @@ class PaperRecordMerge {
   }
 
   /**
-   * Returns the order with which a past fill is repeated, or undefined if the fill must be skipped. A fill is skipped
-   * if its order is already finished in the merged record, or if, for example, the user cancelled the order on the
-   * other device.
+   * Returns the order of a past fill, so that the fill can be repeated in the merged account. If the merged account
+   * doesn't contain the order, it is added. Returns undefined if the fill must be skipped, for example because the
+   * order is already finished in the merged account, or because the user moved or cancelled it on the other device.
    */
   private prepareOrder(pastFill: Fill, ownRecord: PaperRecord, otherRecord: PaperRecord): Order | undefined {
     const { id, key, title, side, type, qty, at, lev } = pastFill;
@@ -111,7 +112,10 @@ class PaperRecordMerge {
     record.moves = [moneyMove, ...(record.moves ?? [])];
   }
 
-  /** Applies the user's changes of open orders, and adds the new open orders of one device. */
+  /**
+   * Merges the open orders of one device's account (`current`) into the merged account: applies the user's changes of
+   * existing orders, and adds new orders.
+   */
   private mergeOpenOrders(current: PaperRecord): void {
     const { base, merged: record } = this;
     for (const openOrder of getOpenOrders(record))

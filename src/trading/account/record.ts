@@ -20,7 +20,10 @@ export function isPositiveNumber(value: unknown): value is number {
   return isNumberInSupportedRange(value) && value > 0;
 }
 
-/** Rounds by formatting, because multiplying and dividing would change the last digits of very large quantities. */
+/**
+ * Rounds a number to eight decimals. Uses `toFixed`, because multiplying and dividing would change the last digits of
+ * very large quantities.
+ */
 export function roundTo8Decimals(value: number): number {
   return Number(value.toFixed(8)) || 0;
 }

@@ -114,8 +114,8 @@ function setFundedByUse(record: PaperRecord): void {
 }
 
 /**
- * Computes the withdrawn profits (`taken`) of a record that lacks them although more money was withdrawn than
- * deposited. Without them, the account's remaining deposit would be 0.
+ * Calculates `taken`, the withdrawn profits, if the record lacks this value and more money was withdrawn than
+ * deposited. Without it, the account's remaining deposit would be 0.
  */
 function setWithdrawnProfit(record: PaperRecord): void {
   if (record.start >= 0 || record.taken !== undefined) return;

@@ -17,8 +17,8 @@ export interface PriceTick {
   lo: number;
   at: number;
   /**
-   * When the price was received; by default `at`. Orders placed or moved later are skipped, and so are positions opened
-   * or increased later.
+   * When the price was received. If this is missing, `at` is used. The price doesn't affect orders that were placed or
+   * moved after this time, or positions that were opened or increased after it.
    */
   quotedAt?: number;
 }
@@ -45,8 +45,9 @@ function getFillPrice({ type, side, price: level }: Order, { price, hi, lo }: Pr
 }
 
 /**
- * Whether an order or position is newer than the price, and therefore isn't affected by it. A creation time in the
- * future comes from another device's clock and is ignored.
+ * Whether an order was placed or moved, or a position was opened or increased, after the price was received. The price
+ * then doesn't affect it. Returns false if `createdAt` is in the future, because this time then comes from another
+ * device whose clock is wrong.
  */
 function isNewerThanQuote(createdAt: number, { at, quotedAt = at }: PriceTick): boolean {
   return createdAt > quotedAt && createdAt <= at;

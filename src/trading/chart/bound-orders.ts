@@ -8,8 +8,8 @@ import { describeOrderFailure, showFillToast } from '../demo/order-toasts';
 import { toast } from '../../foundation/ui/toasts';
 
 /**
- * Whether orders currently stay in place instead of following their lines. The flag applies to the whole page, because
- * every chart of the instrument is notified of a change and would move the order back to its line.
+ * Whether orders that are linked to a line on the chart currently don't follow it. Set while an order is being changed,
+ * because every chart of the instrument is notified of the change and would move the order back to its line.
  */
 let isSyncPaused = false;
 /**
@@ -18,7 +18,10 @@ let isSyncPaused = false;
  */
 const refusedPrices = new WeakMap<Order, number>();
 
-/** Runs a change during which no order is moved to its line. */
+/**
+ * Calls `change` and returns its result. During the call, orders that follow a drawn line aren't moved to the line's
+ * price.
+ */
 export function runWithOrderLineSyncPaused(change: () => OrderResult): OrderResult {
   isSyncPaused = true;
   try {

@@ -131,8 +131,8 @@ export class ChartTradingService extends TradingService {
   }
 
   /**
-   * Sets the take profit or stop loss of the position. Its order then follows the line with the id `lineId`, or no line
-   * if `lineId` is missing.
+   * Sets the take profit or stop loss of the position. If `lineId` is given, the order's price follows the chart line
+   * with this id from then on. Otherwise the order follows no line.
    */
   bracket(role: BracketRole, price: number, lineId?: string): void {
     const { account, key } = this;

@@ -40,8 +40,8 @@ export function isUnappliedSplitSuspected({ d }: Account, instrumentKey: string)
 }
 
 /**
- * Returns whether the account can use this price. If so, all known splits are applied to the account first. If the
- * price may have jumped because of an unknown split, it is put on hold.
+ * Returns false and puts the price on hold if it may have jumped because of an unknown share split. Otherwise applies
+ * the instrument's known splits to the account and returns true, because the account can use the price.
  */
 export function applySplitsUnlessPriceOnHold(account: Account, instrumentKey: string, price: number): boolean {
   const isTraded = account.position(instrumentKey) !== null || account.openOrders(instrumentKey).length > 0;
@@ -59,8 +59,9 @@ export function applySplitsUnlessPriceOnHold(account: Account, instrumentKey: st
 }
 
 /**
- * Like `applySplitsUnlessPriceOnHold`, but if the price is on hold, loads the daily candles and checks again, because they
- * may show a split.
+ * Returns whether the demo account can use this price. If so, all known share splits are applied to the account first.
+ * If the price is on hold because of a possible split, the daily candles are loaded and the price is checked again,
+ * because the candles may show the split.
  */
 export async function checkPriceAndApplyFetchedSplits(
   account: Account,

@@ -111,8 +111,9 @@ export class TradingService {
   }
 
   /**
-   * Calls `onPrice`, which makes the trade. If the instrument's price is only polled, a new one is requested first, and
-   * further clicks are ignored meanwhile. If none can be used, `onNoPrice` is called instead.
+   * Calls `onPrice`, which makes the trade. With the demo account, an instrument whose price is polled and not streamed
+   * needs a fresh price, which is requested first. Further clicks are ignored during this request. If no usable price
+   * is found, `onNoPrice` is called instead of `onPrice`.
    */
   async trade(
     key: string,

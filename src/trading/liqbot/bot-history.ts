@@ -88,8 +88,8 @@ async function fetchAverageCandles(pair: string, tf: ChartTimeframe, range: Time
 }
 
 /**
- * Loads the average candles of all exchanges from the server. If there are too few, the chart's own data source is
- * used.
+ * Loads candles of the average price of all exchanges from the server. If there are too few, loads candles from the
+ * chart's own data source instead.
  */
 export async function candles(
   { source: { own } }: ChartedInstrument,

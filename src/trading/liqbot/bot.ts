@@ -50,7 +50,7 @@ export class LiquidationBotController implements BotReporter {
   log: { at: number; text: string }[] = [];
   /** The bot that trades with the demo account, while it runs. */
   live: DemoLiquidationBot | null = null;
-  /** Null while no bot is trading in the replay. */
+  /** The bot that trades in the chart's replay. Null while there is none. */
   sim: ReplayLiquidationBot | null = null;
   /** The history that was loaded last. It is used again for a few minutes, unless the period or timeframe changes. */
   hist: { key: string; at: number; history: LiquidationBotHistory } | null = null;

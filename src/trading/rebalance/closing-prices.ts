@@ -13,8 +13,8 @@ const MAX_CACHED_PERIODS = 4;
 const cache = new Map<string, Map<string, ValueHistory>>();
 
 /**
- * Returns the cached prices of a period by pair. The caller adds missing pairs to the returned map. While the period's
- * last candle is still open, the map is empty and isn't cached.
+ * Returns the cached closing prices of a period by pair. The caller loads missing pairs and adds them to the returned
+ * map. A period whose last candle is still open isn't cached, so its map is always empty.
  */
 function getCachedClosingPrices(tf: RebalanceTimeframe, from: number, to: number): Map<string, ValueHistory> {
   const name = `${tf}|${from}|${to}`;

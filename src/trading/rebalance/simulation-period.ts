@@ -28,8 +28,8 @@ export function period(settings: PeriodSettings, now = Date.now()): SimulationPe
 }
 
 /**
- * The suggested periods in days, with their names. The keys are the numbers of days for which the server stores
- * candles; 0 means that it stores all candles.
+ * The suggested simulation periods, each with its length in days and its name. They are grouped by the number of days
+ * for which the server stores candles; 0 means that it stores all candles.
  */
 const PRESETS_BY_STORED_DAYS = {
   7: [

@@ -66,7 +66,7 @@ export interface PathTick {
   p: number;
   hi: number;
   lo: number;
-  /** The fraction of the candle's ticks up to and including this one. */
+  /** How much of the candle has been played after this tick, from 0 to 1. */
   f: number;
   /** The index of the tick's last price in the path. */
   last: number;

@@ -78,9 +78,10 @@ function getTotalVolume(candles: readonly Candle[]): number | null {
 }
 
 /**
- * Returns the time of a price in the path. If the path follows candles of a lower timeframe, the time lies within the
- * lower candle that the price comes from. The time can't be calculated from the length of the whole candle, because a
- * stock exchange may be open for only seven hours a day.
+ * Returns the time at which the replay reaches the price with this index in `path`, the list of the current candle's
+ * prices. If the prices come from shorter candles, the time lies within the shorter candle that contains the price.
+ * This matters because a stock exchange may be open for only seven hours of a daily candle. Random prices are spread
+ * evenly over the candle.
  */
 function getPathTime({ path, along, since }: FormingCandle, index: number, barEnd: number, end: number): number {
   const share = index / (path.length - 1);
@@ -192,8 +193,9 @@ export class ReplayCandles {
   }
 
   /**
-   * Continues to the close of the current candle of the lower timeframe. If the replay stopped before this close and
-   * the user switched to a shorter timeframe, the chart could reveal where the price goes next.
+   * Continues the replay to the close of the current candle of the lower timeframe, from which the chart's candle is
+   * built. If the replay stopped earlier and the user switched to a shorter timeframe, the chart could reveal later
+   * prices.
    */
   finishLowerCandle(onPriceMove: OnPriceMove): void {
     const { anim: formingCandle } = this;
@@ -209,8 +211,9 @@ export class ReplayCandles {
   }
 
   /**
-   * Plays one tick of the current candle. The speed (`msPerBar`) only determines how many prices a tick has.
-   * `onPriceMove` is called for every price, with a time that doesn't depend on the speed.
+   * Advances the current candle by one tick, which can contain several price moves. `onPriceMove` is called for each of
+   * them. A slower replay (a larger `msPerBar`) divides the candle into more ticks, but the prices and their times stay
+   * the same.
    */
   advance(lowerCandles: readonly Candle[] | null, msPerBar: number, onPriceMove: OnPriceMove): void {
     const { anim: formingCandle } = this;

@@ -30,8 +30,9 @@ export const SUB_TF: Readonly<Partial<Record<ChartTimeframe, ChartTimeframe>>> =
 /** Later candles are loaded when fewer than this number are left. */
 const MIN_LOADED_BARS = 150;
 /**
- * For how many of the next replayed candles the candles of the lower timeframe are loaded in advance. At high speed,
- * they are loaded for all candles that will be played in the next `LOWER_AHEAD_MS` milliseconds.
+ * The replay loads candles of a lower timeframe in advance, to show how the next candles take shape. It loads them for
+ * at least this many of the next candles. At high speed, it loads them for all candles that will be played in the next
+ * `LOWER_AHEAD_MS` milliseconds.
  */
 const LOWER_BARS_AHEAD = 6;
 const LOWER_AHEAD_MS = 5000;

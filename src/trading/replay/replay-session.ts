@@ -162,8 +162,9 @@ export class ReplaySession implements Replay {
   }
 
   /**
-   * Opens the next candle, unless one is in progress. Returns whether the candle can move now. The replay stops if
-   * there are no more candles or if loading them has failed.
+   * Opens the next candle of the replay, unless one is in progress. Returns false if there is no next candle, or if the
+   * candle must wait until the candles of the lower timeframe are loaded. The replay stops if there are no more candles
+   * or if loading them has failed.
    */
   private prepareBar(): boolean {
     const { replayCandles, widget, dataLoader } = this;

@@ -191,8 +191,9 @@ function getSingleTouch({ touches }: TouchEvent): Point | null {
 let isWatchingWindow = false;
 
 /**
- * Listens to the whole window, because a mouse may leave the tiles while its button is pressed. The listeners are added
- * only once.
+ * Adds the listeners that move and drop a tile with the mouse, and those that cancel a drag when the user presses
+ * Escape or leaves the window. Does nothing if they were added before. They listen to the whole window, because the
+ * mouse may leave the tiles during a drag.
  */
 function watchWindow(): void {
   if (isWatchingWindow) return;

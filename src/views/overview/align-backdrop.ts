@@ -8,7 +8,10 @@ import { $ } from '../../foundation/ui/elements';
 
 /** How far the picture's horizon lies above the card's lower edge, in pixels. */
 const HORIZON_ABOVE_EDGE = 18;
-/** How far the picture's landmark lies to the left of the card's right edge, in pixels. */
+/**
+ * How far the landmark in the theme's background picture, such as a tower, lies to the left of the card's right edge,
+ * in pixels.
+ */
 const LANDMARK_OFFSET = { phone: 62, computer: 10 } as const;
 
 function setPixelProperty(name: string, px: number): void {

@@ -31,8 +31,8 @@ function countsAllStablecoins(category: Category): boolean {
 }
 
 /**
- * Returns the units of each asset in the category. For the cash fund while categories are turned off, these are all
- * stablecoins of the portfolio.
+ * Returns the units of each asset in the category. While categories are turned off, all stablecoins of the portfolio
+ * count as part of the cash fund.
  */
 function listHoldings(category: Category, allocation: Allocation): [id: string, units: number][] {
   if (!countsAllStablecoins(category)) return Object.entries(allocation[category.name]?.a ?? {});
@@ -53,7 +53,7 @@ export interface CategoryValueOnDay {
   /** The day, or null for the live value of today. */
   d: Day | null;
   view: DayView;
-  /** The value in dollars. */
+  /** The category's value in dollars. */
   value: number;
 }
 

@@ -249,7 +249,7 @@ views['overview'] = {
 };
 
 /**
- * Animated themes send this event when their word for the market's mood, which the card with the total shows, may have
- * changed.
+ * Animated themes send this event when their word for the market's mood may have changed. The card with the total shows
+ * this word.
  */
 QZ.on('weather', redrawCards);

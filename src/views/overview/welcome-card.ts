@@ -42,7 +42,10 @@ async function showPreloadButton(host: HTMLElement): Promise<void> {
   if (hasPreload && preloadButton) preloadButton.hidden = false;
 }
 
-/** How far the horizon of the theme's background picture is moved down, and its landmark to the right, in pixels. */
+/**
+ * Shifts the theme's background picture relative to the welcome card, in pixels. `under` moves the picture's horizon
+ * down, and `beside` moves its landmark, such as a tower, to the right on wide screens.
+ */
 const BACKDROP_OFFSET = { under: 150, beside: 190 };
 
 /**

@@ -1,18 +1,20 @@
 import { html, type Markup } from '../../foundation/text/markup';
 import { VisibleItemsUpdater } from '../../foundation/ui/visible-items-renderer';
 
-/** The number of rows that are rendered together. */
+/**
+ * A long list is divided into parts of this many rows. Each part is rendered once when it is added, and later updated
+ * only while it is visible.
+ */
 const ROWS_PER_BATCH = 8;
 
-/** Lists whose rows are rendered only when they become visible. */
+/** Lists whose rows are updated only while they are visible. */
 export class LazilyUpdatedRowLists extends VisibleItemsUpdater {
   constructor() {
     super('rows');
   }
 
   /**
-   * Returns empty lists that are filled with rows when they become visible. The CSS property `--rows` reserves the
-   * height of each list.
+   * Returns empty lists, which `render` fills with rows. The CSS property `--rows` reserves the height of each list.
    */
   places<Item>(name: string, className: string, items: readonly Item[], renderRow: (item: Item) => Markup): Markup[] {
     return Array.from({ length: Math.ceil(items.length / ROWS_PER_BATCH) }, (_, batchIndex) => {

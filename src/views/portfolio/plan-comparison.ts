@@ -29,7 +29,7 @@ export function getRebalancingAdvice(missingDollars: number, live: LiveView): { 
 }
 
 /**
- * Returns the weight at the right end of the bars. All bars of a list have the same scale, so that they can be
+ * Returns the weight that a bar of full width stands for. All bars of a list have the same scale, so that they can be
  * compared.
  */
 export function getPlanBarMaxWeight(weights: readonly number[]): number {

@@ -32,8 +32,8 @@ function getEarlierVersions(stake: Stake, today: Day): NonNullable<Stake['vers']
 }
 
 /**
- * Prepares the edit of a stake. Whether the stake has ended is decided by its terms before today's changes. A user who
- * entered a wrong term today can therefore still correct it from today on.
+ * Prepares the edit of a stake. Whether the stake is still running is decided by the terms from before today. If the
+ * user has entered a wrong term today that ends the stake, the term can therefore still be corrected from today on.
  */
 export function createStakeEdit(stake: Stake, today: Day): StakeEdit {
   const versions = getEarlierVersions(stake, today);

@@ -32,8 +32,8 @@ interface FavouriteRow {
 const MIN_COMPACT_PRICE = 1e9;
 
 /**
- * Formats a price change with as many decimals as the price has. The change of a price that is shortened is shortened,
- * too.
+ * Formats a price change with as many decimals as the price has. A price of a billion or more is abbreviated in the
+ * list, so its change is abbreviated too.
  */
 function formatPriceChange(change: number, price: number): string {
   if (price < MIN_COMPACT_PRICE) return num(change, priceDec(price), { sign: true });

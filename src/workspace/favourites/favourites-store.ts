@@ -16,7 +16,10 @@ interface CachedFavourites {
   byKey: Map<string, Favourite>;
   /** The value in the diary's settings from which the favourites were read. */
   storedValue: unknown;
-  /** The JSON text of `storedValue` when it was read. It reveals later changes inside the same object. */
+  /**
+   * The JSON text of `storedValue` when the favourites were last read or saved. A comparison with the current text
+   * shows whether the object has been changed since.
+   */
   storedText: string | undefined;
   /**
    * The language and translations with which the favourites were read. The name of the default group depends on them

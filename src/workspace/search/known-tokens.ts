@@ -19,7 +19,10 @@ export const COMMODITY_FUNDS = new Map<string, Commodity>([
   ['DBC', ['Товарный индекс', 'Invesco DB Commodity']],
 ]);
 
-/** Commodity tokens that don't represent one of the `COMMODITY_FUNDS`. */
+/**
+ * Tokens on crypto exchanges that represent a commodity, such as PAXG for gold, by ticker. Tokens of the funds in
+ * `COMMODITY_FUNDS` aren't listed here.
+ */
 export const COMMODITY_TOKENS = new Map<string, Commodity>([
   ['XAUT', ['Золото', 'Tether Gold']],
   ['PAXG', ['Золото', 'PAX Gold']],

@@ -46,8 +46,8 @@ function renderTabList(tabs: readonly WorkspaceTab[]): Markup {
 export class TabStrip {
   readonly element = el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
   /**
-   * Requests the prices of the tabs' instruments regularly. Otherwise yesterday's change could still be shown as
-   * today's.
+   * Keeps the prices of the tabs' instruments up to date. Without regular requests, a tab could still show yesterday's
+   * price change as today's.
    */
   private readonly polledMarkets = new MarketPollingSubscription();
   private readonly changeUpdaters = new Map<Element, () => void>();

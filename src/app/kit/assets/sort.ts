@@ -25,7 +25,10 @@ export function getAssetSort(): AssetSort {
   return { ...DEFAULT_SORT, ...engine.get()?.settings.sort };
 }
 
-/** The sort keys of the chips, with their labels. The table can also be sorted by other columns, such as the name. */
+/**
+ * Returns the options of the buttons that sort the asset list on narrow screens. Wide screens show a table instead,
+ * which can also be sorted by other columns, such as the name.
+ */
 export function sorts(): ChoiceOption[] {
   const c = sym();
   return [

@@ -61,7 +61,10 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   };
 }
 
-/** `groupLabel` is the name of the column group, which screen readers read before a short heading such as "%". */
+/**
+ * Renders the heading of a column by which the table can be sorted. `groupLabel` is the name of the column group.
+ * Screen readers read it before a short heading such as "%".
+ */
 function renderSortableHeading(key: string, label: string, attributes?: Markup, groupLabel?: string): Markup {
   const sort = getAssetSort();
   const sorted = sort.key === key;
@@ -156,7 +159,10 @@ function chooseAmountFormat(values: readonly number[], live: LiveView): { length
   return { length, sums: largest >= 1e11 ? createCompactFormatters(live) : createFullFormatters(live) };
 }
 
-/** Renders the content of an asset's row at once, or returns null to do it later. */
+/**
+ * Decides when the content of an asset's row is rendered. Either returns the markup from `write` at once, or returns
+ * null and renders the content later.
+ */
 export type AssetRowRenderer = (id: string, write: () => Markup) => Markup | null;
 export const renderRowImmediately: AssetRowRenderer = (_, write) => write();
 

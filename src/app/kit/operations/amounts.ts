@@ -17,7 +17,7 @@ export interface OpAmount {
   cls: 'pos' | 'neg' | 'ri-plain';
   /** Whether the amount is shown without a sign. */
   plain?: true;
-  /** The currency of `v`. Absent for dollars. */
+  /** The currency of the amount `v`. Missing if the amount is in dollars. */
   cur?: string;
 }
 

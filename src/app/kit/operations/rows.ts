@@ -56,7 +56,10 @@ function isCoveredByReport(record: JournalRecord): record is Operation {
   return !isStakeRecord(record) && record.type !== 'note' && !engine.opAffectsHistory(record);
 }
 
-/** A row of any journal. Its data attribute names what a click opens: the operation, or the stake of the record. */
+/**
+ * Renders an operation or a record of a stake as a row of a journal. A click on the row opens the operation or the
+ * stake.
+ */
 export function opRow(record: JournalRecord, withDate = false): Markup {
   const amount = getJournalRowAmount(record);
   const note = isStakeRecord(record) ? undefined : record.note;

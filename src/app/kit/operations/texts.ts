@@ -16,7 +16,7 @@ import { fmtDate } from '../../../foundation/time/date-text';
 import { MINUS, num, fmtQty } from '../../../foundation/text/numbers';
 import { formatMoney, curSym } from '../../../foundation/text/money';
 
-/** Whether the details in an operation's row end with the category, by type of operation. */
+/** Whether an operation's row names the category after the other details, by type of operation. */
 const NAMES_CATEGORY: Record<OperationType, boolean> = {
   buy: true,
   sell: true,

@@ -55,7 +55,10 @@ function getOtherPortfoliosLabel(): string {
   return T('Другие портфели · {n}', { n: count() - 1 });
 }
 
-/** The folded list: the open portfolio, and a button that shows the others if there are any. */
+/**
+ * Renders the collapsed list of portfolios. It shows the open portfolio and, if there are others, a button that expands
+ * the list.
+ */
 export function dropHtml(withMenu = false, id?: string): Markup {
   const rows = html`<div class="pf-list" ${id && html`id="${id}"`}>${rowsHtml(withMenu)}</div>`;
   if (count() < 2) return rows;

@@ -45,14 +45,16 @@ export type ActiveTool = ToolId | 'erase';
 
 /** A drawing that the user has begun and not finished. */
 export interface DrawingDraft extends DrawingSketch {
-  /** Where the first press was; for a brush, the position of its last point. */
+  /**
+   * The position on the chart where the user began the drawing. For a brush, the position of the stroke's last point.
+   */
   from: Point;
   /**
    * The stage is 1 while the user draws the first line. For a channel, stage 2 follows, in which the user sets its
    * width.
    */
   stage: 1 | 2;
-  /** Whether the pointer has moved away from the first press. */
+  /** Whether the pointer has moved away from the point where the user first pressed. */
   moved: boolean;
   /** Whether the first point is set and the next press sets another one. */
   armed: boolean;

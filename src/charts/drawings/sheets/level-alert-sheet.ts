@@ -19,7 +19,10 @@ import { renderPriceField } from './price-field';
 import './sheets.css';
 
 export interface LevelAlertOptions {
-  /** The id of the diary's asset that gets the alert. Without an id, a horizontal line gets the alert. */
+  /**
+   * The id of the diary's asset for which the alert is created. If it is missing, the alert belongs to a new horizontal
+   * line on the chart.
+   */
   asset?: string | null;
   done?(): void;
 }

@@ -25,7 +25,7 @@ export interface DrawingToolbarOptions {
    * Whether the toolbar is a column of tool groups, as in the chart tabs on a computer, instead of a row of all tools.
    */
   vertical?: boolean;
-  /** False leaves out the button that opens the catalogue of indicators. */
+  /** Whether the toolbar has the button that opens the list of indicators. True by default. */
   studies?: boolean;
   onTool?(tool: string | null): void;
   onFlag?(name: string): void;

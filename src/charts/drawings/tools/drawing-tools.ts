@@ -61,8 +61,8 @@ export function computeDrawingGeometry(
 }
 
 /**
- * Returns the drawing's points after moving it by a number of candles and a price difference. A horizontal or vertical
- * line, which is always placed at the middle of a candle, moves to the middle of another.
+ * Returns the drawing's points after moving it by a number of candles and a price difference. Drawings that are always
+ * placed at the middle of a candle, such as a vertical line, are at the middle of a candle after the move, too.
  */
 export function getShiftedDrawingPoints(
   drawing: DrawingSketch,

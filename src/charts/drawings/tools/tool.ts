@@ -46,8 +46,9 @@ export interface DrawingGeometry {
   /** The line along which the label is written, and at whose end the alert's bell is painted. */
   labelLine?: Segment;
   /**
-   * Returns how far a press is from the drawing, in pixels. Only needed if the distances to the drawing's shapes aren't
-   * enough, for example because a text can be selected anywhere in its box. The smallest of all these distances counts.
+   * Returns an additional distance from a press to the drawing, in pixels. Only needed if the drawing can also be
+   * selected beside its shapes, for example anywhere in the box of a text. The smallest of this distance and those to
+   * the shapes counts.
    */
   near?(press: Point): number;
   /**

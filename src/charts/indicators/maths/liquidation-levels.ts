@@ -33,14 +33,14 @@ const LEVERAGE = [
 ] as const;
 
 /**
- * Finds the first candle after the current one whose low reaches a price. Candles are added from the last to the first.
- * This is a monotonic stack: a candle stays only while its low is below the lows of all candles between it and the
- * current one.
+ * Finds the first later candle whose low reaches a price. Candles are added from the last to the first. This is a
+ * monotonic stack: a candle is removed when an earlier candle with the same or a lower low is added, because the
+ * earlier candle reaches the same prices first.
  */
 class LaterLows {
   /**
-   * The lows of later candles. The first entry is the lowest and farthest one, and the last entry belongs to the
-   * nearest candle.
+   * Candles that come after the current one, from the farthest to the nearest. A candle is listed only if its low is
+   * below the lows of all candles between it and the current one.
    */
   private readonly records: { index: number; low: number }[] = [];
 

@@ -30,7 +30,11 @@ export function addVolumeColumns(
   };
 }
 
-/** On-balance volume, a running total. It ends at the first candle whose volume is unknown. */
+/**
+ * Calculates the on-balance volume (OBV), a running total. A candle's volume is added if the price closed higher than
+ * in the previous candle, and subtracted if it closed lower. The values end at the first candle whose volume is
+ * unknown.
+ */
 export function obv(table: ComputedColumnTable, candles: readonly Candle[]): ValueColumn {
   return table.addColumnWithState({ value: 0 as number | null }, ({ value }, row) => {
     const candle = candles[row];

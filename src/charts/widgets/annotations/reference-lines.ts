@@ -131,8 +131,8 @@ export function alertLines(inst: Instrument | null | undefined, fmt: ValueFormat
 }
 
 /**
- * Returns the line at the price of the liquidation for which a chart was opened. The list is empty for charts of other
- * coins, and after `FOCUS_DURATION`.
+ * Returns a list with one line, which marks the price of the liquidation for which a chart was opened. The list is
+ * empty for charts of other coins, for charts with prices from TradingView, and after `FOCUS_DURATION`.
  */
 export function liqLines(inst: Instrument | null | undefined): ReferenceLine[] {
   if (!liqFocus || isOlderThan(liqFocus.since, FOCUS_DURATION) || !inst || isTradingViewInstrument(inst)) return [];

@@ -21,8 +21,8 @@ export function confirmAndCloseCharts(charts: readonly ClosableChart[], close: (
 }
 
 /**
- * Makes the browser ask before it leaves the page while the chart has something to lose. Returns a function that stops
- * this for the chart.
+ * Makes the browser ask for confirmation before the user leaves the page, if something in the chart would be lost, such
+ * as the trades of a replay. Returns a function that turns this off for the chart.
  */
 export function warnBeforeUnload(chart: ClosableChart): () => void {
   openCharts.add(chart);

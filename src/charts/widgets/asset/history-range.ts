@@ -38,8 +38,8 @@ export function getHistoryStartTime(
 }
 
 /**
- * A replay loads its candles in parts, because years of one-minute candles would be millions. Returns the end time of
- * the next part, or null if this part reaches the present.
+ * Returns the end time of the next part of the candles that a replay loads, or null if this part reaches the present.
+ * The candles are loaded in parts, because years of one-minute candles would be millions.
  */
 export function getNextReplayChunkEndTime(timeframe: ChartTimeframe, startTime: number): number | null {
   const end = align(startTime + REPLAY_CHUNK_CANDLES * TF[timeframe].ms, timeframe);

@@ -57,8 +57,8 @@ export interface TradeLayer {
    */
   seat(taken?: number): void;
   /**
-   * Tells the layer which area of the chart another element covers, so that the labels of orders are placed beside this
-   * area. Null means that no element covers the chart any more.
+   * Sets the area of the chart that another element covers, so that the labels of orders are placed beside this area.
+   * Null means that no element covers the chart.
    */
   cover(guest: { left: number; right: number; top: number; bottom: number } | null): void;
   /**
@@ -133,9 +133,9 @@ export interface Replay {
   /** Returns the price that the replay has reached. */
   price(): number | null;
   /**
-   * Called with newly loaded candles, because the replay decides which of them the chart shows. The list is empty after
-   * a failure or an incomplete response. Otherwise `loadedTo` is the end of the loaded time range, or infinite if this
-   * range reaches the present.
+   * Called after the chart has loaded candles. The replay then decides which of them the chart shows. `candles` is
+   * empty after a failure or an incomplete response. Otherwise `loadedTo` is the end of the loaded time range, or
+   * infinite if this range reaches the present.
    */
   cut(candles: readonly Candle[], loadedTo: number): void;
   /** Returns the text that is shown below the chart. */

@@ -13,8 +13,9 @@ import { toast } from '../../../foundation/ui/toasts';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
 /**
- * Returns null for the error "not found" and throws any other error. The article was then deleted, or it is a draft and
- * the admin's session has ended. The save that follows tells the user which of the two has happened.
+ * Returns null if the server hasn't found the article, and throws any other error. An article isn't found if it was
+ * deleted, or if it is a draft and the admin's session has ended. When the article is saved, the user learns which of
+ * the two has happened.
  */
 function returnNullIfDeleted(error: unknown): null {
   if (getRequestErrorCode(error) === 'not_found') return null;
@@ -81,8 +82,9 @@ export class ArticleEditorModel {
   }
 
   /**
-   * If an earlier request to create the article got no response, its fields are sent again first. The server recognizes
-   * them and returns the article that it has already created. The later changes are then saved to that article.
+   * Saves the given fields, and creates the article if it has no id yet. If an earlier request to create the article
+   * got no response, the fields of that request are sent again first. The server recognizes them and doesn't create a
+   * second article. The given fields are then saved to the existing one.
    */
   private async saveFields(fields: Partial<ArticleFields>): Promise<LibraryArticle> {
     const { article } = this;

@@ -103,8 +103,8 @@ export class UnsavedArticleStore {
   }
 
   /**
-   * Stores the unsaved changes at once, or deletes their entry if there are none. Also deletes the entry with the key
-   * `replacedKey`, from which the changes may have been restored.
+   * Stores the article's unsaved changes immediately. If there are none, deletes the stored entry. The changes may have
+   * been restored from an entry with another key: `replacedKey` is that key, and its entry is deleted, too.
    */
   save(replacedKey = this.key): void {
     const { key, writer, article, saved } = this;

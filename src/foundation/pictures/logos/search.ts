@@ -70,7 +70,10 @@ export function isValidCoinTicker(ticker: string): boolean {
   return /^[A-Z0-9]{2,12}$/.test(ticker);
 }
 
-/** Searches TradingView for a coin's logo and returns its id, or an empty text as long as none is known. */
+/**
+ * Returns the id of a coin's logo on TradingView, or an empty text if the id isn't known. If the logo hasn't been
+ * searched for yet, a search starts in the background.
+ */
 export function cryptoResolve(ticker: string): string {
   if (!isValidCoinTicker(ticker)) return '';
   const pair = `${ticker}USDT`;

@@ -83,7 +83,7 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   private scheduledWrite: Promise<boolean> | null = null;
   private readonly runningWrites = new Set<Promise<boolean>>();
   private lastWrite = Promise.resolve(true);
-  /** The page is closing and won't learn whether its last changes were written. */
+  /** Whether the page is closing. It then can't find out whether its last changes were written. */
   private isClosing = false;
 
   private listener: BrowserFilesListener = {
@@ -180,7 +180,10 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
     return this.pendingChanges.all.some(([name]) => name !== MARKET_FILE);
   }
 
-  /** Waits for all changes so far and returns whether they are on the disk. Refused changes are tried again. */
+  /**
+   * Waits until the changes made so far are written, and returns whether they are on the disk. Changes that the storage
+   * has refused are tried again.
+   */
   async waitUntilWritten(): Promise<boolean> {
     const changed = this.pendingChanges.all;
     if (this.isEverythingWritten()) return true;
@@ -272,9 +275,9 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Returns the names of the change notes in `unwritten` that the disk still lacks, for example notes that a closing
-   * page has sent to this tab. The list is empty if the disk has files that this tab doesn't know, because these files
-   * may already contain the notes.
+   * Returns the names of unwritten change notes that are in this tab's memory but not on the disk. For example, another
+   * tab may have sent them while it was closing. The list is empty if the disk has files that this tab doesn't know,
+   * because these files may already contain the changes.
    */
   private listNotesOnlyInMemory({ files, number: writeNumber }: DiskContents): string[] {
     const isMissing = (name: string): boolean => isDiaryChangeNote(name) && this.files.has(name) && !files.has(name);
@@ -361,8 +364,9 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Called after the disk has refused a write. Tries again with only the change notes, which are small enough for a
-   * nearly full disk. Returns true if no data is lost even if the refused files are never written.
+   * Called after the disk has refused a write. Tries to write only the change notes of the write-ahead log, which are
+   * usually small enough for a nearly full disk. Returns true if the disk then has all data, so that the refused files
+   * needn't be written.
    */
   private async writeNotesOnly(refused: readonly RecordChange[]): Promise<boolean> {
     const notes = listUndeletedNewChangeNotes(refused).filter(
@@ -376,8 +380,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Drops refused changes if the disk has the same data without them, for example when a portfolio was opened and left
-   * again.
+   * Drops changes that the disk has refused to write, if the files on the disk already contain the same data. This is
+   * the case, for example, after a portfolio was opened and left again. Returns whether the changes were dropped.
    */
   private dropRefusedChanges(): boolean {
     const refused = [...new Set(this.pendingChanges.all.map(([name]) => name))];
@@ -389,7 +393,10 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
     return true;
   }
 
-  /** Writes the deletions that the user has made, to free space. Returns false if there are none or they fail. */
+  /**
+   * Called when the disk refuses changes, for example because it is full. To free space, writes nothing but the
+   * deletions of files that the user has deleted. Returns false if no such deletion is waiting or if it fails.
+   */
   private async freeDiskSpace(): Promise<boolean> {
     const gone = [...this.prioritizedDeletions]
       .filter((name) => !this.files.has(name))

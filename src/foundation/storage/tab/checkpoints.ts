@@ -1,16 +1,21 @@
 /**
- * Checkpoints: files that will be written again with their change notes merged. Until the disk has accepted the file,
- * its notes stay. So a refused write loses nothing.
+ * A checkpoint writes a file again with its change notes merged into it. The notes stay until the disk has accepted the
+ * file, so a failed write loses nothing.
  */
 import type { RecordChange } from '../database';
 
 export interface Checkpoint {
   name: string;
   /**
-   * The new text of the file, with its change notes merged. Null deletes the file, because the portfolio was deleted.
+   * The new text of the file. It includes the changes that were stored separately as change notes. Null if the
+   * portfolio was deleted and has no file any more, so that only its change notes must be removed.
    */
   text: string | null;
-  /** The changes that delete or replace the change notes that `text` already contains. */
+  /**
+   * The changes that delete the file's change notes, which are no longer needed once `text` is written. A note that
+   * also contains data shared by all portfolios is replaced by one with only this data. Written in the same transaction
+   * as `text`.
+   */
   notes: readonly RecordChange[];
   /** Called when the file is on the disk, unless the file was changed again in the meantime. */
   onWritten?(): void;
@@ -30,7 +35,7 @@ export class WriteAheadLogCheckpointQueue {
     return this.pending.size === 0 && this.running.length === 0;
   }
 
-  /** Whether a file that is being written already includes the change from this change note. */
+  /** Whether a checkpoint that is just being written to the disk includes the changes of this change note. */
   isNoteBeingMerged(note: string): boolean {
     return this.running.some(({ notes }) => notes.some(([name]) => name === note));
   }
@@ -39,7 +44,10 @@ export class WriteAheadLogCheckpointQueue {
     this.pending.set(next.name, { ...next, over: basedOnText });
   }
 
-  /** Starts the checkpoints whose file is unchanged; the others are outdated and dropped. */
+  /**
+   * Empties the queue and returns the checkpoints that can be written now. The others are dropped, because their file
+   * has changed since they were added, or because this tab isn't the leader.
+   */
   begin(isUnchanged: (name: string, text: string | null) => boolean): Checkpoint[] {
     const begun = [...this.pending.values()].filter(({ name, over }) => isUnchanged(name, over));
     this.pending.clear();

@@ -42,8 +42,8 @@ export class ClosedPortfolioFileStore {
   }
 
   /**
-   * Returns the content of a file with its change notes applied. Null if the file has no change notes, is missing or is
-   * damaged.
+   * Parses the text of a portfolio's file and applies the change notes, which contain changes that aren't in the file
+   * yet. Returns null if there are no change notes, or if the file is missing or damaged.
    */
   private readWithNotes(name: string, text: string | null): DiaryDocument | null {
     const { notes } = this.dependencies;
@@ -93,8 +93,9 @@ export class ClosedPortfolioFileStore {
   }
 
   /**
-   * Deletes the portfolio's change notes, because the file that is about to be written contains or replaces them. If
-   * the old file is damaged, its notes stay, because the backup that replaces the file may lack their changes.
+   * Deletes the change notes of a portfolio whose file is about to be written. If the portfolio is open, the main file
+   * is written first, and the notes stay if that fails. If the old file of a closed portfolio is damaged, the notes
+   * stay, because the new file may be an older backup that lacks their changes.
    */
   private deleteReplacedNotes(name: string): void {
     const { diary, files, notes, writeMainFile: writeMain } = this.dependencies;
@@ -119,8 +120,9 @@ export class ClosedPortfolioFileStore {
   }
 
   /**
-   * Schedules a checkpoint, which writes the change notes into the file, for each closed portfolio that has any. The
-   * notes of a damaged file stay, because a backup may replace the file later.
+   * Schedules the merging of change notes into the files of closed portfolios. If a file is damaged, its change notes
+   * are kept, because a backup may replace the file later. If a file is missing, the portfolio was deleted, and its
+   * notes are deleted, too.
    */
   mergeNotesIntoFiles(open: DiaryDocument): void {
     const { files, notes, browserFiles } = this.dependencies;

@@ -1,7 +1,7 @@
 /**
- * Checks whether files that the disk has refused can be dropped without losing data. This is so if the older files on
- * the disk, together with their change notes, contain the same data, for example after a portfolio was opened and left
- * again.
+ * Checks whether files that couldn't be written to the disk can be discarded without losing data. They can if the older
+ * files on the disk, together with their change notes, contain the same data. This is the case, for example, after the
+ * user has opened a portfolio and returned to the previous one.
  */
 import {
   DIARY_FILE,

@@ -34,9 +34,9 @@ export class OutdatedDemoAccountFilter {
   private newest: { key: string; at: number } | null = null;
 
   /**
-   * Removes the demo account from the patch of an older change note if this tab applied or wrote a newer note with the
-   * account less than a minute ago. After a minute the older note's account is accepted, because the note may only seem
-   * older after the clock was set back.
+   * Removes the demo account from `patch` if this tab has applied or written a newer version of the account less than a
+   * minute ago. After a minute the account in `patch` is accepted, because it may only seem older after the device's
+   * clock was set back.
    */
   removeOutdatedAccount(key: string, patch: DocumentPatch): void {
     const settings = getSettingsEntries(patch);

@@ -8,8 +8,8 @@ import type { NativeHostPort } from './ports';
 const TEST_RECORD = 'qz-trial';
 
 /**
- * Whether the host has a record that is written only beside a diary. Then the diary's file probably exists, even if it
- * can't be read.
+ * Whether the native host has the file with market data or the list of portfolios. These files are written only if
+ * there is a diary. The diary's own file then probably exists, too, even if it can't be read.
  */
 export function hasRecordsThatImplyDiary(nativeHost: NativeHostPort): boolean {
   return [MARKET_FILE, PORTFOLIO_LIST_FILE].some((name) => nativeHost.read(name) !== null);

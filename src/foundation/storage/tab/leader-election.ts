@@ -17,8 +17,9 @@ export interface LeaderCallbacks {
    */
   becomeLeader(): boolean;
   /**
-   * Called when another tab requests the leadership. Writes all changes first, and returns false if that fails. This
-   * tab then remains the leader, except on a page without HTTPS, where the other tab already is the leader.
+   * Called when another tab requests to become the leader. Writes all changes first. Returns false if they can't be
+   * written: this tab then remains the leader. On a page without HTTPS it can't remain the leader, because the other
+   * tab has already taken over.
    */
   prepareHandover(): Promise<boolean>;
   /**

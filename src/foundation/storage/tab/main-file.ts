@@ -131,7 +131,11 @@ export class MainFile {
     return scope !== 'market' || this.writeMarket(doc);
   }
 
-  /** Writes the whole file with all changes, and deletes the change notes that the file now contains. */
+  /**
+   * Writes the whole diary to its main file. Returns false if a native host can't write the file. In a browser, the
+   * file is changed in memory and written to the disk later, together with the deletion of the change notes (separately
+   * stored changes) that the file now contains.
+   */
   writeWholeFile(open: DiaryDocument): boolean {
     const { diary, files, host, notes, unreadableFile } = this.dependencies;
     const doc = diary().filed(open);
@@ -143,7 +147,10 @@ export class MainFile {
     return true;
   }
 
-  /** Schedules a checkpoint, which writes the file with all notes merged and then deletes the notes. */
+  /**
+   * Schedules a checkpoint: the whole diary is written to its file, and the change notes that the file then includes
+   * are deleted.
+   */
   private scheduleNotesMerge(doc: DiaryDocument): void {
     const text = JSON.stringify(doc);
     const done = (): void => {
@@ -155,8 +162,9 @@ export class MainFile {
   }
 
   /**
-   * Updates the copy of the open diary in local storage. Only the leader tab does this, and only if the diary is short
-   * enough and some change notes aren't merged into its file yet.
+   * Stores a copy of the open diary in local storage. Does nothing in a native host, if this tab isn't the leader, if
+   * the diary is too long, or if the main file has to be rewritten or merged first. Also does nothing if no change
+   * notes have to be merged into the main file, because the copy from the file's last write is then still up to date.
    */
   saveLocalCopy(open: DiaryDocument): void {
     const { diary, host, leaderElection, notes, browserFiles } = this.dependencies;

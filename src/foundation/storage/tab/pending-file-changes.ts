@@ -5,7 +5,10 @@ import type { DiaryFilesPort } from './ports';
 
 export const isAddedNote = ([name, text]: RecordChange): boolean => isDiaryChangeNote(name) && text !== null;
 
-/** Returns the new change notes among these changes. A note that a later change deletes again is left out. */
+/**
+ * Returns those of `changes` that add a change note, which is a record of an edit that the portfolios' files don't
+ * contain yet. A note that a later change deletes again is left out.
+ */
 export function listUndeletedNewChangeNotes(changes: readonly RecordChange[]): RecordChange[] {
   const last = new Map(changes);
   return changes.filter((change) => isAddedNote(change) && last.get(change[0]) !== null);
@@ -65,8 +68,8 @@ export class PendingFileChanges {
   }
 
   /**
-   * Leaves out the changes that the disk already has. These are known only if no other write is running
-   * (`isOnlyWrite`).
+   * Returns the last change of each file, without files whose text on the disk is already the same. While another write
+   * is running (`isOnlyWrite` is false), the text on the disk may still change, so no file is left out.
    */
   selectNeededChanges(changes: readonly RecordChange[], isOnlyWrite: boolean): RecordChange[] {
     return [...new Map(changes)].filter(([name, text]) => !isOnlyWrite || text !== this.textsOnDisk.get(name));

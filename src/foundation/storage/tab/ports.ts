@@ -36,8 +36,8 @@ export interface TabsPort {
   /** Opens a channel for messages between the tabs. Returns the function that sends a message to all other tabs. */
   channel<News>(name: string, onMessage: (news: News) => void): (news: News) => void;
   /**
-   * Announces to the other tabs which request for the leadership was granted. The message arrives only after everything
-   * that the sender has written before is visible to the receiver.
+   * Sends and receives messages that tell which tab's request to become the leader was granted. When a message arrives,
+   * the receiver can already read everything that the sender wrote before it.
    */
   handover: { say(text: string): void; hear(act: (text: string) => void): void };
   /** Calls `act` when the user clicks or types in this tab, or returns to its window. */

@@ -10,8 +10,8 @@ const RETRY_MS = 2000;
 interface Reader {
   readAllFiles(): Promise<void>;
   /**
-   * Called when the browser had closed the disk and it is open again. Other tabs may have written to the disk in the
-   * meantime, or the browser may have emptied it.
+   * Called when the browser's database is open again after the browser had closed it. Other tabs may have written to
+   * the database in the meantime, or the browser may have emptied it.
    */
   onClosed(): void;
   /** Called when the disk is open again after the browser had closed it, but can't be read. */
@@ -61,8 +61,8 @@ export class ReconnectingDisk {
   }
 
   /**
-   * If the browser has closed the disk, opens it again and reads all files. Returns true if this was necessary and has
-   * succeeded.
+   * If the browser has closed the database with the diary's files, opens it again and reads all files. Returns true if
+   * this was necessary and has succeeded.
    */
   reopenIfClosed(): Promise<boolean> {
     this.reopening ??= this.reopen().finally(() => (this.reopening = null));

@@ -89,8 +89,8 @@ export class SaveScheduler {
   }
 
   /**
-   * Writes the diary as it is now and returns whether it is on the disk. The cloud synchronization calls this function.
-   * Another synchronization is started only if changes of the user were still waiting to be saved.
+   * Writes the current diary and returns whether it is on the disk. The cloud synchronization calls this function. The
+   * write starts another synchronization only if changes of the user were still waiting to be saved.
    */
   async isSavedToDisk(): Promise<boolean> {
     return (
@@ -112,7 +112,10 @@ export class SaveScheduler {
     return ok;
   }
 
-  /** Merges the change notes, if there are any, into the main file. Does nothing if this tab isn't the leader. */
+  /**
+   * Merges the change notes, which are the entries of the diary's write-ahead log, into the main file. Does nothing if
+   * there are none, or if this browser tab isn't the leader.
+   */
   private mergeNotes(): void {
     const { diary, leaderElection, notes } = this.dependencies;
     const doc = diary().get();

@@ -6,13 +6,19 @@ import { isAddedNote } from './pending-file-changes';
 
 export interface FileChanges {
   changes: RecordChange[];
-  /** Changed files that are too long for a message; the receiver reads them from the disk. */
+  /**
+   * The names of changed files whose content is too long for a message. The receiver reads these files from the disk.
+   */
   names?: string[];
   /** The names of the change notes that were on the disk before this message, as far as the sender knows. */
   notes?: string[];
-  /** The number of the latest write of files that was on the disk, as far as the sender knows. */
+  /** The number of the latest write to the diary's files that the sender knows to be on the disk. */
   upon?: number;
-  /** The number of the write; null if only notes or market data were written. */
+  /**
+   * The number of the write that stores these changes on the disk. Null if only change notes or market data are
+   * written, because such writes aren't numbered. Also null for changes that this tab has found itself when it read the
+   * disk.
+   */
   number: number | null;
   /** True if the sender's page is closing, so that its changes may not reach the disk. */
   lastWords?: boolean;
@@ -21,13 +27,14 @@ export interface FileChanges {
 interface FilesReceiver {
   applyChanges(news: FileChanges): void;
   /**
-   * Returns the names of the change notes and the number of the latest write that are on the disk, as far as this tab
-   * knows.
+   * Returns what this tab knows to be on the disk: the names of the change notes, and the number of the latest write.
    */
   getKnownState(): Required<Pick<FileChanges, 'notes' | 'upon'>>;
   /** Whether this tab has the change note of this name, or had it and deleted it. */
   knowsNote(name: string): boolean;
-  /** Whether this tab has read the disk since a write later than the one with this number. */
+  /**
+   * Whether the disk already contained a later write than the one with this number when this tab last read the disk.
+   */
   hasReadSince(number: number): boolean;
   /** The function that reads one file from the disk; undefined where the disk is local storage. */
   getFileReader(): ((name: string) => Promise<string | null>) | undefined;

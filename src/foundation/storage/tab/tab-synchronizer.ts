@@ -27,7 +27,8 @@ interface Dependencies {
 
 export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   /**
-   * The text of the main file when this tab became the leader, or when another tab last changed the file after that.
+   * The text of the main file when this tab became the leader, or the text that another tab has written since. If
+   * another tab's write arrives late, its text is compared with this one to find out what that tab has changed.
    */
   private textAtTakeover: string | null = null;
 
@@ -170,8 +171,8 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   }
 
   /**
-   * Merges the changes of other tabs while the main file holds another portfolio, from which only the data shared by
-   * all portfolios is taken.
+   * Merges the changes of other tabs into the open diary `doc` while the main file contains another portfolio,
+   * `otherDiary`. Only the data that all portfolios share is taken from `otherDiary`.
    */
   private mergeSharedData(doc: DiaryDocument, otherDiary: DiaryDocument): void {
     const { notes, browserFiles } = this.dependencies;
@@ -187,8 +188,9 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   }
 
   /**
-   * Moves the other portfolio from the main file to a file of its own, and writes the portfolio that this tab shows to
-   * the main file, like a switch of portfolios.
+   * Writes the portfolio that this tab shows to the main file. `otherDiary`, the portfolio that the main file has
+   * contained so far, is moved to a file of its own. Returns false if this tab's portfolio was deleted or couldn't be
+   * saved.
    */
   private replaceMainFile(doc: DiaryDocument, otherDiary: DiaryDocument): boolean {
     const { diary, notes, page, closedPortfolios: portfolios, saves, browserFiles } = this.dependencies;

@@ -28,8 +28,8 @@ export class UnreadableFileGuard {
   /** The damaged file, as long as no copy of it could be saved. */
   private damaged: Damaged | null = null;
   /**
-   * Whether a native host has returned no readable main file so far. This may be only a read error, so the file isn't
-   * overwritten yet.
+   * Whether the native host may have failed to read a main file that exists. While this is true, the file isn't
+   * overwritten.
    */
   private mayBeReadError = false;
 
@@ -59,8 +59,8 @@ export class UnreadableFileGuard {
   }
 
   /**
-   * Returns whether the main file may be overwritten. If the file couldn't be read or copied before, this is tried
-   * again first. Must be called before each write of the file.
+   * Returns whether the main file may be overwritten. If the file couldn't be read, or no copy of the damaged file
+   * could be saved, this method first tries that again. Must be called before each write of the file.
    */
   canOverwrite(): boolean {
     const host = this.dependencies.host();
@@ -74,8 +74,9 @@ export class UnreadableFileGuard {
   }
 
   /**
-   * Copies the file together with its change notes. If the portfolio couldn't be opened at all, the notes are deleted
-   * afterwards, because they don't belong to the new diary that replaces the file.
+   * Saves a copy of the damaged main file with its change notes, and returns whether that succeeded. If the portfolio
+   * couldn't be opened at all, the original notes are then deleted, because they don't belong to the new diary that
+   * replaces the file.
    */
   private copyWithNotes({ text, isPartlyReadable }: Damaged): boolean {
     const { notes } = this.dependencies;
@@ -97,8 +98,9 @@ export class UnreadableFileGuard {
   }
 
   /**
-   * Reads the file again. If the file is readable now, the page is reloaded. The file counts as missing only if the
-   * native host can read a test record.
+   * Tries again to read the diary's file from the native host, and reloads the page if this works. If the file is
+   * missing, or damaged and a copy of it could be saved, the file may be overwritten from then on. Does nothing if the
+   * host can't write a test record and read it back, because a readable file may then still exist.
    */
   private readAgain(host: NativeHostPort): void {
     if (testHostReading(host) !== 'works') return;

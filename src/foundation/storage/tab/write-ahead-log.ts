@@ -28,8 +28,8 @@ interface Note {
 }
 
 /**
- * The owner of notes about data that belongs to all portfolios. They are merged into the main file, whichever portfolio
- * it holds. No portfolio has this id.
+ * Takes the place of the portfolio's id in a change note about data that belongs to all portfolios. Such notes are
+ * merged into the main file, whichever portfolio it holds. No portfolio has this id.
  */
 const APP_OWNER = '*';
 
@@ -57,8 +57,7 @@ function keepsFieldTypes(patch: DocumentPatch, doc: DiaryDocument): boolean {
 }
 
 /**
- * Parses the text of a change note. Returns null for an invalid note, which is ignored and later deleted together with
- * the others.
+ * Parses the text of a change note, in which a tab stores changes of the diary. Returns null if the note is invalid.
  */
 function parseNote(text: string | null, doc: DiaryDocument): Note | null {
   const note = parseJson<Partial<Note>>(text);
@@ -84,7 +83,10 @@ export class WriteAheadLog {
   private snapshot: SavedDiarySnapshot | null = null;
   /** The keys of change notes that the open diary already contains or that don't concern it. */
   private readonly appliedKeys = new Set<string>();
-  /** A cache of the portfolio id of each note. */
+  /**
+   * The cached portfolio id (`pf`) of each change note, by the note's key. The id is read again if the note's text is
+   * no longer `text`.
+   */
   private readonly ownerCache = new Map<string, { text: string | null; pf: string | null }>();
   private readonly latestDemoAccount = new OutdatedDemoAccountFilter();
 
@@ -94,7 +96,10 @@ export class WriteAheadLog {
     return this.ports.files.names().filter(isDiaryChangeNote).toSorted();
   }
 
-  /** Returns the id of the portfolio that a note changes, or `APP_OWNER`. Null for an invalid note. */
+  /**
+   * Returns the id of the portfolio to which a change note belongs, or `APP_OWNER` if the note changes data that all
+   * portfolios share. Returns null for an invalid note that contains no such id.
+   */
   private getNoteOwner(key: string): string | null {
     const text = this.ports.files.read(key);
     const known = this.ownerCache.get(key);
@@ -105,7 +110,10 @@ export class WriteAheadLog {
     return owner;
   }
 
-  /** The keys of the notes of these portfolios. Null stands for invalid notes. */
+  /**
+   * Returns the keys of the change notes that belong to the given owners. An owner is the id of a portfolio, or
+   * `APP_OWNER` for data shared by all portfolios. Null selects the invalid notes.
+   */
   private listKeysOfOwners(...owners: (string | null)[]): string[] {
     return this.listKeys().filter((key) => owners.includes(this.getNoteOwner(key)));
   }
@@ -141,8 +149,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * Returns the change that a note makes to the open diary, or null if the note doesn't concern this diary. The note
-   * counts as applied from then on.
+   * Reads a change note and marks it as applied. Returns those of the note's changes that concern the open diary,
+   * without an outdated demo account. Returns null if there are none or if the note is invalid.
    */
   private readNewNote(key: string, text: string | null, doc: DiaryDocument): DocumentPatch | null {
     this.appliedKeys.add(key);
@@ -162,7 +170,10 @@ export class WriteAheadLog {
     return true;
   }
 
-  /** Applies all notes that aren't applied yet. Returns whether any of them concerned this diary. */
+  /**
+   * Applies the change notes that haven't been applied to the open diary yet. Returns whether at least one of them
+   * concerned this diary.
+   */
   applyAllNotes(doc: DiaryDocument): boolean {
     return this.listKeys()
       .map((key) => this.applyNote(key, this.ports.files.read(key), doc))
@@ -170,8 +181,9 @@ export class WriteAheadLog {
   }
 
   /**
-   * Applies all notes to a diary that was just read from its file. The result is recorded as the state that the disk
-   * and the other tabs know.
+   * Applies the change notes to a diary that was just read from its file, because the file may lack their changes.
+   * Changes that don't concern this diary are skipped. The result is recorded as the state that the disk and the other
+   * tabs know.
    */
   applyNotesOnLoad(doc: DiaryDocument): void {
     for (const key of this.listKeys()) {
@@ -226,8 +238,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * Merges the last write of a leader tab that was closing. This write reached the main file only after this tab had
-   * become the leader. `previousText` is the file's text before that write.
+   * Merges changes that the previous leader tab wrote to the main file while it was closing, when this tab was already
+   * the leader. `previousText` is the file's text before that write. Returns false if nothing was merged.
    */
   mergeLateFile(previousText: string | null, lateText: string, doc: DiaryDocument): boolean {
     const [before, theirs] = [parseJson<DiaryDocument>(previousText), parseJson<DiaryDocument>(lateText)];
@@ -267,9 +279,9 @@ export class WriteAheadLog {
   }
 
   /**
-   * Writes changes of days, of the portfolio's other data and of shared data as separate notes. A note with many days
-   * may be too long for the copy that is saved when the page closes. An operation that was saved at the same time is in
-   * a short note of its own and isn't lost.
+   * Writes the changes as separate change notes: one for the days, one for the portfolio's other data, and one for data
+   * shared by all portfolios. A note with many days may be too long for the copy that is saved when the page closes. A
+   * new operation isn't lost then, because it is in another, short note.
    */
   private writeNotes(portfolioId: string, patch: DocumentPatch): void {
     const diary = this.ports.diary();
@@ -303,8 +315,9 @@ export class WriteAheadLog {
   }
 
   /**
-   * The keys of notes that can be deleted once the open portfolio's file is written, including invalid notes. On a page
-   * without HTTPS, each note is kept for at least a minute, because two tabs may overwrite each other's file there.
+   * Returns the keys of the change notes that are no longer needed once the open portfolio's file is written. Invalid
+   * notes are included. On a page without HTTPS, each note is kept for at least a minute, because two tabs may
+   * overwrite each other's file there.
    */
   getNotesCoveredByFile(open: DiaryDocument): string[] {
     const isAppliedByAllTabs = (key: string): boolean =>
@@ -329,7 +342,10 @@ export class WriteAheadLog {
     return this.listMainFileKeys().flatMap((key) => this.ports.files.read(key) ?? []);
   }
 
-  /** Deletes the notes of a main file that can't be opened. They don't belong to the diary that replaces it. */
+  /**
+   * Deletes the change notes that belong to the main file. Called when this file can't be opened, after the file and
+   * its notes were copied. The notes must not be applied to the new diary that replaces the file.
+   */
   discardMainFileNotes(): void {
     this.listMainFileKeys().forEach((key) => this.ports.files.delete(key));
     this.snapshot = null;
@@ -348,9 +364,10 @@ export class WriteAheadLog {
   }
 
   /**
-   * The changes that delete a portfolio's notes when its file is written. A note from an earlier version of the app may
-   * also contain data shared by all portfolios. If the portfolio is closed, such a note is replaced by one with only
-   * the shared data.
+   * Returns the changes that remove a portfolio's change notes from the disk. This is done when the portfolio's file is
+   * written, or when the portfolio was deleted. A note from an earlier version of the app may also contain data shared
+   * by all portfolios. If the portfolio isn't the open one, such a note is replaced by a note with only the shared
+   * data.
    */
   getNotesCleanup(portfolioId: string, open: DiaryDocument): RecordChange[] {
     return this.listKeysOfOwners(portfolioId).map((key) => {

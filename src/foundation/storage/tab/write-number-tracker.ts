@@ -3,7 +3,7 @@
  * has written since.
  */
 export class WriteNumberTracker {
-  /** The number of the latest write that this tab knows or has started. */
+  /** The sequence number of the latest known write to the diary's files, including writes that aren't finished yet. */
   latest = 0;
   /** The number of the latest write that is on the disk, as far as this tab knows. */
   latestOnDisk = 0;
@@ -37,7 +37,7 @@ export class WriteNumberTracker {
     return number <= this.latestWhenRead;
   }
 
-  /** Whether this tab has read the disk since a write later than the one with this number. */
+  /** Whether a later write than this one was already on the disk when this tab last read the disk. */
   isBeforeRead(number: number): boolean {
     return number < this.latestWhenRead;
   }
@@ -46,13 +46,16 @@ export class WriteNumberTracker {
     return this.knownNumbers.has(number);
   }
 
-  /** Returns a function that tells whether a write was already known at the time of this call. */
+  /** Returns a function that tells whether this tab already knew a write when `snapshotKnownNumbers` was called. */
   snapshotKnownNumbers(): (number: number) => boolean {
     const known = new Set(this.knownNumbers);
     return (number) => known.has(number);
   }
 
-  /** Creates the next number. If two tabs may write at the same time, a random fraction makes it unique. */
+  /**
+   * Creates the number of the next write. If two tabs may write at the same time, a random fraction makes the number
+   * unique.
+   */
   createNumber(lastStored: number, hasLocks: boolean): number {
     const number = Math.floor(Math.max(this.latest, lastStored)) + 1 + (hasLocks ? 0 : Math.random());
     this.recordStarted(number);

@@ -139,7 +139,10 @@ export interface SelectMenuOptions {
   keepFocus?: boolean;
 }
 
-/** Opens a menu in which the user selects a value. The labels of its items are already translated. */
+/**
+ * Opens a menu in which the user selects a value. The labels of the menu items must already be translated. Returns null
+ * if the click only closed the menu of the same anchor.
+ */
 export function openSelectMenu(anchor: HTMLElement, options: SelectMenuOptions): HTMLElement | null {
   const item = ([value, label]: MenuItem): Markup => {
     const on = value === options.value;

@@ -65,7 +65,7 @@ export interface Sheet {
   readonly modeless: boolean;
   readonly title: string;
   readonly cls: string;
-  /** The markup of the body; null if it was given as an element. */
+  /** The markup of the sheet's body; null if the body was given as an element. */
   readonly src: string | null;
   /**
    * Closes the sheet. With `silent`, `onClose` isn't called. A caller may replace this function, for example to ask

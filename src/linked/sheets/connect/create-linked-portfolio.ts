@@ -17,7 +17,10 @@ export interface NewLinkedPortfolio {
   after?: ((id: string) => void) | undefined;
 }
 
-/** Returns false if the portfolio couldn't be created. The user has then seen the reason. */
+/**
+ * Creates a portfolio for a linked account without loading the account's history yet. Returns false if the portfolio
+ * couldn't be created; the user has then seen the reason.
+ */
 export async function createUnsyncedLinkedPortfolio(
   { name, after }: NewLinkedPortfolio,
   connection: AccountConnection,

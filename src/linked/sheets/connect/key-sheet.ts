@@ -34,8 +34,8 @@ import { toast } from '../../../foundation/ui/toasts';
 const WARNING = { after: 2800, stays: 5200 };
 
 /**
- * Returns the key to check, or an error message. If the user has chosen the exchange, only the vault checks whether the
- * fields are valid.
+ * Returns the key to check, or an error message for the user. If the user has chosen the exchange, the fields aren't
+ * checked here, because the vault checks them later.
  */
 function createKeyCandidate(exchange: string, { key, secret, pass, host }: KeyFields): KeyCandidate | string {
   const ex = exchange === AUTO_DETECT ? api.detect({ key, secret, pass }).ex : exchange;

@@ -1,6 +1,6 @@
 /**
- * Positions price labels so that they don't overlap if there is enough space: as far to the right as possible at the
- * height of their price, or else at a free height below or above.
+ * Places price labels on a chart so that they don't overlap, as long as there is enough space. A label is at the height
+ * of its price, as far to the right as possible. If no space is free at this height, the label moves down or up.
  */
 
 /** A rectangle in pixels, measured from the upper left corner of the chart or of an element that contains the chart. */
@@ -62,14 +62,14 @@ export function findFreeLabelPosition(
 }
 
 /**
- * Labels are shortened to fit beside a tall element that covers the chart if at least this many pixels are free there.
- * With less free space, labels aren't shortened for this element and may be placed above or below it.
+ * The smallest free width, in pixels, for which labels are shortened to fit beside a tall element that covers part of
+ * the chart. If less is free, labels aren't shortened for this element and may be placed above or below it.
  */
 const MIN_LABEL_SPACE = 160;
 
 /**
- * Returns the maximum width of a label. A tall element that covers the chart leaves little space above and below, so a
- * label must fit beside it to stay near its price.
+ * Returns the maximum width of a price label. If a tall element covers a part of the chart, the label should fit beside
+ * this element, because there is little free space above and below it.
  */
 export function getMaxLabelWidth(
   { left, right, top, bottom }: ChartRectangle,

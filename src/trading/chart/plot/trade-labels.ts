@@ -47,8 +47,8 @@ export class TradeLabels {
   constructor(private readonly layer: HTMLElement) {}
 
   /**
-   * Returns the position, order or other price whose label contains an element. Undefined if the element isn't in a
-   * label.
+   * Returns the line whose label contains an element, or undefined if the element isn't in a label. Each line marks a
+   * price on the chart, for example that of an order.
    */
   findLineByElement(inside: Element): TradeLine | undefined {
     return [...this.labels.values()].find(({ element }) => element.contains(inside))?.line;

@@ -67,7 +67,7 @@ export function findSignalEntries(
 
 /**
  * Simulates one position. If a candle opens beyond the target or the stop loss, the position closes at the opening
- * price. If a candle reaches both only after its opening, the loss counts.
+ * price. If a candle reaches both of them after its opening, the position closes with the loss.
  */
 function simulateRoundTrip(
   { o, h, l, c }: PriceArrays,

@@ -37,7 +37,10 @@ export function getLiquidationQuantiles(
   return quantiles.map((quantile) => sizes[Math.min(count - 1, Math.floor(quantile * count))] ?? 0);
 }
 
-/** Like `getLiquidationQuantiles`, for a single quantile. `q` is a fraction such as 0.95. */
+/**
+ * Returns one quantile of the amounts liquidated per candle, for example the 95% quantile if `q` is 0.95. Candles
+ * without liquidations are left out. Returns 0 if there are no liquidations at all.
+ */
 export function quantile(liquidations: readonly CandleLiquidations[], q: number): number {
   return getLiquidationQuantiles(liquidations, [q])[0] ?? 0;
 }

@@ -4,7 +4,7 @@ import type { LiquidationBotSettings, CandleLiquidations, RiskLevel, Liquidation
 
 interface RiskParameters extends Record<'lev' | 'size' | 'sl' | 'tp' | 'bars', readonly number[]> {
   name: string;
-  /** The quantiles of the history's liquidations that are used as thresholds. */
+  /** The liquidation thresholds to test, as quantiles of the past liquidations, such as 0.95. */
   q: readonly number[];
   maxDd: number;
 }

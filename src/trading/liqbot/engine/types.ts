@@ -10,7 +10,11 @@ export type LiquidationBotMode = 'test' | 'sim' | 'demo';
 export type CandleLiquidations = { l: number; s: number } | null;
 
 export interface SignalRule {
-  /** The threshold: liquidated dollars of one side within a candle. With 0 there are no signals. */
+  /**
+   * How many dollars of long or of short positions must be liquidated within a candle to give a signal. With 0 there
+   * are no signals. If the user has set no threshold, the bot therefore calculates one from past liquidations before it
+   * starts.
+   */
   thr: number;
   dir: 'long' | 'short' | 'both';
   /**
@@ -43,7 +47,10 @@ export interface LiquidationBotSettings extends LiquidationStrategy {
   tf: ChartTimeframe | '';
   from: string;
   to: string;
-  /** "venue" counts only the liquidations of the chart's exchange, any other value those of all exchanges. */
+  /**
+   * If this is "venue", a backtest or a replay counts only the liquidations on the chart's exchange. Otherwise, it
+   * counts those on all exchanges. Trading with the demo account always uses all exchanges.
+   */
   scope?: string;
 }
 
@@ -84,7 +91,7 @@ export interface BacktestStats {
   winRate: number;
   /**
    * The profit factor: the sum of the gains divided by the sum of the losses. Infinity if there were only gains, 0 if
-   * there were none.
+   * there were no gains.
    */
   pf: number;
   /** The maximum drawdown as a positive fraction. */

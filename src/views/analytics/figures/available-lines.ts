@@ -6,9 +6,9 @@ const MIN_HELD_VALUE = 0.004;
 
 /** The lines to choose from. A key is "c:" with the name of a category, or "a:" with the ID of an asset. */
 export interface AvailableLines {
-  /** The keys of the lines for what is held now, the largest value first. */
+  /** The keys of the lines for categories or assets that are held now, the largest value first. */
   current: string[];
-  /** The keys of the lines for what was held earlier, but isn't held now. */
+  /** The keys of the lines for categories or assets that were held earlier but aren't held now. */
   past: string[];
 }
 
@@ -45,7 +45,7 @@ export function listCategoryChartLines(
   return splitByHolding('c:', names, (name) => currentValues?.[name] ?? 0);
 }
 
-/** Returns the chart lines of those given assets that were ever held. */
+/** Returns the chart lines of the given assets. Assets that were never held are left out. */
 export function listAssetChartLines(
   dayViews: readonly DayView[],
   currentAssets: DayView['a'],

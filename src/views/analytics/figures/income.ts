@@ -34,8 +34,8 @@ export function calculateTimeWeightedReturn({ views }: PnlBucket, currency: stri
 }
 
 /**
- * If the period covers only a part of the bucket, returns the first and last day with figures in this part. Returns
- * null if the whole bucket lies in the period.
+ * Returns the first and last day with figures in the part of a bucket, such as a month, that belongs to the period.
+ * Returns null if the whole bucket lies in the period.
  */
 export function getPartialBucketRange(
   { b, views }: PnlBucket,

@@ -15,7 +15,10 @@ import { addDays } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
 
 export interface InflowItem {
-  /** The day on which the money is counted. */
+  /**
+   * The day on which the money is counted. If the day of the payment has no figures, this is usually the next day that
+   * has figures. Money from before the first day with figures is counted on the day of the payment.
+   */
   d: Day;
   usd: number;
   item: FlowItem;
@@ -39,8 +42,8 @@ function findCountingView(dayViews: readonly DayView[], day: Day): DayView | und
 }
 
 /**
- * Whether the day's inflow is calculated from its operations. Imported reports state their own inflow. If the holdings
- * on the previous day with figures are unknown, the inflow can't be calculated.
+ * Whether the day's inflow is calculated from the operations. False for days of imported reports, because the reports
+ * state the inflow themselves. Also false if the holdings on the previous day with figures are unknown.
  */
 const isComputedFromLedger = ({ src, gap }: DayView): boolean => src !== 'excel' && !gap;
 
@@ -61,7 +64,7 @@ export function listInflowItems(dayViews: readonly DayView[], items: readonly Fl
     .toSorted((a, b) => (a.d === b.d ? 0 : a.d < b.d ? -1 : 1));
 }
 
-/** The days and exchange rates with which dollar amounts are converted into the currency `cur`. */
+/** The data for converting dollar amounts of different days into the currency `cur`. */
 export interface InflowConversion {
   all: readonly DayView[];
   cur: string;
@@ -89,7 +92,10 @@ export function convertInflowFromDollars(
   return convert(dollars, earlierRates ?? findCountingView(dayViews, d), currency);
 }
 
-/** Sums up deposits and withdrawals separately for each bucket, even if both happened on the same day. */
+/**
+ * Returns the total deposits and the total withdrawals for each bucket, such as a week or a month. A deposit and a
+ * withdrawal on the same day don't cancel each other out.
+ */
 export function sumDepositsAndWithdrawalsByBucket(
   conversion: InflowConversion,
   items: readonly FlowItem[],
@@ -108,8 +114,9 @@ export function sumDepositsAndWithdrawalsByBucket(
 }
 
 /**
- * Returns the days whose inflow is counted in a bucket. Inflow on a day without figures is counted on the next day that
- * has figures. The range therefore includes such days right before the bucket, and leaves them out at its end.
+ * Returns the first and the last day whose inflow is counted in a bucket, such as one month of a chart. Inflow on a day
+ * without figures is counted on the next day that has figures. So the range includes days without figures right before
+ * the bucket, and excludes those at the bucket's end.
  */
 export function getInflowDaysCountedInBucket(
   dayViews: readonly DayView[],

@@ -4,8 +4,8 @@ import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 
 /**
- * Returns the rate at which dollars are sold for a national currency. If no rate is stored for the day, this is usually
- * the latest earlier one. Null if there is none, even if a later rate is known.
+ * Returns the rate at which dollars are sold for a national currency on a day. If no rate is stored for the day, this
+ * is usually the latest earlier rate. If only a later rate is known, returns null.
  */
 export function getDollarSellingRate(view: DayView, currency: string): number | null {
   if (currency === 'RUB') return view.fx || null;
@@ -20,7 +20,7 @@ interface Deposit {
   op: { d: Day };
   /** The amount paid, in the currency of the deposit, which isn't always the ruble. */
   rub: number;
-  /** The dollars received for the amount paid. */
+  /** The deposit's value in dollars at the time of the deposit. */
   usd0: number;
 }
 

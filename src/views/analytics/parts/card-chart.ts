@@ -49,11 +49,11 @@ interface BucketChartOptions<Bucket> {
   formatAmount: FigureFormatter;
   label: string;
   getAmount(bucket: Bucket): number;
-  /** Renders a second figure after the amount of a bucket, such as the return in percent. */
+  /** Renders a second figure after the amount of a period (`bucket`), such as the return in percent. */
   renderBeside?(bucket: Bucket): MarkupPart;
   /**
-   * The headline while no bar is touched. If `sum` is null, it shows a dash. A click on the dash switches the currency,
-   * so that the user can leave a currency without exchange rates.
+   * The headline while no bar is touched. If `sum` is null, it shows a dash. A click on the amount or the dash switches
+   * the currency, so the user can also leave a currency without exchange rates.
    */
   periodTotal: { caption: string; sum: number | null; beside?: MarkupPart };
 }

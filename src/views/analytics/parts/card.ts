@@ -7,7 +7,7 @@ export interface AnalyticsData {
   /** The code of the app's display currency. A card can have its own currency instead (see `getCardCurrency`). */
   currency: string;
   live: LiveView | null;
-  /** The figures of all past days that have any and, if there are live prices, of today. */
+  /** The portfolio's figures by day: for the past days that have figures, and for today if there are live prices. */
   dayViews: readonly DayView[];
 }
 
@@ -29,7 +29,7 @@ export interface CardContext extends AnalyticsData {
 /** What the screen can do with a card after it was built. */
 export interface CardController {
   redraw?(): void;
-  /** Called with new live prices, unless they cause all cards to be built again. */
+  /** Updates the card with new live prices. Not called when all cards are built again instead. */
   live?(view: LiveView): void;
   /** Called with new data at most every 30 seconds while live prices arrive. */
   refresh?(data: AnalyticsData): void;

@@ -21,8 +21,8 @@ function renderAssetRow(asset: Asset, quantity: number): Markup {
 }
 
 /**
- * Lists the diary's assets with their units. A cash asset is left out if it holds no more than the amount from the
- * step's own field for cash.
+ * Renders the list of the diary's assets with their units. `deposit` is the amount from the step's separate cash field
+ * and isn't counted. A cash asset without any other units is left out.
  */
 function renderHeldAssets(deposit: Operation | null): Markup {
   const getUnits = ({ id }: Asset): number =>

@@ -29,8 +29,9 @@ function sumGains(amounts: readonly (number | null)[], getBase: (amount: number)
 }
 
 /**
- * Returns the day's gain. Its fraction refers to the earlier value of the assets, including those sold today. If more
- * was bought than sold today, the difference is added to this value.
+ * Returns the day's gain as an amount and as a fraction. The fraction is relative to the value that the assets had at
+ * the last close, including assets sold today. If more was bought than sold today, the difference is added to this
+ * value.
  */
 function getDayGain(rows: readonly AssetRow[], value: number): GainResult {
   const valueBefore = sum(rows, (row) => row.before);
