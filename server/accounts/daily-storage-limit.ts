@@ -81,9 +81,9 @@ export function limitDailyStoragePerClient(
   const allAccounts = new DailyTotals();
   const newAccounts = new DailyTotals();
   /**
-   * Throws if the request would exceed the daily storage limit. Otherwise returns a function that adds the number of
-   * bytes that the request will probably store to the totals of the day. For requests without a limit, it adds nothing.
-   * That function returns further functions that undo the addition, in case the request fails.
+   * Throws if the request would exceed the daily storage limit. Otherwise returns a function `count`. Calling `count`
+   * adds the request's estimated bytes to the day's totals, and returns the functions that subtract them again if the
+   * request fails. For requests without a limit, `count` does nothing.
    */
   const checkLimit = (request: FastifyRequest): (() => (() => void)[]) => {
     const { method, headers, routeOptions } = request;

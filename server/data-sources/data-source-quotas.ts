@@ -24,8 +24,8 @@ interface Usage {
 }
 
 /**
- * Returns the networks of the clients that wait for the current task; none for the server's own tasks. Throws if all of
- * them have disconnected.
+ * Returns the addresses by which clients are counted (`getClientNetwork`), for all clients that wait for the current
+ * task. The list is empty for the server's own tasks. Throws if all waiting clients have disconnected.
  */
 export function getClientNetworksOfCurrentTask(): string[] {
   const waiters = getCurrentTask().getWaiters();
@@ -38,8 +38,8 @@ export class DataSourceQuotas {
 
   /**
    * `getClientsShare` returns the fraction of a data source's rate limit that all clients together may use, or Infinity
-   * for no limit. The requests of a single client in the current minute may together use at most `sharePerClient` times
-   * the quota that is still unused.
+   * for no limit. `sharePerClient` limits a single client: its requests within a minute may use at most this fraction
+   * of what all clients have left for that minute.
    */
   constructor(
     private readonly getClientsShare: (url: URL) => number,

@@ -7,7 +7,7 @@ import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 
 export const BINANCE_FUTURES_HOST = 'fapi.binance.com';
 
-/** The hosts of the data sources that the server requests for clients, by the name of the source. */
+/** The hosts that have an entry in `LIMITS_BY_SOURCE`. All others share `UNKNOWN_HOST_LIMITS`. */
 const HOSTS_BY_SOURCE = { ...HOSTS, binanceFutures: BINANCE_FUTURES_HOST };
 
 type GetWeight = (query: URLSearchParams) => number;

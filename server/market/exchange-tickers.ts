@@ -44,9 +44,9 @@ const MAX_SINGLE_PRICES = 80;
  */
 const LIST_ONLY_EXCHANGE: ExchangeId = 'kucoin';
 /**
- * Limits the requests for candles. All clients together may use the part `clientsShare` of an exchange's rate limit.
- * The requests of a single client in the current minute may together use at most `sharePerClient` times the quota that
- * is still unused, so that something is left for the next client.
+ * Limits the requests for candles. All clients together may use half of an exchange's rate limit (`clientsShare`). A
+ * request is refused if its client would then have used more than half of what is left of that quota
+ * (`sharePerClient`), so that something remains for other clients.
  */
 const CANDLE_QUOTA = { clientsShare: 0.5, sharePerClient: 1 / 2 };
 /**

@@ -238,7 +238,7 @@ export interface Settings extends CurrentRateSettings {
   paper?: unknown;
   /** The selected tab of the trading bots' page: "cats" for the rebalancing bot, "liq" for the liquidation bot. */
   botTab?: string;
-  /** The stored data of the liquidation bot. */
+  /** The settings of the liquidation bot (see `trading/liqbot/bot-settings.ts`). */
   liqBot?: unknown;
   /** The stored data of the rebalancing bot. */
   bot?: unknown;

@@ -23,9 +23,10 @@ export function getLiquidationFilterSqlParameters({ exchanges = [], sym = '', ..
 }
 
 /**
- * Returns the table, index and first condition of a query. Chooses the smallest index that contains all results in the
- * order of their ids. For large liquidations of a coin this is the index by size, because a single coin can have a
- * fifth of all liquidations. Without a coin and with a small minimum size, no index is used.
+ * Returns the table, index and first condition of a query. There is an index for each coin's liquidations, and one for
+ * all liquidations from each size in `INDEXED_SIZES`; both are in the order of the ids. From 100,000 dollars up, the
+ * index for the size is used even if a coin is given, because it has fewer entries than the index of a frequent coin.
+ * Without a coin and with a small minimum size, no index is used.
  */
 function chooseIndex({ sym, min }: LiquidationFilter): string {
   const size = INDEXED_SIZES.find((size) => size <= min) ?? 0;

@@ -84,8 +84,8 @@ function findLastUses(diary: UnknownRecord, nameOf: (name: string) => string): M
 }
 
 /**
- * Returns the categories that the merged diary lacks although one side lists them, as existing or as deleted. The keys
- * are their current names, after any renaming.
+ * Returns the categories that are missing from the merged diary, but are in the category list or the list of deleted
+ * categories of at least one side. The keys are the categories' current names, after any renaming.
  */
 function findMissingCategories(merged: UnknownRecord, sides: readonly UnknownRecord[]): Map<string, UnknownRecord> {
   const getCurrentName = createCurrentCategoryNameLookup(merged);

@@ -73,7 +73,10 @@ export class SyncSession {
     return this.ports.account.getState();
   }
 
-  /** Identifies the account and diary to which jobs belong. Empty if this tab doesn't synchronise. */
+  /**
+   * Returns an id of the current account and diary. A sync job stops when this id has changed since the job began.
+   * Empty if this tab doesn't synchronise.
+   */
   getOwnerId(): string {
     const identity = this.ports.account.getSessionId();
     return identity && this.ports.account.isLeader() ? `${identity} ${this.ownerVersion}` : '';

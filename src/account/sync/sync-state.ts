@@ -88,7 +88,10 @@ export interface SyncState extends Partial<RevisionInfo> {
   fromNothing?: boolean;
   placing?: PendingReplace | null;
   sent?: UnansweredUpload[];
-  /** The id of this device in the marks that identify uploads (see `version-vector.ts`). */
+  /**
+   * This device's id. Each upload is marked with the id of the device that made it and a time stamp (see
+   * `version-vector.ts`).
+   */
   tag?: string;
   /** The uploads that the diary includes: for each device, the mark of the last one (see `version-vector.ts`). */
   marks?: string[];

@@ -1,6 +1,6 @@
 /**
- * Finds the first day of the diary. Operations can be older than the first day for which the portfolio's value is
- * known.
+ * Finds the day on which the diary begins: the first day with a known portfolio value, or the day of the first
+ * operation if that is earlier. Also tells the user if operations are older than the first known value.
  */
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';

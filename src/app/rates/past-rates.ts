@@ -164,9 +164,9 @@ async function fetchOfficialRates(code: string, days: readonly Day[]): Promise<R
 type RateFetcher = (code: string, days: readonly Day[]) => Promise<Rates>;
 
 /**
- * Makes estimates from a bank's rates count as less reliable than estimates from market rates. This number is added to
- * the `away` of such an estimate, which is otherwise the number of days to the exchanger quote that the estimate is
- * based on. An estimate with a smaller `away` replaces one with a larger `away`.
+ * Added to the `away` of an exchanger rate that was estimated from a bank's rate. `away` is the number of days to the
+ * quote behind the estimate, and the estimate with the smaller `away` wins. An estimate from market rates is therefore
+ * always preferred.
  */
 const BANK_ESTIMATE_AGE = 1000;
 

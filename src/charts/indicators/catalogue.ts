@@ -1,4 +1,7 @@
-/** The definitions of all indicators ("studies") of price charts. */
+/**
+ * All indicators that a price chart offers, with their default parameters and how each is drawn. The code also calls
+ * them studies.
+ */
 import { PARAMETER_RULES, type ParamKey, type ParamValues, type ParameterRule } from './parameter-rules';
 
 /**

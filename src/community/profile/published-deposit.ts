@@ -36,8 +36,8 @@ function readStoredDeposit(): StoredDeposit {
 }
 
 /**
- * Returns what a profile says about the published value. Null if there is no profile or the server doesn't support
- * publishing.
+ * Returns what a profile shows about the portfolio's value, and whether the user publishes it. Null if there is no
+ * profile or the server doesn't support publishing this value.
  */
 function getDepositOfProfile(profile: ProfileRecord | null | undefined): StoredDeposit | null {
   if (profile?.depositShow === undefined) return null;

@@ -143,8 +143,9 @@ export function mergePlannedAssetWeightsKeepingFirst(members: readonly MappedMem
 }
 
 /**
- * Merges the inflow amounts that the user has edited in the members, and their additional inflow entries. Edits of
- * report days and baselines are left out, because the combined portfolio computes these figures itself.
+ * Merges the corrections that users made to the inflows of the member portfolios, and the inflows that they added by
+ * hand. Corrections to the inflow of a day imported from Excel, or of the baseline, are left out, because the combined
+ * portfolio computes these inflows itself.
  */
 export function mergeMemberInflowCorrections(members: readonly MappedMember[]): InflowEdits {
   const edits: InflowEdits = { items: {}, extra: [] };

@@ -12,8 +12,9 @@ const FIAT_CODE_FORM = /^[A-Z]{3}$/;
 const RUBLE_BANK = { bank: 42, bankName: 'Сбербанк' };
 
 /**
- * Where the exchange rate of a currency comes from. "cbr" is a central bank, or the market if no central bank is used.
- * "bestchange" means exchangers listed on BestChange, and "manual" a rate that the user has entered.
+ * Where the exchange rate of a currency comes from. "cbr" is the currency's central bank; the market rate is used if
+ * the app knows no such bank or the bank provides no rate. "bestchange" means exchangers listed on BestChange, and
+ * "manual" a rate that the user has entered.
  */
 export type RateSource = 'cbr' | 'bestchange' | 'manual';
 

@@ -23,8 +23,9 @@ export class HoldingsCursor {
   readonly prices: number[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
   /**
-   * Finds the diary's assets by id. The index also records which requested assets don't exist. When the diary gets a
-   * new index, the new one must therefore be assigned here too.
+   * The diary's current index, in which assets are looked up by id. When the diary gets a new index, assign it here
+   * too. Otherwise failed lookups are recorded in the old index, and the days aren't recomputed when a missing asset is
+   * added later.
    */
   index: DiaryIndex;
   private readonly steps: readonly LedgerDay[];

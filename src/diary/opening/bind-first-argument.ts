@@ -1,4 +1,3 @@
-/** Functions that take the record on which they work as their first argument. */
 type Operations<Subject> = Record<string, (subject: Subject, ...rest: never[]) => unknown>;
 
 export type WithoutFirstArgument<Subject, Ops extends Operations<Subject>> = {

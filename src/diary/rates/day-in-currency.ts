@@ -68,9 +68,9 @@ export function convertDollarsAtDayRate(
 }
 
 /**
- * Calculates `flowOwn` of a day's view, for days with operations that have their own exchange rates. For each currency
- * of such an operation, `flowOwn` says how many more units the day's flows are worth at the operations' own rates than
- * at the day's rate. The view's exchange rates must be set already.
+ * Calculates `flowOwn` of a day's view: what must be added to the day's flow, by currency, after its conversion at the
+ * day's rate. This is needed because some operations have exchange rates of their own. The view's exchange rates must
+ * be set already.
  */
 export function calculateFlowExcessesByCurrency(
   view: DayView,

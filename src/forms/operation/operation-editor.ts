@@ -111,8 +111,8 @@ export class OperationEditor {
 
   /**
    * Updates `isCurrentPriceUnknown`, which is true while the form waits for the asset's current price. Returns true if
-   * the form no longer waits and must fill in the price again: the price has arrived, or the user has chosen another
-   * day or asset. Returns false if the user has typed the price or if the price is stored with the operation.
+   * this wait has just ended and the form must fill in the price. A price that the user has typed, or that is stored
+   * with the operation, is never replaced.
    */
   private updatePriceStatus(asset: string | undefined, isCurrentDay: boolean): boolean {
     const wasPriceUnknown = this.isCurrentPriceUnknown;

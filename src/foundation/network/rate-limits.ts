@@ -37,7 +37,10 @@ const MAX_ACCEPTED_COOLDOWN_MS = 10 * SECOND;
 const serverQueue = new RateLimitQueue();
 const queuesBySource = new Map<string, RateLimitQueue>();
 
-/** The response to a request that isn't sent because of a rate limit. It equals the app server's own response. */
+/**
+ * The response to a request that isn't sent because of a rate limit. It has the same status and `code` as the app
+ * server's own refusal.
+ */
 const TOO_MANY_REQUESTS: HttpResponse = { status: 429, text: '{"code":"too_many"}' };
 
 export function isRateLimitedServerUrl(url: string): boolean {

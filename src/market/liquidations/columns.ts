@@ -16,7 +16,7 @@ export interface LiquidationColumn {
 
 export interface LiquidationChartColumns {
   step: number;
-  /** The start of the first column. */
+  /** The time at which the first column starts, in milliseconds since 1970. */
   from: number;
   /** The end of the requested period. */
   to: number;

@@ -1,7 +1,4 @@
-/**
- * The favourites panel. It doesn't depend on charts, prices or tabs, which are accessed only through
- * `FavouritesPanelHooks`.
- */
+/** The favourites panel. `FavouritesPanelHooks` connects it with prices, charts and tabs. */
 import { getQuoteName } from '../../app/quotes/quote-rows';
 import { bindButtonClicks, requireElement, type ButtonHandlers } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';

@@ -40,8 +40,9 @@ export class ChartExchangeSelection {
    */
   readonly average: Instrument | null;
   /**
-   * The instrument of the chart when the user has chosen no exchange: the average, if there is one. Drawings, trade
-   * marks and demo trading use this instrument, so that they are the same for all exchanges.
+   * The instrument that the chart shows until the user chooses an exchange: the average price of all exchanges or, if
+   * there is none, the asset's own instrument. Drawings, trade marks and demo trading always use this instrument, so
+   * that they are the same for all exchanges.
    */
   readonly own: Instrument;
   shown: Instrument;

@@ -46,8 +46,8 @@ export class PendingFileChanges {
   }
 
   /**
-   * Adds a change that must be written to the disk. `textOnDisk` is the file's text before the change; undefined if it
-   * isn't known whether the disk has that text.
+   * Adds a change that must be written to the disk. `textOnDisk` is what the disk contains for this file before the
+   * change: null if the file doesn't exist there, undefined if the content isn't known.
    */
   add(change: RecordChange, textOnDisk?: string | null): void {
     const [name] = change;

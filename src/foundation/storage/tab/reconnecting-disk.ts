@@ -1,5 +1,6 @@
 /**
- * Opens the disk of the diary's files, retries until that succeeds, and opens it again when the browser has closed it.
+ * Opens the browser's database that contains the diary's files. Retries until this succeeds, and opens the database
+ * again if the browser has closed it.
  */
 import { pause } from '../../time/waiting';
 import type { Disk } from '../disk';

@@ -149,8 +149,8 @@ export class WriteAheadLog {
   }
 
   /**
-   * Reads a change note and marks it as applied. Returns those of the note's changes that concern the open diary,
-   * without an outdated demo account. Returns null if there are none or if the note is invalid.
+   * Reads a change note and marks it as applied. Returns the changes that concern the open diary, or null if there are
+   * none or the note is invalid. The demo account is left out if this tab already has a newer version of it.
    */
   private readNewNote(key: string, text: string | null, doc: DiaryDocument): DocumentPatch | null {
     this.appliedKeys.add(key);

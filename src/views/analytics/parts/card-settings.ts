@@ -32,7 +32,6 @@ export function saveCardSetting(
   save();
 }
 
-/** Returns the stored choice if it is one of the offered values, and undefined otherwise. */
 export function findValidChoice<Code>(options: readonly Code[], storedValue: unknown): Code | undefined {
   return options.find((code) => code === storedValue);
 }
