@@ -1,4 +1,4 @@
-/** The built page in Chromium, with its own server and the simulated market. */
+/** Opens the built page in Chromium, with a server of its own and the simulated market. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -10,13 +10,19 @@ import { skipSetup } from '../tests/skip-setup';
 
 const sessions = new WeakMap<Page, CDPSession>();
 
-/** How many milliseconds of processor time the page's scripts have used so far. */
+/**
+ * Returns how many milliseconds of processor time the page's scripts have used so far. The browser doesn't count code
+ * that continues after an `await`.
+ */
 export async function getScriptTime(page: Page): Promise<number> {
   const { metrics } = (await sessions.get(page)?.send('Performance.getMetrics')) ?? { metrics: [] };
   return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Infinity);
 }
 
-/** Opens the page with these records in `localStorage` and waits for the first screen. */
+/**
+ * Opens the page with these records in `localStorage` and waits for the first screen. The workspace with tabs and the
+ * animated city are switched off unless `how` switches them on.
+ */
 export type OpenPage = (
   storage?: Readonly<Record<string, unknown>>,
   how?: { workspace?: boolean; city?: boolean },

@@ -1,4 +1,4 @@
-/** A ten-year diary for benchmarks: 50 assets, 10,000 operations and all closed days. */
+/** Creates a ten-year diary for benchmarks, with 50 assets, 10,000 operations and a closed day for each date. */
 import { newDb } from '../src/diary/document/document';
 import type { StoredPrices, DayRecord, Diary, Operation } from '../src/diary/types';
 import { addDays, dayStartMs, diffDays, dayNow } from '../src/foundation/time/days';
@@ -11,7 +11,7 @@ export const HISTORY_ASSETS = 50;
 const OPS = 10_000;
 export const FIRST_DAY = '2015-01-01';
 
-/** Returns a generator that gives the same random numbers on every run. */
+/** Returns a generator of random numbers from 0 to 1, which gives the same numbers on every run. */
 function createSeededRandom(seed: number): () => number {
   let state = seed;
   return () => {
@@ -38,7 +38,7 @@ function createClosedDay(d: string, random: () => number): DayRecord {
   return { d, src: 'auto', assets, fx: 80 + random(), btcPx: 40_000 };
 }
 
-/** Returns the diary as it is read from storage, before it is migrated or computed. */
+/** Returns a ten-year diary in the form in which a diary is read from storage, before it is migrated or computed. */
 export function createLongHistory(): Diary {
   const random = createSeededRandom(7);
   const doc = newDb();
@@ -62,7 +62,10 @@ export function createLongHistory(): Diary {
   return JSON.parse(JSON.stringify(doc)) as Diary;
 }
 
-/** Moves all dates so that the last closed day is yesterday. */
+/**
+ * Shifts the dates of all closed days and operations so that the last closed day is yesterday. Changes `doc` itself and
+ * returns it.
+ */
 export function moveHistoryToYesterday(doc: Diary): Diary {
   const by = diffDays(doc.days.at(-1)?.d ?? dayNow(), dayNow()) - 1;
   doc.days = doc.days.map((day) => ({ ...day, d: addDays(day.d, by) }));

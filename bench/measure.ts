@@ -10,11 +10,14 @@ interface Limits {
 export const slowMeasurements: string[] = [];
 let lastMedianMs = NaN;
 
-/** How long `plainLoop` takes on a fast machine. */
+/** How many milliseconds `plainLoop` takes on a fast machine. */
 const LOOP_MS = 0.5;
 const LOOPS = 200;
 
-/** Typical work of the app: numbers, texts, records and lists. */
+/**
+ * Does work that is typical of the app, with numbers, strings, objects and arrays. Its duration shows how fast the
+ * machine is.
+ */
 function plainLoop(): number {
   const sums = new Map<string, { sum: number }>();
   for (let i = 0; i < 30_000; i++) {
@@ -26,7 +29,7 @@ function plainLoop(): number {
   return [...sums].toSorted(([, a], [, b]) => a.sum - b.sum).length;
 }
 
-/** How many times slower this machine currently is than a fast one. */
+/** Returns how many times slower this machine currently is than a fast one, but at least 1. */
 function getSlowness(): number {
   const times = Array.from({ length: LOOPS }, () => {
     const began = performance.now();
@@ -38,7 +41,10 @@ function getSlowness(): number {
 
 const formatMs = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ms`;
 
-/** Prints the median time at once, so that it isn't lost if a later measurement fails. Returns the median. */
+/**
+ * Prints the median and the longest of the measured times, and returns the median. If the median exceeds the limit,
+ * adds the measurement to `slowMeasurements`.
+ */
 export function reportTimes(name: string, times: readonly number[], { limit, limitHere }: Limits = {}): number {
   const sorted = times.toSorted((a, b) => a - b);
   lastMedianMs = sorted[sorted.length >> 1] ?? NaN;
@@ -52,12 +58,15 @@ export function reportTimes(name: string, times: readonly number[], { limit, lim
   return lastMedianMs;
 }
 
-/** The median of the previous measurement, from which later limits are computed. */
+/**
+ * Returns the median of the previous measurement in milliseconds, from which benchmarks compute the limits of later
+ * ones.
+ */
 export function getLastMedian(): number {
   return lastMedianMs;
 }
 
-/** The first runs are slower, because the code isn't compiled yet. */
+/** How long a job is repeated before it is measured. The first runs are slower, because the code isn't compiled yet. */
 const WARM_UP_MS = 500;
 const AT_LEAST_MS = 1000;
 const AT_LEAST_RUNS = 5;

@@ -4,7 +4,7 @@ import type { CDPSession } from 'playwright-core';
 export interface TraceEvent {
   name: string;
   tid: number;
-  /** In microseconds: the start, the duration, and the processor time within it. */
+  /** The start (`ts`), the duration (`dur`) and the processor time (`tdur`) of the event, in microseconds. */
   ts: number;
   dur?: number;
   tdur?: number;
@@ -13,7 +13,10 @@ export interface TraceEvent {
 export const isWithin = (outer: TraceEvent, { ts }: TraceEvent): boolean =>
   ts >= outer.ts && ts < outer.ts + (outer.dur ?? 0);
 
-/** Returns the events of the thread that set the mark during `work`, oldest first, and the time of the mark. */
+/**
+ * Records a trace during `work`, in which the page must set the performance mark `mark`. Returns the events of the
+ * thread that set the mark, oldest first, and the time of the mark.
+ */
 export async function recordTrace(
   session: CDPSession,
   mark: string,

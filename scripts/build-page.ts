@@ -21,7 +21,10 @@ function isPageCurrent(): boolean {
   }
 }
 
-/** `plain` leaves out compression and source maps, which take longer than everything else. */
+/**
+ * Builds the page into `folder`. `plain` leaves out compression and source maps, which take longer than everything
+ * else.
+ */
 export async function buildPageInto(folder: string, { plain = false } = {}): Promise<void> {
   const { build } = await import('vite');
   const built = await build({ logLevel: 'warn', build: { outDir: folder, emptyOutDir: true, sourcemap: !plain } });
@@ -34,9 +37,8 @@ export async function buildPageInto(folder: string, { plain = false } = {}): Pro
 }
 
 /**
- * Keeps the files of the last build beside the new ones, because a page that is still open may load a language or a
- * theme of its own build.
- * Files of earlier builds, which are older than the last build's page, are dropped.
+ * Copies the previous build's files from `last` into the new build in `made`, because a page that is still open may
+ * load a language or a theme of its own build. Once the page has changed, files of even older builds are left out.
  */
 export function keepLastBuild(last: string, made: string): void {
   const [lastPage, page] = [last, made].map((folder) => join(folder, 'index.html')) as [string, string];
@@ -50,8 +52,8 @@ export function keepLastBuild(last: string, made: string): void {
 }
 
 /**
- * Builds the page if its sources have changed. The finished page replaces the old one at once, so that a running server
- * never mixes both.
+ * Builds the page into `dist/` if its sources have changed, or in any case with `anew`. The old page is replaced only
+ * when the new one is finished, so that a running server never mixes both.
  */
 export async function buildPage({ anew = false } = {}): Promise<void> {
   if (!anew && isPageCurrent()) return;

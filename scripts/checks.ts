@@ -1,6 +1,6 @@
 /**
- * Runs every check of the project, those that don't disturb each other at the same time, and prints the output of the
- * failed ones.
+ * Runs the checks of `npm test`: first most of them at the same time, then the browser tests. Prints the output of
+ * those that fail.
  */
 import { spawn } from 'node:child_process';
 import { readFileSync, rmSync } from 'node:fs';
@@ -8,7 +8,7 @@ import { createInterface } from 'node:readline';
 import { findChromium, installChromium } from './chromium';
 import { PROGRESS_MARK } from './progress';
 
-/** Names of scripts in package.json. */
+/** The checks that run at the same time. Each is the name of a script in `package.json`. */
 const PARALLEL_CHECKS = ['types', 'lint', 'formatted', 'layers', 'phrases', 'unused', 'unit'];
 const BROWSER_CHECK = 'browser';
 const TEST_CHECKS = ['unit', 'browser'];
@@ -16,7 +16,10 @@ const TEST_CHECKS = ['unit', 'browser'];
 const count = { passed: 0, failed: 0 };
 const failedChecks: string[] = [];
 
-/** Returns the output at the end. Only lines about the progress are printed at once. */
+/**
+ * Runs a shell command, and returns its output and whether it succeeded. Lines about its progress are printed
+ * immediately instead.
+ */
 function run(name: string, command: string): Promise<{ ok: boolean; output: string }> {
   return new Promise((done) => {
     const child = spawn(command, { shell: true, stdio: ['ignore', 'pipe', 'pipe'] });
@@ -31,7 +34,10 @@ function run(name: string, command: string): Promise<{ ok: boolean; output: stri
   });
 }
 
-/** A test run counts each of its tests; any other check counts as one. */
+/**
+ * Returns how many tests have passed and failed according to the report file. A check without such a file counts as one
+ * test.
+ */
 function readTestCount(report: string, ok: boolean): { passed: number; failed: number } {
   try {
     const { numPassedTests: passed, numFailedTests: failed } = JSON.parse(readFileSync(report, 'utf8')) as Record<

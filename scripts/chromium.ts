@@ -4,7 +4,10 @@ import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
 
-/** The first one has no window, so the tests take half the time. */
+/**
+ * The names of the programs to look for. `chromium-headless-shell` comes first, because it opens no window and the
+ * tests take half the time.
+ */
 const PROGRAM_NAMES = [
   'chromium-headless-shell',
   'chromium',
@@ -35,7 +38,10 @@ function isDebian(): boolean {
   return existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'));
 }
 
-/** As root on Debian, the distribution's package also installs all libraries that the browser needs. */
+/**
+ * Installs Chromium and returns the program's path. As root on Debian, it installs Debian's package, which includes all
+ * libraries that the browser needs.
+ */
 export function installChromium(): string {
   console.log('Installing a browser for the tests…');
   const steps =

@@ -4,7 +4,9 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 
 const TEXT_FILES = /\.(?:js|json|css|svg)$/;
-/** The two higher levels take thirty times as long and save only a tenth of the size. */
+/**
+ * Compression level 9 of 11. The two higher levels take thirty times as long and make the files only a tenth smaller.
+ */
 const BROTLI = { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } };
 
 async function compressFile(path: string): Promise<void> {
@@ -14,8 +16,8 @@ async function compressFile(path: string): Promise<void> {
 }
 
 /**
- * Writes compressed copies of every script, dictionary and style sheet; the server sends the format that the browser
- * accepts.
+ * Writes a Brotli and a gzip copy of every script, JSON file, style sheet and SVG picture in the folder. The server
+ * sends the format that the browser accepts.
  */
 export async function compressPage(folder: string): Promise<void> {
   const names = await readdir(folder, { recursive: true });

@@ -1,6 +1,6 @@
 /**
- * `npm run kills`: kills the server 200 times during uploads and checks each time that all confirmed copies are still
- * there.
+ * `npm run kills`: kills the server 200 times while devices upload copies of their diaries, and checks after each
+ * restart that no confirmed upload is lost.
  */
 import assert from 'node:assert/strict';
 import { randomBytes, randomInt } from 'node:crypto';
@@ -19,9 +19,12 @@ const STORED_REVISIONS = 3;
 
 interface Device {
   token: string;
-  /** The confirmed revisions with the hashes of their data, oldest first. */
+  /** The uploads that the server has stored, oldest first: their revision numbers and the hashes of their data. */
   confirmed: { rev: number; hash: string }[];
-  /** The hash of the last upload, which may have got no response. */
+  /**
+   * The hash of the last upload's data. If the server was killed before it responded, it may have stored this upload or
+   * not.
+   */
   unsure: string | null;
 }
 
@@ -35,7 +38,10 @@ async function sendRequest(address: string, { token }: Device, path: string, bod
   return answer.json();
 }
 
-/** Uploads copies until the server is killed. */
+/**
+ * Uploads random data for the device, again and again, until the server is killed. Calls `onConfirmed` after each
+ * upload that the server has confirmed.
+ */
 async function uploadUntilKilled(address: string, device: Device, onConfirmed: () => void): Promise<void> {
   for (;;) {
     const data = randomBytes(randomInt(1, 600_000)).toString('base64');
@@ -51,7 +57,7 @@ async function uploadUntilKilled(address: string, device: Device, onConfirmed: (
 }
 
 /**
- * Checks that the confirmed copies are stored, as far as revisions are kept, and that an unconfirmed one is stored
+ * Checks that the server still has the latest confirmed uploads unchanged, and that an unconfirmed upload was stored
  * completely or not at all.
  */
 async function checkRevisions(address: string, device: Device): Promise<void> {

@@ -1,6 +1,6 @@
 /**
- * Checks the rules for imports and style sheets: a folder imports only from those below, two folders don't depend on
- * each other, and every style sheet names its cascade layer.
+ * Checks the rules for imports and style sheets in `src`: a folder imports only from lower layers, two subfolders don't
+ * import from each other, and every style sheet names its cascade layer.
  */
 import { readFileSync, readdirSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
@@ -13,13 +13,17 @@ const LAYERS = (
   'foundation diary market app charts forms views alerts account linked ' +
   'trading workspace settings community excel themes lang'
 ).split(' ');
-/** The type directories of modules and events refer to every folder. Each may be imported by one file only. */
+/**
+ * Files that list the types of all modules and of all events, and therefore refer to every folder. Each of them (the
+ * key) may be imported only by the file that is its value here.
+ */
 const DIRECTORIES = new Map([
   [join('src', 'modules.ts'), join('src', 'foundation', 'qz.ts')],
   [join('src', 'events.ts'), join('src', 'foundation', 'bus.ts')],
 ]);
 /**
- * The subfolders of `src/app` are ordered too. A lower one announces changes as events instead of calling a higher one.
+ * The subfolders of `src/app` are layers too, listed from the lowest up. A lower one announces changes as events
+ * instead of calling a higher one.
  */
 const APP_FOLDER = join('src', 'app');
 const APP_LAYERS = 'appearance pages rates kit days quotes frame live start'.split(' ');
@@ -28,13 +32,13 @@ const IMPORT =
   /(?:^|\n)\s*(?:import|export)\b( type\b)?[^;'"]*?(?:from\s*)?['"](\.{1,2}\/[^'"]+)['"]|import\(\s*['"](\.{1,2}\/[^'"]+)['"]/g;
 const NAMES_CASCADE_LAYER = /^(?:\s|\/\*[\s\S]*?\*\/)*@layer (?:kit|shell|screens|skins) \{/;
 /**
- * After a `:has()`, a part without a class or a tag makes the browser recalculate the styles of the whole page for
- * every node that is added.
+ * Finds selectors such as `.a:has(.b) *`. If the part after `:has()` names no class or tag, the browser recalculates
+ * the styles of the whole page for every node that is added.
  */
 const SLOW_HAS_SELECTOR = /:has\([^(){},]*\)[^\s,{)]*\s+(?:[>~+]\s+)?(?:\*|:(?!is\(|where\())/;
 
 const faults: string[] = [];
-/** For each subfolder, the subfolders beside it that it imports from, with a file that does so. */
+/** For each subfolder, the other subfolders of the same folder from which it imports, each with a file that does so. */
 const importsBySubfolder = new Map<string, Map<string, string>>();
 
 /** Returns for example "diary/ledger", or null for a file that lies directly in a folder of `src`. */
@@ -55,8 +59,8 @@ function listImports(file: string): { wanted: string; target: string; typeOnly: 
 }
 
 /**
- * The position of a file of `src/app` in the order of the subfolders. A file directly in `src/app` has the position of
- * the highest subfolder that it imports from.
+ * Returns the position in `APP_LAYERS` of a file's subfolder. A file directly in `src/app` has the position of the
+ * highest subfolder from which it imports, or -1 if there is none. Imports of types don't count.
  */
 function getAppLayerIndex(path: string): number {
   const room = getSubfolder(path);

@@ -11,7 +11,10 @@ function readNotice(name: string): string {
   return `${name}\n\n${readFileSync(file, 'utf8').trim()}\n`;
 }
 
-/** `built` are the paths of all modules in the page. */
+/**
+ * Writes `notices.txt` with the licences of all packages that the page contains. `built` lists the paths of all source
+ * files in the page.
+ */
 export function writeNotices(folder: string, built: readonly string[]): void {
   const names = new Set<string>();
   for (const file of built) {

@@ -1,6 +1,7 @@
 /**
- * Checks exported workbooks with LibreOffice: every formula must give the value that is stored beside it.
- * `npm run office -- <folder>` keeps the workbooks there, and each as a PDF.
+ * `npm run office`: opens exported Excel workbooks in LibreOffice and checks that every formula gives the value that
+ * the app has stored with it. `npm run office -- <folder>` also saves the workbooks in this folder, as Excel files and
+ * as PDFs.
  */
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -44,7 +45,10 @@ function convert(format: string, into: string, names: readonly string[]): void {
   if (status !== 0) throw new Error('LibreOffice didn’t run. On Debian: libreoffice-calc-nogui', { cause: error });
 }
 
-/** Compares each formula's stored value with the computed one. */
+/**
+ * Compares each formula's stored value with the one that LibreOffice has computed. Returns the number of formulas and a
+ * description of each difference.
+ */
 function compare(name: string, workbook: Workbook): { formulas: number; faults: string[] } {
   const { byName } = readWorkbook(readFileSync(join(computed, `${name}.xlsx`)));
   const found = { formulas: 0, faults: [] as string[] };

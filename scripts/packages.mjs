@@ -1,4 +1,4 @@
-/** Installs the packages when they are missing or not those of the lock file. */
+/** Installs the npm packages if some are missing or have another version than in the lock file. */
 import { spawnSync } from 'node:child_process';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';

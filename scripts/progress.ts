@@ -1,7 +1,10 @@
-/** A Vitest reporter that prints the progress of a long test run. `npm test` shows only these lines until the end. */
+/**
+ * A Vitest reporter that prints the progress of a long test run. While the tests run, `npm test` shows only these lines
+ * of their output.
+ */
 import type { Reporter, TestModule, TestSpecification } from 'vitest/node';
 
-/** Marks the lines about progress in the output. */
+/** The beginning of each line about the progress, by which `npm test` recognises these lines. */
 export const PROGRESS_MARK = '· ';
 const EVERY_MS = 20_000;
 

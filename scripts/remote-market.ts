@@ -15,11 +15,14 @@ import type { DataSourceFetcher } from '../server/data-sources/source';
 
 const SELF = fileURLToPath(import.meta.url);
 const DELAY_MS = 100;
-/** As long as an exchange's list of all its pairs. */
+/** A response as large as an exchange's list of all its pairs. */
 const LONG_LIST = Buffer.alloc(4e6, '[1,2],');
-/** As long as the longest response that the server reads. */
+/** A response of nearly 16 megabytes, the server's usual size limit for responses from data sources. */
 const LONGEST_RESPONSE = Buffer.alloc(16e6, '[1,2],');
-/** The header with the address that is simulated. */
+/**
+ * The header that contains the original URL of a request, because all requests are sent to the simulated market's own
+ * address.
+ */
 const ADDRESS_HEADER = 'x-meant';
 
 export async function startRemoteMarket(): Promise<DataSourceFetcher> {

@@ -15,7 +15,7 @@ const SELF = fileURLToPath(import.meta.url);
 export interface ServerLoad {
   cpuMs: number;
   megabytes: number;
-  /** The longest time since the last query in which the event loop was blocked. */
+  /** The longest time for which the event loop was blocked since the previous call of `load`. */
   heldMs: number;
   /** How many connections the server has accepted so far. */
   taken: number;
@@ -73,7 +73,7 @@ export async function startServerProcess(dataDir: string, own: Partial<Settings>
       child.send('load');
       return receiveMessage<ServerLoad>();
     },
-    /** All paths of the server. */
+    /** Returns all routes of the server with the schemas of their queries and bodies. */
     routes(): Promise<Route[]> {
       child.send('routes');
       return receiveMessage<Route[]>();
@@ -86,7 +86,10 @@ export async function startServerProcess(dataDir: string, own: Partial<Settings>
   };
 }
 
-/** Collects the paths when the server registers them, so that new ones are included. */
+/**
+ * Returns a list to which each route is added when the server registers it. Must be called before the server is
+ * created.
+ */
 function collectRoutes(): Route[] {
   const routes: Route[] = [];
   subscribe('fastify.initialization', (told) => {

@@ -155,7 +155,10 @@ test('the owner’s settings reach the devices, and maintenance closes everythin
   expect((await app.inject('/v1/health')).statusCode).toBe(200);
 });
 
-/** Writes or deletes the owner's configuration file, and moves the clock on until the server reads the file again. */
+/**
+ * Writes the owner's configuration file, or deletes it if `text` is null. Then moves the clock forward, so that the
+ * server reads the file again at the next request.
+ */
 function edit(text: string | null): void {
   const file = join(folder, 'conditions.json');
   if (text === null) rmSync(file);

@@ -176,7 +176,7 @@ test('a request that is still queued at the timeout gets “busy”, and only a 
   expect((await answers).toSorted()).toEqual([429, 429, 502, 502, 502, 502]);
 });
 
-/** A data source that refuses all requests once their total weight exceeds its limit. */
+/** Simulates a data source that responds with status 429 once the total weight of all requests exceeds `bears`. */
 function touchy(bears: number, weigh: (url: URL) => number) {
   let left = bears;
   const ask: DataSourceFetcher = async ({ url }) => {

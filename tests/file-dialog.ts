@@ -1,12 +1,15 @@
 import type { FileChooser, Page } from 'playwright-core';
 
 /**
- * The browser's message when more than five seconds pass between the click and the dialog, which happens on a very busy
- * machine.
+ * The browser's message when it refuses to open a file dialog, because more than five seconds have passed since the
+ * click. This happens on a very busy machine.
  */
 const REFUSED = 'File chooser dialog can only be shown with a user activation.';
 
-/** Waits for the file dialog that a click opens. Clicks again if the browser has refused the dialog. */
+/**
+ * Calls `press`, which must click a button, and returns the file dialog that opens. Clicks again if the browser has
+ * refused the dialog.
+ */
 export async function openFileDialog(page: Page, press: () => Promise<unknown>): Promise<FileChooser> {
   const opened = page.waitForEvent('filechooser');
   const refused = new Promise<null>((tell) => {

@@ -3,7 +3,7 @@ import type { Namespace } from '../src/foundation/qz';
 
 declare const QZ: Required<Namespace>;
 
-/** Stops requesting prices, after those on their way have arrived. */
+/** Stops the regular price updates, and waits until a last one is complete. */
 export async function freezePrices(page: Page): Promise<void> {
   await page.evaluate(async () => {
     QZ.app.paused = true;

@@ -1,13 +1,16 @@
 /**
- * Reads what the page sends to the native host's background job. It isn't logged in the console because it may contain
- * the session's token.
+ * Records the data that the page sends to the native host's background job. The simulated host doesn't log this data in
+ * the console, because it may contain the session's token.
  */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../src/foundation/qz';
 
 declare const QZ: Required<Namespace>;
 
-/** Returns a function for the last data sent. There is none before the next change. */
+/**
+ * Starts recording. The returned function returns the data that was sent last, or the text "undefined" if none was sent
+ * since the start.
+ */
 export async function recordBackgroundJob(page: Page): Promise<() => Promise<string>> {
   await page.evaluate(() => {
     const sync = QZ.native.sync.bind(QZ.native);

@@ -6,7 +6,10 @@ declare const QZ: Required<Namespace>;
 /** The source code of each pending timer's function, by the timer's id. */
 declare const timers: Map<number, string>;
 
-/** Runs in the page: records all timers from now on. */
+/**
+ * Runs in the page: replaces the browser's timer functions, so that `timers` contains every pending timer that is
+ * started after this call.
+ */
 export function countTimers(): void {
   const timers = new Map<number, string>();
   const { setTimeout: later, setInterval: often, clearTimeout: cancel, clearInterval: stop } = window;
@@ -63,8 +66,8 @@ export async function listRunning(page: Page, session: CDPSession) {
 }
 
 /**
- * Texts that occur more than `allowed` times. One timer of each kind is normal; a leak adds the same timer again and
- * again.
+ * Returns the texts that occur more than `allowed` times. Tests pass the source code of all pending timers: a leak
+ * starts the same timer again and again.
  */
 export function findRepeated(texts: readonly string[], allowed = 1): string[] {
   return texts.filter((text) => texts.filter((other) => other === text).length > allowed);
@@ -75,13 +78,16 @@ export function clearCandleArchive(page: Page): Promise<void> {
   return page.evaluate(() => QZ.candles.sync().then(() => QZ.candles.clear()));
 }
 
-/** The size of the heap in bytes after a garbage collection. */
+/** Returns the size of the used heap in bytes after a garbage collection. */
 export async function getHeapSize(session: CDPSession): Promise<number> {
   await session.send('HeapProfiler.collectGarbage');
   return (await session.send('Runtime.getHeapUsage')).usedSize;
 }
 
-/** Objects of the page itself. Compiled code and the debugger's own data change by themselves and aren't counted. */
+/**
+ * The types of objects that `getObjectSize` counts. Compiled code and the debugger's own data are left out, because
+ * their size changes even without a leak.
+ */
 const OWN = new Set(['object', 'array', 'string', 'concatenated string', 'sliced string', 'closure', 'number']);
 
 interface Snapshot {
@@ -89,7 +95,7 @@ interface Snapshot {
   nodes: number[];
 }
 
-/** The size in bytes of the page's own objects and texts after a garbage collection. */
+/** Returns the size in bytes of the page's own objects and texts after a garbage collection. */
 export async function getObjectSize(session: CDPSession): Promise<number> {
   const chunks: string[] = [];
   const collect = ({ chunk }: { chunk: string }): unknown => chunks.push(chunk);

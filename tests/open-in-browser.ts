@@ -19,15 +19,15 @@ declare const QZ: Required<Namespace>;
 export type Skin = SkinId;
 
 export interface PageOptions {
-  /** Starts like a new user, with the set-up. */
+  /** Shows the set-up, as for a new user. By default it is skipped. */
   firstStart?: boolean;
-  /** The width in pixels: 390 is a phone, 1000 the narrowest wide layout, 1440 a computer. */
+  /** The window's width in pixels, such as 390 for a phone or 1440 for a computer. The wide layout begins at 980. */
   width?: number;
   height?: number;
   skin?: Skin;
   /** The colour scheme, chosen in the settings and preferred by the device. */
   theme?: 'dark' | 'light';
-  /** For example "ru-RU" or "en-US". */
+  /** The browser's language and region, for example "ru-RU" or "en-US". */
   locale?: string;
   timezone?: string;
   reducedMotion?: boolean;
@@ -35,11 +35,11 @@ export interface PageOptions {
   storage?: Readonly<Record<string, unknown>>;
   /** Global variables that change timings or turn parts of the app off, such as QZ_SPLASH_MS. */
   globals?: Readonly<Record<string, unknown>>;
-  /** Runs the page inside the Android app or the Windows program instead of a plain browser. */
+  /** Runs the page in a simulated Android app or Windows program instead of a plain browser. */
   host?: HostKind;
   /**
-   * On a computer the app has a workspace with tabs for charts. `false` turns it off, so that an asset opens as a sheet
-   * at any width; `true` turns it on in a narrow window, too.
+   * On a computer, charts open in the tabs of a workspace. `false` turns the workspace off, so that an asset opens as a
+   * sheet at any width. `true` turns it on in a window as narrow as a phone, too.
    */
   workspace?: boolean;
   /**
@@ -48,21 +48,21 @@ export interface PageOptions {
    */
   city?: boolean;
   /**
-   * The test controls the page's clock. It is replaced before the app starts, because otherwise the page would be in
-   * 1970 for a moment and request exchange rates of that day.
+   * Lets the test control the page's clock. The clock is replaced before the app starts, because otherwise the page
+   * would be in 1970 for a moment and request exchange rates of that day.
    */
   clock?: boolean;
-  /** What follows in the address: "#assets" opens a screen. */
+  /** The end of the page's address, for example "#assets" to open the assets. */
   path?: string;
-  /** The address of a server that only this test uses. */
+  /** The address of the test's own server. By default, all tests share one server. */
   address?: string;
-  /** Errors in the console that this test causes on purpose. */
+  /** Errors in the console that match this pattern don't fail the test. */
   expected?: RegExp;
 }
 
 /**
- * The records of a device that has started before. Without them the release notes would open over the page, and the
- * first feature settings from the server would draw it again.
+ * Records that the page finds at its start, as if the app had been used before. Without them, the release notes would
+ * cover the page, and the first feature settings from the server would make the app draw the page again.
  */
 const SHOWN = { show: { free: true } };
 const KNOWN_RECORDS = {
@@ -82,7 +82,10 @@ afterAll(async () => {
   browser = undefined;
 });
 
-/** Runs in the page before the app. */
+/**
+ * Runs in the page before the app: sets the global variables at every start, and the records in `localStorage` only at
+ * the first.
+ */
 function prepareStorage({
   storage,
   globals,
@@ -130,7 +133,7 @@ async function blockOtherServers(context: BrowserContext, address: string): Prom
   await context.routeWebSocket(/^wss:/, () => {});
 }
 
-/** Waits for the first screen and sets the theme. */
+/** Waits for the first screen, then selects the theme (`skin`) and the colour scheme (`theme`) if they are given. */
 async function waitForStart(page: Page, { skin, theme }: PageOptions): Promise<void> {
   await page.waitForSelector('#view[data-view]');
   if (!skin && !theme) return;

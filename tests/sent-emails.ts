@@ -1,4 +1,4 @@
-/** Reads the e-mails that a server without a mail server has written to its data folder. */
+/** Reads the e-mails of a test server, which writes them into its data folder instead of sending them. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
@@ -19,7 +19,10 @@ export function readSentEmails(dataDir: string): SentEmail[] {
   });
 }
 
-/** Returns the last code sent to an address. The e-mail exists as soon as the server has responded. */
+/**
+ * Returns the last code that was e-mailed to this address. Tests don't have to wait for the e-mail, because the server
+ * writes it before it responds.
+ */
 export function getLastCode(dataDir: string, mail: string): string {
   const own = readSentEmails(dataDir).filter(({ to }) => to.includes(mail.trim().toLowerCase()));
   const code = own.flatMap(({ text }) => /^\d{6}$/m.exec(text) ?? []).at(-1);

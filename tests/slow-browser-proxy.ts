@@ -7,7 +7,10 @@ import { type AddressInfo, connect, createServer } from 'node:net';
 import { pipeline, Transform } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
 
-/** Commands that are sent together stay together. */
+/**
+ * Returns a stream that delays about one command in ten by up to 1.25 seconds. A command that follows another one
+ * within 5 ms isn't delayed, so that commands sent together stay together.
+ */
 function delaySomeCommands(): Transform {
   let passed = 0;
   return new Transform({
@@ -19,7 +22,10 @@ function delaySomeCommands(): Transform {
   });
 }
 
-/** Returns the address of the proxy, to which the tests connect instead. */
+/**
+ * Starts a proxy for the browser at the address `browser`. Returns the proxy's address, to which the tests connect
+ * instead.
+ */
 export async function startSlowProxy(browser: string): Promise<string> {
   const { hostname, port, pathname } = new URL(browser);
   const between = createServer((test) => {

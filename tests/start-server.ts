@@ -1,4 +1,4 @@
-/** Starts a server for the tested page. */
+/** Starts a server for a test. It has the simulated market and a free port, unless the given settings say otherwise. */
 import { createServer } from '../server/app';
 import type { Settings } from '../server/settings';
 import { moveSimulatedMarketToQuietDay } from '../server/simulated/price-generator';

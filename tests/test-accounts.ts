@@ -5,7 +5,10 @@ import { randomBytes } from 'node:crypto';
 import type { User } from '../server/accounts/auth-service';
 import { getLastCode } from './sent-emails';
 
-/** A running server. For the one that all browser tests share, use `inject('address')` and `inject('dataDir')`. */
+/**
+ * The address and the data folder of a running server. For the server that all browser tests share, use
+ * `inject('address')` and `inject('dataDir')`.
+ */
 export interface ServerPlace {
   address: string;
   dataDir: string;
@@ -17,13 +20,13 @@ export interface SignedIn {
   user: User;
   key: string;
   deviceKey: string;
-  /** The key derived from the password, which proves it to the server. */
+  /** The key derived from the password. The device sends this key to the server instead of the password. */
   authKey: string;
 }
 
 const random = (bytes: number) => randomBytes(bytes).toString('base64url');
 
-/** Random keys in the form in which a device derives them from a new password. */
+/** Returns random keys in the same format as those that a device creates for a new password. */
 export function createRandomKeys() {
   const authKey = randomBytes(32).toString('hex');
   return { authKey, salt: random(16), iter: 600_000, keyPw: random(60), dataKey: random(32) };
@@ -51,7 +54,9 @@ export async function createAccount(
   return { token, user, key: keys.dataKey, deviceKey, authKey: keys.authKey };
 }
 
-/** Signs in another device of the same account. */
+/**
+ * Signs in to the same account from another device. Returns the account with the new device's `token` and `deviceKey`.
+ */
 export async function signInOtherDevice(place: ServerPlace, account: SignedIn): Promise<SignedIn> {
   const asking = { email: account.user.mail, authKey: account.authKey, device: random(9) };
   await post(place, '/auth/login', asking);

@@ -1,7 +1,10 @@
 /** How long tests wait, depending on how busy the machine is. */
 import { availableParallelism, loadavg } from 'node:os';
 
-/** How many programs share a processor core. Everything takes this many times as long. */
+/**
+ * How many running programs share a processor core, from 1 to 10. The timeouts are multiplied by this number, because
+ * each program takes that much longer.
+ */
 const slowdown = Math.min(10, Math.max(1, (loadavg()[0] ?? 0) / availableParallelism()));
 
 /**
@@ -19,5 +22,5 @@ const BASE = process.env['TESTS_NAMED'] === 'yes' ? 20_000 : 90_000;
 export const WAIT_TIMEOUT_MS = BASE * slowdown;
 /** The timeout of a whole test, which has many waits. */
 export const TEST_TIMEOUT_MS = 10 * WAIT_TIMEOUT_MS;
-/** How long to wait for something that may never happen. On an idle machine it would happen in this time. */
+/** How many milliseconds to wait before a test concludes that something won't happen. */
 export const SHORT_TIMEOUT_MS = 2000 * slowdown;

@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 /** The texts of the page's toasts, oldest first. */
 declare const told: string[];
 
-/** Runs in the page before the app. */
+/** Runs in the page before the app starts: adds the text of each new toast to the global variable `told`. */
 export function recordToasts(): void {
   const told: string[] = [];
   Object.assign(globalThis, { told });
@@ -16,7 +16,10 @@ export function recordToasts(): void {
   }).observe(document, { subtree: true, childList: true });
 }
 
-/** Waits for a toast with these words, and removes it and earlier ones from the list. */
+/**
+ * Waits for a toast that contains these words. Removes this toast and all earlier ones from `told`, so that the next
+ * call finds only later toasts.
+ */
 export async function waitForToast(page: Page, words: string | RegExp): Promise<void> {
   const wanted = typeof words === 'string' ? words.replace(/\s+/g, ' ') : words;
   await page.waitForFunction((sought) => {

@@ -8,9 +8,9 @@ interface Finger {
 }
 
 /**
- * Sends touch events. Each step has the positions of all fingers; an empty one lifts them.
- * The steps are sent without waiting in between, because a finger that rests on a busy machine would start a long
- * press.
+ * Sends a touch event for each step. A step lists the positions of all fingers on the screen. An empty list lifts them,
+ * and "cancel" interrupts the touch, as the system may do.
+ * The steps are sent without waiting in between, because a pause on a busy machine could be taken for a long press.
  */
 export async function sendTouches(device: CDPSession, ...steps: (readonly Finger[] | 'cancel')[]): Promise<void> {
   let down = 0;

@@ -19,16 +19,16 @@ const { values } = parseArgs({
     seeds: { type: 'string', default: '1-20' },
     days: { type: 'string', default: '365' },
     cores: { type: 'string', default: String(availableParallelism()) },
-    /** Seconds for finding the shortest scenario with the same fault. */
+    /** How many seconds may be spent on shortening a scenario in which a figure was wrong. */
     shrink: { type: 'string', default: '60' },
-    /** Prints all events, also where nothing went wrong. */
+    /** Whether to print all events of a scenario even if every figure was right. */
     told: { type: 'boolean', default: false },
   },
 });
 
 const [first = 1, last = first] = values.seeds.split('-').map(Number);
 
-/** Runs one scenario. Returns whether all figures of the app were right. */
+/** Runs the scenario with this seed and prints the result. Returns whether all figures of the app were right. */
 async function playSeed(seed: number): Promise<boolean> {
   const began = performance.now();
   const scenario = createScenario(seed, Number(values.days));
@@ -44,8 +44,8 @@ async function playSeed(seed: number): Promise<boolean> {
 }
 
 /**
- * Starts a process for each core, because a process has only one time zone at a time. Each gets the next seed when it
- * has finished one.
+ * Runs the scenarios with these seeds in several processes, because a process has only one time zone at a time. Each
+ * process gets the next seed when it has finished one. Returns whether all figures of the app were right.
  */
 async function playOnCores(seeds: number[]): Promise<boolean> {
   let well = true;

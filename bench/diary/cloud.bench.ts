@@ -1,4 +1,7 @@
-/** The time for the fingerprint and the merge of a ten-year diary, compared with writing it as JSON. */
+/**
+ * The time to compute the fingerprint of a ten-year diary and to merge two changed copies of it, compared with writing
+ * the diary as JSON.
+ */
 import type { BackupData } from '../../src/account/merge/backup-data';
 import { fingerprint } from '../../src/account/merge/fingerprint';
 import { merge } from '../../src/account/merge/merge';
@@ -10,8 +13,8 @@ const twice = [...db.ops, ...db.ops.map((op) => ({ ...op, id: `${op.id}-again` }
 const file = JSON.stringify({ db: { ...db, ops: twice } });
 
 /**
- * A copy in which one operation was deleted, one edited and one added. `side` chooses different operations for each
- * copy.
+ * Returns a copy of the diary in which one operation was deleted, one edited and one added. Each `side` changes
+ * different operations.
  */
 function createChangedCopy(side: number): BackupData {
   const copy = JSON.parse(file) as BackupData;

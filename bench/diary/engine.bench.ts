@@ -1,4 +1,6 @@
-/** The time to compute a ten-year diary, compared with a plain loop over the same numbers. */
+/**
+ * The time to compute all figures of a ten-year diary, compared with a plain loop over the same operations and prices.
+ */
 import { NO_BITCOIN_AND_USDC_PRICES } from '../../src/diary/rates/market-snapshot';
 import { migrateDiary } from '../../src/diary/opening/migrate';
 import type { Diary } from '../../src/diary/types';
@@ -7,14 +9,15 @@ import { createLongHistory } from '../long-history';
 import { getLastMedian, measure } from '../measure';
 
 /**
- * The engine may take this many times as long as the loop, since it also handles categories, fees and three currencies.
+ * The engine may take this many times as long as `plainLoop`, since the engine also handles categories and three
+ * currencies.
  */
 const MAX_TIMES_THE_LOOP = 5;
 
 const doc = createLongHistory();
 migrateDiary(doc);
 
-/** Adds up the value of every day and computes nothing else. */
+/** Computes only the portfolio's value on each day, and returns the sum of these values. */
 function plainLoop({ ops, days }: Diary): number {
   const held: Record<string, number> = {};
   const add = (id: string | undefined, units: number): void => {

@@ -1,4 +1,7 @@
-/** The time to write and read a workbook with five years of 40 assets, compared with the library ExcelJS. */
+/**
+ * The time to write and read a workbook with five years of 40 assets, compared with the library ExcelJS. Also checks
+ * that the time to read broken XML doesn't grow much faster than its size.
+ */
 import ExcelJS from 'exceljs';
 import { exportTestDiary, createTestArchive, readWithExcelJs } from '../../src/excel/fixture';
 import { readWorkbook } from '../../src/excel/read/workbook';
@@ -19,8 +22,8 @@ const exportedWorkbook = exportTestDiary(doc);
 const file = await exportedWorkbook.buildAsync();
 
 /**
- * Only writes cells that are already computed, with one style. The time of the app's own export includes computing
- * them.
+ * Writes the cells of the exported workbook with ExcelJS, all in one style. These cells are already computed, while the
+ * measured time of the app's own export includes computing them.
  */
 function writeWithExcelJs(): Promise<unknown> {
   const workbook = new ExcelJS.Workbook();
@@ -44,7 +47,7 @@ await measure('the export writes them', () => exportTestDiary(doc).buildAsync(),
 await measure('exceljs reads that workbook', () => readWithExcelJs(file));
 await measure('the reader reads it', () => readWorkbook(file), { limitHere: getLastMedian() });
 
-/** XML with unclosed cells, tags and quotes, repeated `times` times. */
+/** Returns a workbook whose XML has unclosed cells, tags and quotes, each repeated `times` times. */
 function createBrokenWorkbook(times: number): Uint8Array {
   return createTestArchive({
     'xl/workbook.xml': '<sheet name="a" r:id="1"/>',

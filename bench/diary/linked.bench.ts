@@ -1,5 +1,6 @@
 /**
- * The time to turn a long history of an exchange account into a portfolio, compared with one rebuild of that portfolio.
+ * The time to import 10,000 trades of an exchange account into a portfolio, compared with computing the figures of that
+ * portfolio once.
  */
 import { computeDiary } from '../../src/diary/days/compute-diary';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../../src/diary/rates/market-snapshot';

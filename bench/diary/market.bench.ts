@@ -1,4 +1,4 @@
-/** The time to build, store and read candles, and to value a portfolio by the hour. */
+/** The time to build, store and read candles, and to compute the hourly candles of a portfolio's value. */
 import { engine } from '../../src/diary/engine';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { QZ } from '../../src/foundation/qz';
@@ -60,7 +60,7 @@ await measure('archive: the newest minute added', () => archive.mergeRows('aggre
   limit: 2,
 });
 
-/** The time to compute the portfolio's chart for a ten-year diary with 50 assets. */
+/** A ten-year diary with 50 assets. The last benchmark computes the hourly candles of its value for one year. */
 const doc = createLongHistory();
 for (const asset of doc.assets) if (asset.kind === 'market') asset.sym = `${asset.id}USDT`;
 QZ.ex = { is, marketKey } as NonNullable<typeof QZ.ex>;

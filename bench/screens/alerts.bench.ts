@@ -9,11 +9,16 @@ import { runInBuiltPage } from '../built-page';
 declare const QZ: Required<Namespace>;
 
 const RUNS = 25;
-/** The updates of a minute are measured together, because only the first one goes through all samples. */
+/**
+ * The number of price updates in a simulated minute. They are measured together, because only the first one goes
+ * through all samples.
+ */
 const TICKS = 12;
 const LIMIT_MS = 1;
 
-/** The conditions are never met, so all alerts are checked at every update. */
+/**
+ * Creates four alerts for each asset. Their conditions are never met, so all alerts are checked at every price update.
+ */
 function createAlertRules({ assets }: Diary): StoredAlertRule[] {
   const fields = assets.flatMap(({ id: asset }) => [
     { type: 'price', asset, cond: 'above', value: 1e9 } as const,
@@ -24,8 +29,8 @@ function createAlertRules({ assets }: Diary): StoredAlertRule[] {
 }
 
 /**
- * Runs in the page: simulates a day with one update per minute, then minutes with all updates. Returns the time to
- * store the samples, followed by the time per update in each minute.
+ * Runs in the page: simulates a day with one price update per minute, then minutes with `ticks` updates each. Returns
+ * the time to store the price samples, followed by the average time per update for each of the last `runs` minutes.
  */
 async function measureUpdates({ doc, runs, ticks }: { doc: Diary; runs: number; ticks: number }): Promise<number[]> {
   const { alerts, app, engine, store } = QZ;

@@ -1,6 +1,6 @@
 /**
- * The analytics of a ten-year diary with 50 assets, opened right after a change when nothing is cached: the time until
- * the first cards appear, and the longest task while the others are drawn.
+ * The processor time to open the analytics screen of a ten-year diary with 50 assets right after a change, when nothing
+ * is cached. Measures the task that draws the first cards, and the longest task while the other cards are drawn.
  * Painting the canvases is left out, since it depends on the graphics card.
  */
 import type { CDPSession, Page } from 'playwright-core';
@@ -22,7 +22,10 @@ const CASES = [
   ['all days and assets', everything],
 ] as const;
 
-/** Runs in the page. */
+/**
+ * Runs in the page: opens the analytics screen and waits until all cards are drawn. Sets the performance mark `mark`
+ * just before.
+ */
 async function openAnalytics(mark: string): Promise<void> {
   await new Promise((done) => setTimeout(done));
   performance.mark(mark);
@@ -32,7 +35,10 @@ async function openAnalytics(mark: string): Promise<void> {
   await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
 }
 
-/** The processor time in milliseconds of each task of the page, beginning with the one that opened the screen. */
+/**
+ * Opens the analytics screen and returns the processor time of each task on the page's main thread, in milliseconds.
+ * The first task is the one that opens the screen.
+ */
 async function measureOpeningTasks(page: Page, session: CDPSession): Promise<number[]> {
   const { events, marked } = await recordTrace(session, OPENING_MARK, () => page.evaluate(openAnalytics, OPENING_MARK));
   const commits = events.filter(({ name }) => name === 'Commit');

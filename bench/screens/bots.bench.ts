@@ -1,6 +1,6 @@
 /**
- * The time to choose a strategy for the liquidation bot, compared with plain loops over its candles, and the time per
- * frame of a fast replay with many fills.
+ * The time to choose a strategy for the liquidation bot, compared with plain loops over the same candles. Also the time
+ * per frame of a fast chart replay with many executed orders.
  */
 import { deepStrictEqual } from 'node:assert';
 import type { Namespace } from '../../src/foundation/qz';
@@ -49,7 +49,10 @@ deepStrictEqual(
   fitting.toSorted((a, b) => b.ret - a.ret)[0],
 );
 
-/** Runs in the page: starts a full-screen replay with two fills on each of its last candles. */
+/**
+ * Runs in the page: starts the replay of a full-screen chart with `fills` executed demo orders, two on each of the last
+ * candles.
+ */
 async function startReplay(fills: number): Promise<void> {
   const { AssetChart, fullscreenChart } = QZ.vc;
   if (!AssetChart || !fullscreenChart) throw new Error('no charts');

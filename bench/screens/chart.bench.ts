@@ -1,7 +1,7 @@
 /**
- * The main thread's time per frame while a chart with 10,000 candles, volume and five averages is moved, compared with
- * the library lightweight-charts.
- * One pixel is read after each frame, so that painting is included.
+ * The main thread's time per frame while a chart with 10,000 candles, volume and five moving averages is panned,
+ * compared with the library lightweight-charts. Also the time per frame while the crosshair moves and while the live
+ * price changes. One pixel is read after each frame, so that painting is included.
  */
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
@@ -13,7 +13,7 @@ import { runInBuiltPage } from '../built-page';
 
 declare const QZ: Required<Namespace>;
 declare const LightweightCharts: typeof Library;
-/** Changes the chart for the next frame. */
+/** Changes the chart for the next frame. `createCaseChart` defines this function in the page. */
 declare const step: (frame: number) => void;
 
 const CANDLES = 10_000;
@@ -27,7 +27,7 @@ interface ChartCase {
   inView: number;
 }
 
-/** Runs in the page: replaces its content by a chart and defines `step`. */
+/** Runs in the page: replaces the page's content with a chart and defines `step` for it. */
 function createCaseChart({ by, does, candles, inView }: ChartCase): void {
   let price = 30_000;
   const points = Array.from({ length: candles }, (_, i) => {

@@ -1,7 +1,7 @@
 /**
- * The longest task of the page after an operation is saved in a ten-year diary with 50 assets. Also after the live
- * values are saved, which happens every minute, and when the portfolio's candles are computed anew.
- * Painting is left out, since it depends on the graphics card.
+ * The longest task on the page's main thread after an operation is added to a ten-year diary with 50 assets. Also the
+ * longest task when the live values are saved, which happens every minute, and when the portfolio's candles are
+ * computed anew. Painting is left out, since it depends on the graphics card.
  */
 import type { CDPSession, Page } from 'playwright-core';
 import type { Day } from '../../src/diary/types';
@@ -16,9 +16,11 @@ import { recordTrace, isWithin } from '../trace';
 declare const QZ: Required<Namespace>;
 
 const RUNS = 9;
-/** The app has loaded and drawn everything by then. */
+/** How long to wait after the start, until the app has loaded and drawn everything. */
 const SETTLE_MS = 10_000;
-/** Everything that follows a new operation is done by then. */
+/**
+ * How long to record after an operation is added, until the app has finished all the work that the operation causes.
+ */
 const FOLLOW_MS = 3000;
 const LIMIT_MS = 50;
 const BEGUN = 'begun';
@@ -26,11 +28,16 @@ const BEGUN = 'begun';
 interface Job {
   mark: string;
   followMs: number;
-  /** What is measured; a day means that an operation is added for it. */
+  /**
+   * What is measured: saving the live values, computing the portfolio's candles, or adding an operation on this day.
+   */
   what: 'values' | 'candles' | Day;
 }
 
-/** Runs in the page. */
+/**
+ * Runs in the page: sets the performance mark `mark`, does the job and waits `followMs` for the work that the job
+ * causes.
+ */
 async function runJob({ mark, followMs, what }: Job): Promise<void> {
   if (what === 'candles') QZ.engine.rebuild();
   await new Promise((done) => setTimeout(done));
@@ -48,7 +55,7 @@ async function runJob({ mark, followMs, what }: Job): Promise<void> {
   await new Promise((done) => setTimeout(done, followMs));
 }
 
-/** The processor time in milliseconds of the longest task since the job began. */
+/** Runs the job and returns the processor time in milliseconds of the longest task since the job began. */
 async function measureLongestTask(page: Page, session: CDPSession, job: Job): Promise<number> {
   const { events, marked } = await recordTrace(session, job.mark, () => page.evaluate(runJob, job));
   const commits = events.filter(({ name }) => name === 'Commit');

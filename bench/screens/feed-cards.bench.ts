@@ -1,4 +1,7 @@
-/** Loading another page of a feed and leaving it open, with 500 cards compared with 20. */
+/**
+ * The main thread's time to load another page of a feed, and its time per second while the feed is open and idle. Both
+ * are measured with 500 cards and compared with 20 cards.
+ */
 import type { Page } from 'playwright-core';
 import type { FeedItem } from '../../src/community/rules/records';
 import type { Namespace } from '../../src/foundation/qz';
@@ -12,7 +15,7 @@ const MANY = 500;
 const RUNS = 7;
 const TIMES_AT_MOST = 2;
 
-/** The author's name and avatar are animated. */
+/** Creates a post whose author has an animated name and avatar. */
 function createPost(n: number): FeedItem {
   return {
     id: String(n),

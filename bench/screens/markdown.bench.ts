@@ -1,6 +1,6 @@
 /**
- * The library's Markdown renderer, compared with markdown-it on a long article, and on lines that could make a renderer
- * slow.
+ * The time of the app's Markdown renderer on a long article, compared with the package markdown-it. Also checks that
+ * lines which could make a renderer slow don't take quadratic time.
  */
 import MarkdownIt from 'markdown-it';
 import { renderMarkdown } from '../../src/community/markdown/render-markdown';

@@ -1,6 +1,6 @@
 /**
- * The script time until the first screen appears: without a diary, with a month and with ten years.
- * The limit for ten years depends on the time to parse and compute the diary, which is measured separately.
+ * The script time until the first screen appears: without a diary, with a month of history and with ten years. The
+ * limit for ten years depends on the time to parse and compute the diary, which is measured separately.
  */
 import type { BrowserContext, Page } from 'playwright-core';
 import { sum } from '../../src/foundation/lists';
@@ -15,11 +15,15 @@ declare const QZ: Required<Namespace>;
 
 const RUNS = 7;
 const LIMIT_MS = 300;
-/** The start with ten years may take this many times as long as parsing and computing the diary. */
+/**
+ * Compared with a month of history, a start with ten years may take longer by this many times the time to parse and
+ * compute the ten-year diary.
+ */
 const MAX_TIMES_PARSING = 1.3;
 const FIRST_SCREEN = 'first-screen';
 /**
- * The browser's metric for script time leaves out code after an `await`, so the durations are added up from a trace.
+ * The trace events whose durations add up to the script time. The browser's own metric isn't used, because it leaves
+ * out code after an `await`.
  */
 const SCRIPTS = new Set(['EvaluateScript', 'v8.evaluateModule', 'FunctionCall', 'RunMicrotasks']);
 const LAYOUT = new Set(['Layout', 'UpdateLayoutTree']);
@@ -37,7 +41,10 @@ function markFirstScreen(mark: string): void {
 const withoutNested = (events: TraceEvent[]): TraceEvent[] =>
   events.filter((event, place) => !events.slice(0, place).some((before) => isWithin(before, event)));
 
-/** Starts the app in a new tab with an empty cache. The task that draws the first screen is included as a whole. */
+/**
+ * Starts the app in a new tab with an empty cache and returns the script time until the first screen appears, in
+ * milliseconds. The task that draws the first screen is included as a whole.
+ */
 async function timeStart(context: BrowserContext, address: string): Promise<number> {
   const page = await context.newPage();
   await page.addInitScript(markFirstScreen, FIRST_SCREEN);
@@ -55,7 +62,10 @@ async function timeStart(context: BrowserContext, address: string): Promise<numb
   return (sum(scripts, ({ tdur }) => tdur) - sum(layout, ({ tdur }) => tdur)) / 1000;
 }
 
-/** The start times of the app with the data that the given page has stored. */
+/**
+ * Closes the given page, starts the app several times with the data that the page has stored, and returns the script
+ * time of each start.
+ */
 async function measureStarts(first: Page): Promise<number[]> {
   const context = first.context();
   const address = new URL(first.url()).origin;
@@ -75,7 +85,10 @@ const lastMonth = addDays(dayNow(), -30);
 const since = ({ d }: { d: string }): boolean => d >= lastMonth;
 const oneMonthFile = JSON.stringify({ ...doc, days: doc.days.filter(since), ops: doc.ops.filter(since) });
 
-/** Runs in the page. Only work in a task of its own is counted as script time by the browser. */
+/**
+ * Runs in the page: parses a diary and computes its figures. This happens in a task of its own, because the browser's
+ * metric for script time would otherwise leave it out.
+ */
 function readAndDerive(text: string): Promise<void> {
   return new Promise((done) => {
     setTimeout(() => {

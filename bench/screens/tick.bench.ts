@@ -11,9 +11,12 @@ declare const QZ: Required<Namespace>;
 
 const SCREENS = ['overview', 'portfolio', 'assets', 'operations', 'analytics'];
 const RUNS = 25;
-/** Updates are measured together, because a single one is too short. */
+/** The number of price updates that are measured together, because a single one is too short. */
 const TICKS = 15;
-/** Ten seconds of updates. The app has loaded and drawn everything by then. */
+/**
+ * The number of price updates before the measurement. They take ten seconds, after which the app has loaded and drawn
+ * everything.
+ */
 const WARM_UP = 600;
 const LIMIT_MS = 4;
 const PARTS = new Set(['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration']);

@@ -1,7 +1,7 @@
 /**
- * The workspace's share of a price update, with 16 tabs, 4 charts and 500 favourites whose prices all change, and of a
- * key press in the search over 3,000 pairs.
- * The charts' own work and painting aren't included.
+ * The time that the workspace with tabs needs for a price update, with 16 tabs, 4 charts and 500 favourites whose
+ * prices all change. Also the time for a key press in the search over 3,000 pairs. The charts' own work and painting
+ * aren't included.
  */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
@@ -29,7 +29,9 @@ function fillWorkspace(): void {
   Object.assign(QZ.vc.AssetChart?.prototype ?? {}, { live() {} });
 }
 
-/** Runs in the page: repeats an update or a key press and waits for the frame after each one. */
+/**
+ * Runs in the page: repeats a price update or a key press in the search, and waits for the next frame after each one.
+ */
 async function repeatStep([what, steps]: readonly ['tick' | 'key', number]): Promise<void> {
   const favourites = QZ.watchlist.instruments();
   const field = document.querySelector<HTMLInputElement>('.pick-sheet input');
@@ -47,7 +49,10 @@ async function repeatStep([what, steps]: readonly ['tick' | 'key', number]): Pro
   }
 }
 
-/** The script time of one step, and the same with its styles and layout, for each run. */
+/**
+ * Returns the average time of a price update or key press in each run, in milliseconds: `scripts` is the script time,
+ * and `drawn` also includes styles and layout.
+ */
 async function measureSteps(page: Page, what: 'tick' | 'key'): Promise<Record<'scripts' | 'drawn', number[]>> {
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });

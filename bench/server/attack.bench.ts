@@ -1,5 +1,5 @@
 /**
- * An attacker sends the most expensive request of each path and disconnects, then uses everything at once that could
+ * An attacker sends the most expensive request of each path and disconnects, then sends everything at once that could
  * block the server. Other clients must still get quick responses.
  */
 import { once } from 'node:events';
@@ -16,20 +16,29 @@ import { createClients } from './response-times';
 import { type CostliestRequest, findCostliestRequests } from './costliest-requests';
 import { createRequestMeter } from './measure-request';
 
-/** Just below the rate limit for market data of one address. */
+/**
+ * How many requests the attacker sends per second: just below the rate limit for market data, which applies to each
+ * client address.
+ */
 const PER_SECOND = 45;
-/** How long each path is attacked. One with a cost above `EXPENSIVE_FROM_MS` milliseconds is attacked for `EXPENSIVE_PATH_MS`. */
+/**
+ * How long each path is attacked: `EXPENSIVE_PATH_MS` if its request costs the server more than `EXPENSIVE_FROM_MS` of
+ * processor time, otherwise `CHEAP_PATH_MS`.
+ */
 const [CHEAP_PATH_MS, EXPENSIVE_FROM_MS, EXPENSIVE_PATH_MS] = [1000, 20, 8000];
 /** How long the final attack lasts, and how many of the most expensive paths it uses. */
 const [ATTACK_MS, EXPENSIVE_PATHS] = [30_000, 12];
 const HEAP_MEGABYTES = 512;
-/** The limits of this benchmark. */
+/**
+ * The benchmark fails if a response takes longer or the server uses more memory. During the final attack, there is no
+ * limit for clients with new connections.
+ */
 const MAX_RESPONSE_MS = 300;
 const MAX_CANDLES_RESPONSE_MS = 2000;
 const MAX_MEGABYTES = 500;
 /**
- * After the attacker has disconnected, the server must become idle within this time: it then works for less than this
- * share of each interval.
+ * The server must become idle within `IDLE_WITHIN_MS` after the attacker has disconnected. It counts as idle if it uses
+ * the processor for less than `IDLE_SHARE` of an interval of `INTERVAL_MS`.
  */
 const [IDLE_WITHIN_MS, INTERVAL_MS, IDLE_SHARE] = [2000, 200, 0.2];
 

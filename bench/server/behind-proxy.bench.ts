@@ -1,8 +1,7 @@
 /**
  * A hundred ordinary users and an attacker reach the server through one reverse proxy, which keeps its connections
- * open.
- * The attacker sends requests that are refused, or uploads large copies slowly. No other user may lose a response, an
- * event stream or a stored copy.
+ * open. The attacker sends requests that are refused, or uploads large cloud copies slowly. No other user may lose a
+ * response, an event stream or a cloud copy.
  */
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -19,8 +18,9 @@ const [PEOPLE, LINES, SLOW_COPIES] = [100, 100, 20];
 const [SPAN_MS, LOAD_INTERVAL_MS] = [30_000, 20];
 const HEAP_MEGABYTES = 512;
 /**
- * The limits of this benchmark; the largest copy takes three seconds to arrive. Response times are measured in
- * processor time of the server, because the machine may be busy with other work.
+ * The benchmark fails if a response takes longer or the server uses more memory. Response times are measured in
+ * processor time of the server, because the machine may be busy with other work. The limit is high, because the largest
+ * cloud copy takes three seconds to arrive, and the server works on other requests meanwhile.
  */
 const [MAX_RESPONSE_MS, MAX_MEGABYTES] = [5000, 450];
 

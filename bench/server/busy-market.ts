@@ -1,4 +1,4 @@
-/** Three months of liquidations on a busy market. */
+/** Creates random liquidations like those on a busy market within three months. */
 import type { ReportedLiquidation } from '../../server/liquidations/liquidation';
 import type { LiquidationStore } from '../../server/liquidations/record/liquidation-store';
 import { LIQUIDATION_STREAMS } from '../../server/liquidations/streams';
@@ -12,8 +12,8 @@ const now = Date.now();
 const random = createSeededRandomSource('bench');
 
 /**
- * `position` is the place within the three months, from 0 to 1. A seventh of the liquidations are of the first coin,
- * and one in sixty is above 100,000 dollars.
+ * Returns a random liquidation. `position` is its place within the last three months, from 0 to 1. A seventh of the
+ * liquidations are of the first coin, and one in sixty is above 100,000 dollars.
  */
 export function createRandomLiquidation(position: number): ReportedLiquidation {
   const sym = `C${Math.floor(COINS * random() ** 3.2)}`;

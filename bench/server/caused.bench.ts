@@ -18,16 +18,16 @@ import { createMembers } from './members';
 
 const HEAP_MEGABYTES = 512;
 const [SPAN_MS, LOAD_INTERVAL_MS] = [12_000, 100];
-/** Just below the rate limit for market data of one address. */
+/**
+ * How many requests the attacker sends per second: just below the rate limit for market data, which applies to each
+ * client address.
+ */
 const REQUESTS_PER_SECOND = 45;
 const DISCONNECT_AFTER_MS = 8000;
-/**
- * The number of accounts that one address can create in a day, because of the limit on e-mails with codes. Each may
- * write twice a second.
- */
+/** The number of the attacker's accounts. Each of them writes twice a second. */
 const ACCOUNTS = 720;
 const [PEOPLE, WRITES] = [60, 8];
-/** The limits of this benchmark. */
+/** The benchmark fails if the median response time is longer or the server uses more memory. */
 const [MAX_MEDIAN_MS, MAX_MEGABYTES] = [20, 400];
 
 const settings = { ...createTestSettings(mkdtempSync(join(tmpdir(), 'jovimar-bench-'))), unlimited: false };
@@ -39,7 +39,10 @@ const server = await startServerProcess(settings.dataDir, PUBLIC_SERVER, {
 });
 const clients = createClients(server.address);
 
-/** Measures the response times of another client during an attack. */
+/**
+ * Starts the attack that `order` describes and reports the response times of another client meanwhile. Throws an error
+ * if the server uses too much memory.
+ */
 async function measureDuringAttack(name: string, order: object): Promise<void> {
   const attacker = forkScript(new URL('stranger.ts', import.meta.url), server.address, members[0] ?? '');
   try {

@@ -5,18 +5,24 @@ import { createSeededRandomSource } from '../../server/simulated/random';
 import { FEEDS } from '../../src/account/client/community-kinds';
 import { DAY, HOUR, SECOND } from '../../src/foundation/time/durations';
 
-/** Returns the path of a request. Each number gives a different one, so that no response comes from a cache. */
+/**
+ * Returns the path of a request, or the value of one of its parameters. Numbers and texts with a `#` are different for
+ * each `turn`, so that fewer responses come from a cache.
+ */
 export type PathFactory = (turn: number) => string;
 
 export interface MeasuredResponse {
   status: number;
   text: string;
-  /** The processor time that the server has used, in milliseconds. */
+  /** The processor time that the server has used for the request, in milliseconds. */
   cost: number;
 }
 
 const TRYING_MS = 4 * SECOND;
-/** Values to try. Ids and names from the server's own responses are added later. */
+/**
+ * Values to try for the parameters of a path. A `#` is replaced by a different number in each request. Ids and names
+ * from the server's own responses are added later.
+ */
 const KNOWN_VALUES = [
   ...FEEDS,
   'BTC',
@@ -28,12 +34,15 @@ const KNOWN_VALUES = [
     .join(','),
   'https://api.binance.com/api/v3/exchangeInfo?long=#',
 ];
-/** At most this many values are taken from one response. */
+/** How many ids and names are taken from one response at most, to be tried as values in later requests. */
 const MAX_NAMES_PER_RESPONSE = 6;
 const now = Date.now();
 const NUMBERS = [0, 1, 1000, 5000, now, now - HOUR, now - 90 * DAY];
 
-/** Values by the name of their field. Names of path parameters begin with a colon. */
+/**
+ * The values for the parameters of a request, by name. The name of a path parameter begins with a colon, or is `*` for
+ * a wildcard.
+ */
 type FieldValues = Record<string, PathFactory>;
 
 function listPathParameters({ url }: Pick<Route, 'url'>): string[] {
@@ -69,13 +78,13 @@ function listAllowedValues(
     .map((number) => (turn) => String(number + turn <= maximum ? number + turn : number - turn));
 }
 
-/** The ids, parts of paths and file names in a response. */
+/** Returns the ids, parts of paths and file names in a response. */
 function findNamesIn(text: string): string[] {
   const found = [...text.matchAll(/"\w*id":"?([\w-]+)|"\/v1\/([^"]+)|src="\.?\/([^"]+)/gi)];
   return found.flatMap(([, id = '', path = '', file = '']) => [id, file, ...path.split('/')]).filter(Boolean);
 }
 
-/** All combinations of one value for each field. */
+/** Yields all combinations that have one value for each field. */
 function* listCombinations([[name, values] = ['', []], ...others]: [string, PathFactory[]][]): Generator<FieldValues> {
   if (!name) return yield {};
   for (const value of values) for (const rest of listCombinations(others)) yield { [name]: value, ...rest };
@@ -87,7 +96,11 @@ export interface CostliestRequest {
   cost: number;
 }
 
-/** `tryingMs` limits the time for each path. */
+/**
+ * Returns the most expensive request that was found for each GET path, measured by the server's processor time. After
+ * the first successful request, random values are tried for up to `tryingMs` on each path. The cost is -1 if no request
+ * succeeded.
+ */
 export async function findCostliestRequests(
   allRoutes: readonly Route[],
   sendRequest: (path: string) => Promise<MeasuredResponse>,

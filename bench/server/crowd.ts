@@ -1,7 +1,6 @@
 /**
- * An attacker with many connections that all request one path in the same way. The script runs in a process of its own
- * and gets its orders as messages.
- * It acts like a proxy, which keeps only a few idle connections.
+ * An attacker with many connections that all send the same kind of request to one path. The script runs in a process of
+ * its own and gets its orders as messages. Like a reverse proxy, the attacker keeps only a few idle connections.
  */
 import { Agent, type IncomingMessage, request } from 'node:http';
 
@@ -13,24 +12,35 @@ export interface AttackPlan {
   /** Each connection sends the next of these bodies. */
   bodies?: string[];
   token?: string;
-  /** The last byte of all bodies is sent at the same moment. */
+  /**
+   * Whether to wait until the connections are open before the last byte of all bodies is sent, so that all requests end
+   * at the same moment.
+   */
   together?: boolean;
-  /** The responses aren't read. */
+  /** Whether the attacker leaves the responses unread. */
   unread?: boolean;
-  /** Milliseconds between a response and the next request on the same connection. */
+  /**
+   * Milliseconds between the end of a request and the next one that replaces it. If this is missing, no further
+   * requests follow.
+   */
   againMs?: number;
 }
 
 const [, , address = ''] = process.argv;
 const MAX_IDLE_CONNECTIONS = 32;
 /**
- * Rate limits per second apply to a client network, and an IPv6 subscriber has many. So this many connections share one
- * network.
+ * If responses are left unread, this many connections share one client network. The server's rate limits per second
+ * apply to each network, and an attacker with IPv6 has many networks.
  */
 const CONNECTIONS_PER_NETWORK = 100;
-/** How long to wait for connections that the server hasn't accepted yet. */
+/**
+ * How long to wait for connections that the server hasn't accepted yet, before the last bytes of the requests are sent.
+ */
 const SENDING_MS = 500;
-/** On one machine connections are unrealistically fast, so long responses are read at about 200 Mbit per second. */
+/**
+ * Long responses are read at about 200 Mbit per second, because connections within one machine are unrealistically
+ * fast.
+ */
 const [PARTS, PARTS_MS, PART_BYTES] = [4, 10, 60_000];
 
 const longAnswers: IncomingMessage[] = [];

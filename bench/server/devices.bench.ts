@@ -11,10 +11,15 @@ import { openDatabase } from '../../server/database';
 import { reportTimes } from '../measure';
 import { createAccount, signInDevice } from './members';
 
-/** Each device needs an open file in this process and one in the server: see `ulimit -Hn`. */
+/**
+ * The number of devices. Each one needs a file descriptor in this process and one in the server, so `ulimit -Hn` must
+ * be higher.
+ */
 const DEVICES = 10_000;
 const POLL_MS = 15_000;
-/** Enough time for all streams to get a ping. */
+/**
+ * How many times each device requests `/me`. This takes long enough for the server to send a ping on all event streams.
+ */
 const ROUNDS = 2;
 const UPLOADS_A_SECOND = 10;
 const COPY = 'A'.repeat(100_000);
@@ -24,11 +29,14 @@ const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-bench-'));
 
 interface Device {
   token: string;
-  /** The revision of the account's copy that the device has. */
+  /** The revision of the account's cloud copy that the device has. */
   rev: number;
 }
 
-/** Signs in two devices for each account. They are neighbours in the list. */
+/**
+ * Creates the accounts and signs in two devices for each. Returns all devices; the two devices of an account follow
+ * each other.
+ */
 function signAllIn(): Device[] {
   const db = openDatabase(join(dataDir, 'simulated.sqlite'));
   const office = createAccountServices(db, createTestSettings(dataDir));
@@ -67,7 +75,10 @@ function ask(device: number, path: string, agent: Agent, body?: object): Promise
   });
 }
 
-/** Starts each job at its planned time, even if earlier ones aren't finished, and measures from that time. */
+/**
+ * Starts `perSecond` jobs per second, even if earlier ones aren't finished. Returns the milliseconds from the planned
+ * start of each job to its end, the shortest first.
+ */
 async function steadily(perSecond: number, job: (turn: number) => Promise<unknown>): Promise<number[]> {
   const began = performance.now();
   const times: Promise<number>[] = [];

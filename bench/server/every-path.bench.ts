@@ -20,27 +20,30 @@ import { findCostliestRequests } from './costliest-requests';
 import { createRequestMeter } from './measure-request';
 
 const only = process.argv[3] ?? '';
-/** As on a machine with 1 GB of memory. */
+/** The limit for the server's JavaScript heap, as on a machine with 1 GB of memory. */
 const HEAP_MEGABYTES = 512;
 /** The duration of each attack, and the interval at which new clients send a request meanwhile. */
 const [SPAN_MS, NEWCOMER_MS] = [700, 15];
 /** How long to search for the most expensive request of a path. */
 const TRYING_MS = 500;
 const MAX_WAIT_MS = 20_000;
-/** The limits of this benchmark. */
+/**
+ * The benchmark fails if the median response time is longer than `MAX_MEDIAN_MS`, if one in twenty responses takes
+ * longer than `MAX_SLOW_MS`, or if the server uses more memory.
+ */
 const [MAX_MEDIAN_MS, MAX_SLOW_MS, MAX_MEGABYTES] = [100, 500, 400];
 
 const settings = createTestSettings(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
 const token = fillServer(settings);
 /**
- * The page without its scripts, because sending gigabytes within one machine would only measure how fast the system
- * copies.
+ * The folder with the page that the server sends. The page's large scripts are left out, because sending gigabytes
+ * within one machine would only measure how fast the system copies.
  */
 const pageDir = join(settings.dataDir, 'page');
 mkdirSync(pageDir);
 copyFileSync('index.html', join(pageDir, 'index.html'));
 copyFileSync('public/server.js', join(pageDir, 'server.js'));
-/** Paths that exist only with the simulated market. */
+/** Paths that exist only with the simulated market. They aren't attacked. */
 const SIMULATED_PATHS = /^\/v1\/simulated\/|^\/host\.js$/;
 
 async function startServer() {
@@ -56,7 +59,7 @@ interface AttackCase {
 
 type AttackOptions = Pick<AttackPlan, 'lines'> & Partial<AttackPlan>;
 
-/** The requests to each path, by the kind of attack. */
+/** Returns the requests to attack each path with, by the kind of attack. */
 async function listAttacks(): Promise<Record<string, AttackCase[]>> {
   const { server, guests: clients } = await startServer();
   const routes = (await server.routes()).filter(({ url }) => !SIMULATED_PATHS.test(url));
@@ -86,12 +89,18 @@ async function listAttacks(): Promise<Record<string, AttackCase[]>> {
   };
 }
 
-/** Attacks all paths in one way and reports the response times of new clients on the worst path. */
+/**
+ * Attacks the paths one after the other in the same way, and reports the response times of new clients during the worst
+ * of these attacks.
+ */
 async function runAttack(way: string, cases: readonly AttackCase[]): Promise<void> {
   const { server, guests: clients } = await startServer();
   const attacker = forkScript(new URL('crowd.ts', import.meta.url), server.address);
 
-  /** New clients send their requests at fixed times, even if earlier ones aren't answered yet. */
+  /**
+   * Attacks one path and returns the response times of new clients and the server's memory. The clients send requests
+   * at fixed times, even if earlier ones aren't answered yet.
+   */
   async function during({ name, order }: AttackCase) {
     const begun = once(attacker, 'message');
     attacker.send(order);

@@ -1,4 +1,4 @@
-/** A page of a feed must take the server the same time with 10,000 posts as with 100,000. */
+/** Checks that the server needs about as long for a page of a feed with 100,000 posts as with 10,000. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -14,7 +14,10 @@ import { getLastMedian, measure } from '../measure';
 const AUTHORS = 4;
 const TEXT = 'Bought a little more BTC, as on every Friday. '.repeat(10);
 
-/** Creates posts of few authors, each with a reply and a reaction. Returns an author, and a post in the middle. */
+/**
+ * Creates `count` posts by a few authors, each post with a reply and a reaction. Returns the id of one author and the
+ * id of the post in the middle.
+ */
 function createPosts(settings: Settings, count: number): { author: string; middle: number } {
   const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);
@@ -37,7 +40,10 @@ function createPosts(settings: Settings, count: number): { author: string; middl
   return { author: authors[0] ?? '', middle: ids[count / 2] ?? 0 };
 }
 
-/** The median time of each kind of page. */
+/**
+ * Measures how long the server needs for each kind of page in a feed with `count` posts, and returns the medians.
+ * `limits` contains the longest allowed time for each kind.
+ */
 async function measurePages(count: number, limits: readonly number[] = []): Promise<number[]> {
   const settings = createTestSettings(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
   const { author, middle } = createPosts(settings, count);
@@ -65,8 +71,8 @@ async function measurePages(count: number, limits: readonly number[] = []): Prom
 }
 
 /**
- * The search index reads whole database pages. With 10,000 posts it already reads as many for each request as with
- * 100,000.
+ * The smaller feed has 10,000 posts, because the search index reads whole database pages. With this many posts it
+ * already reads as many pages for each request as with 100,000.
  */
 const mediansOfSmallFeed = await measurePages(10_000);
 await measurePages(

@@ -1,4 +1,4 @@
-/** A server's database with many posts and liquidations. */
+/** Fills a server's database with many posts and liquidations. */
 import { type AccountServices, createAccountServices } from '../../server/accounts/services';
 import { createCommunityStores } from '../../server/community/community-stores';
 import { openDatabase } from '../../server/database';
@@ -12,7 +12,7 @@ const LIQUIDATIONS = 1_000_000;
 const VIDEO_BYTES = 10e6;
 const [COPY_BYTES, PART_BYTES] = [31e6, 250e3];
 
-/** Creates a member with a large copy of a diary. Returns the account and its access token. */
+/** Creates a member with a large cloud copy. Returns the account's id and an access token. */
 export function createMemberWithCopy(office: AccountServices) {
   const { cloudCopies: copies } = office;
   const account = createAccount(office, 'stranger');
@@ -22,7 +22,10 @@ export function createMemberWithCopy(office: AccountServices) {
   return { account, token: signInDevice(office, account) };
 }
 
-/** Fills the database. Returns the access token of a member with a copy and a posted video. */
+/**
+ * Fills the database with posts and liquidations. Returns the access token of a member who has a cloud copy and has
+ * posted a video.
+ */
 export function fillServer(settings: Settings): string {
   const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);

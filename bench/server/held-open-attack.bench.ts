@@ -17,14 +17,21 @@ import { forkScript } from './fork-script';
 import { createMemberWithCopy } from './full-server';
 import { createClients } from './response-times';
 
-/** Each connection needs an open file in this process and one in the server: see `ulimit -Hn`. */
+/**
+ * The number of the attacker's connections. Each one needs a file descriptor in the attacker's process and one in the
+ * server, so `ulimit -Hn` must be higher.
+ */
 const CONNECTIONS = 16_000;
-/** The attack lasts longer on a busy machine, until the server has accepted this many connections. */
+/**
+ * The attack lasts at least `ATTACK_MS`, and on a busy machine until the server has accepted `CONNECTIONS` connections.
+ * The benchmark fails if this takes longer than `LONGEST_MS`.
+ */
 const [ATTACK_MS, LONGEST_MS, LOOK_MS] = [30_000, 120_000, 500];
 const HEAP_MEGABYTES = 512;
 /**
- * The limits of this benchmark. Response times are measured in processor time of the server, because the machine may be
- * busy with other work.
+ * The benchmark fails if a response on an open connection takes longer than `MAX_RESPONSE_MS`, if the median for new
+ * connections is longer than `MAX_NEW_CLIENT_MS`, or if the server uses more memory. Response times are measured in
+ * processor time of the server, because the machine may be busy with other work.
  */
 const MAX_RESPONSE_MS = 300;
 const MAX_NEW_CLIENT_MS = 2000;

@@ -1,7 +1,7 @@
 /**
- * Keeps as many requests open as possible from one address behind a proxy, with every method and in every state, and
- * reopens those that are closed.
- * It reads only the beginning of each response. The script runs in a process of its own.
+ * Simulates an attacker who keeps thousands of requests open from one address: some stop within their headers or body,
+ * others leave the response unread. Connections that the server closes are replaced. The script runs in a process of
+ * its own.
  */
 import { METHODS } from 'node:http';
 import { connect } from 'node:net';
@@ -9,16 +9,22 @@ import { createSeededRandomSource } from '../../server/simulated/random';
 
 const [, , address = '', token = '', lines = '0', ...files] = process.argv;
 const { hostname, port } = new URL(address);
-/** How many connections are opened at once, with the pauses between them and before reopening one. */
+/**
+ * How many connections are opened at once, the pause after each such group, and the pause before a closed connection is
+ * replaced.
+ */
 const [AT_ONCE, PAUSE_MS, AGAIN_MS] = [50, 10, 200];
 
 const random = createSeededRandomSource('hoarder');
 const pickOne = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
 const names = Array.from({ length: 3500 }, (_, place) => place.toString(36));
 const paths = ['/v1/auth/prelogin', '/v1/health', '/v1/sync/backup', '/v1/nothing', '/%zz', '/'];
-/** Responses that may be left unread, among them an event stream. */
+/** Paths that are requested in order to leave most of the response unread. The first one is an event stream. */
 const answers = ['/v1/sync/events', '/v1/sync/backup', ...files];
-/** A long query, or many further headers. */
+/**
+ * Additions that make the start of a request nearly as large as the server accepts. Each pair contains a query string
+ * and further headers, and one of the two is empty.
+ */
 const heads = [
   [`?${'a'.repeat(15_000)}`, ''],
   [`?${names.join('&')}`, ''],
@@ -26,7 +32,7 @@ const heads = [
   ['', `${names.slice(0, 900).join(':\r\n')}:\r\n`],
 ];
 const long = (bytes: number) => `Content-Length: ${bytes}\r\n`;
-/** The headers about a body, and how many of its bytes are sent: never all. */
+/** Incomplete request bodies: the headers that announce a body, and how many of its bytes are sent. */
 const bodies: [string, number][] = [
   [long(1000), 1],
   [long(250_000), 1],

@@ -1,5 +1,6 @@
 /**
- * Queries over three months of liquidations in the database: their response times, and how long each blocks the server.
+ * Measures queries over three months of stored liquidations: the response times of common queries, and for how long
+ * expensive ones block the server.
  */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -19,7 +20,7 @@ const RUNS = 5;
 
 const now = Date.now();
 
-/** The longest time in which the server could do nothing else. */
+/** Runs the job and returns the longest time, in milliseconds, for which it blocked the event loop. */
 async function measureBlocking(job: () => Promise<unknown>): Promise<number> {
   let longest = 0;
   let since = performance.now();

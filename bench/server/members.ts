@@ -4,7 +4,7 @@ import { openDatabase } from '../../server/database';
 import { getDatabasePath, type Settings } from '../../server/settings';
 import { createRandomKeys } from '../../tests/test-accounts';
 
-/** Returns the access token of the device. */
+/** Signs a device in to the account and returns the device's access token. */
 export function signInDevice({ sessions }: AccountServices, account: string, device = 'one'): string {
   const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
   return sessions.create(account, { device, deviceKey: null, via: 'code' }, caller);
@@ -15,7 +15,7 @@ export function createAccount({ accounts }: AccountServices, name: string): stri
   return accounts.create(`${name}@mail.example`, keys, keys.dataKey).id;
 }
 
-/** Creates this many accounts and returns their access tokens. */
+/** Creates `count` accounts with one signed-in device each, and returns the devices' access tokens. */
 export function createMembers(settings: Settings, count: number): string[] {
   const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);

@@ -1,30 +1,42 @@
-/** Ordinary users, each with their own address and account, who read, write and upload as their devices do. */
+/**
+ * Simulates ordinary users, each with an address and an account of their own, and counts the server's missing and wrong
+ * responses.
+ */
 import { setTimeout as sleep } from 'node:timers/promises';
 import { MINUTE } from '../../src/foundation/time/durations';
 
-/** The pause between two requests of a user, which keeps everybody far below the limits in `docs/server.md`. */
+/**
+ * The pause between two requests of a user. It keeps each user far below the server's rate limits, which
+ * `docs/server.md` lists.
+ */
 const PAUSE_MS = 500;
-/** A request without a response by then counts as failed. */
+/** A request without a response after this time counts as failed. */
 const TIMEOUT_MS = MINUTE;
-/** Most users have a small copy and few have a large one. */
+/** The smallest and the largest copy of a diary that a user uploads, in characters. Most users have a small one. */
 const [SMALLEST_COPY, LARGEST_COPY] = [20_000, 6_000_000];
 const RULE = { id: 'one', type: 'price', sym: 'BTCUSDT', cond: 'above', repeat: 'once' };
 
-/** The results of all requests by all users. */
+/** Sends the requests of all users and collects the results. */
 class RequestResults {
   asked = 0;
   failed = 0;
   slowest = 0;
-  /** Wrong or missing responses, with how often each occurred. */
+  /** How often each fault occurred. The key names the request and what was wrong with its response. */
   readonly faults = new Map<string, number>();
 
-  /** `clock` measures the response times, in milliseconds. */
+  /**
+   * `clock` returns a time in milliseconds and is read before and after each request. It may count the server's
+   * processor time instead of real time.
+   */
   constructor(
     private readonly address: string,
     private readonly clock: () => number,
   ) {}
 
-  /** Returns undefined if the response is missing or wrong. */
+  /**
+   * Sends a request such as "GET /health" and returns the parsed response. Counts a fault and returns undefined if
+   * there is no response, if its status is an error, or if `isRight` rejects it.
+   */
   async sendRequest<T>(question: string, headers: HeadersInit, isRight: (answer: T) => boolean, sent?: object) {
     const [method = '', path = ''] = question.split(' ');
     const body = sent ? JSON.stringify(sent) : null;
@@ -47,7 +59,10 @@ class RequestResults {
     }
   }
 
-  /** Keeps an event stream open until the signal. A stream that ends earlier is a fault. */
+  /**
+   * Keeps an event stream open until `signal` is aborted. A stream that ends earlier counts as a fault and is opened
+   * again.
+   */
   async keepStreamOpen(headers: HeadersInit, signal: AbortSignal): Promise<void> {
     while (!signal.aborted) {
       try {
@@ -71,7 +86,10 @@ interface Copy {
 
 class OrdinaryUser {
   private readonly headers: HeadersInit;
-  /** The copy that the server has confirmed. After a failed upload the copy is unknown until it is requested again. */
+  /**
+   * The user's last upload, if the server has confirmed it. Undefined after a failed upload, because the server may
+   * have stored it or not.
+   */
   private copy: Copy | undefined;
   private post = 0;
   private turn = 0;
@@ -150,7 +168,10 @@ class OrdinaryUser {
   }
 }
 
-/** Simulates one user for each access token. Resolves when all of them have their last response. */
+/**
+ * Simulates one user for each access token, for `spanMs` milliseconds. Returns the results once every user has the last
+ * response.
+ */
 export async function simulateUsers(
   address: string,
   tokens: readonly string[],

@@ -1,28 +1,31 @@
 /**
- * A reverse proxy such as Caddy or nginx in front of the server. It reuses its connections to the server for requests
- * of all clients.
- * If a connection breaks during a request that writes, the proxy can't repeat the request and responds with status 502.
+ * Simulates a reverse proxy such as Caddy or nginx, which reuses its connections to the server for the requests of all
+ * clients. If a connection breaks before the response, the proxy repeats only a GET request on a reused connection.
+ * Otherwise it responds with status 502.
  */
 import { Agent, type ClientRequest, createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { Transform } from 'node:stream';
 
 const [, , server = ''] = process.argv;
-/** Longer than the server itself allows. */
+/** More than the server allows, so that the proxy also forwards requests that the server must refuse. */
 const MAX_HEADER_BYTES = 64 * 1024;
 const MAX_IDLE_CONNECTIONS = 32;
 const IDLE_CONNECTION_MS = 120_000;
 /**
- * Caddy 2.6 crashes if a client disconnects while "100 Continue" is being forwarded. This many milliseconds are the
- * time in which that can happen.
+ * How long it takes to forward "100 Continue", in milliseconds. If the client disconnects in this time, the proxy's
+ * process ends, because Caddy 2.6 crashes then.
  */
 const CONTINUE_MS = 5;
-/** How long the proxy waits for the rest of a request that already has a response, before it closes the connection. */
+/**
+ * How long the proxy waits for the rest of a request that already has a response, before it closes its connection to
+ * the server.
+ */
 const UNREAD_BODY_MS = 50;
 
 /**
- * Bytes per millisecond. Within one machine connections are unrealistically fast; with this limit an upload takes some
- * seconds, as from a real device.
+ * The speed limit for uploads, in bytes per millisecond. Without this limit, uploads within one machine would be much
+ * faster than from a real device.
  */
 const BYTES_PER_MS = 2000;
 
@@ -32,7 +35,10 @@ const limitSpeed = () =>
   });
 
 class ConnectionPool extends Agent {
-  /** Between two requests Node.js has no error handler on a connection, so an error then would end the process. */
+  /**
+   * Adds an error handler to each connection. Node.js has none of its own for a moment after each response, and an
+   * error would then end the process.
+   */
   override createConnection(...options: Parameters<Agent['createConnection']>) {
     return super.createConnection(...options)?.on('error', () => {});
   }

@@ -1,7 +1,6 @@
 /**
- * An attacker with many connections that sends requests which are refused, and ordinary ones between them. Sometimes it
- * disconnects at once, sometimes it leaves the response unread.
- * The script runs in a process of its own.
+ * Simulates an attacker with many connections, who sends requests that the server must refuse, and ordinary ones
+ * between them. The attacker often disconnects before the response. The script runs in a process of its own.
  */
 import { once } from 'node:events';
 import { connect, type Socket } from 'node:net';
@@ -11,13 +10,15 @@ import { createSeededRandomSource } from '../../server/simulated/random';
 const [, , address = '', lines = '0'] = process.argv;
 const { host, hostname, port } = new URL(address);
 /**
- * When the attacker disconnects, how long it leaves a response unread, and when a connection sends its next request.
+ * The longest time after which the attacker disconnects without a response, how long a connection stays open after a
+ * response, and the pause before the next request.
  */
 const [SOON_MS, STANDING_MS, AGAIN_MS] = [10, 500, 20];
-/** Just above the size from which a body counts as large. */
+/** The size of a request body in bytes, just above the 256 KB from which the server limits large bodies. */
 const LARGE = 270_000;
 /**
- * Four such bodies use up all the space that an address has for support messages, as long as they arrive this slowly.
+ * The size of a request body, and the size and interval of the parts in which it is sent. While four such bodies
+ * arrive, the server accepts no other large support message from their address.
  */
 const [FILLING, PART, PART_MS] = [4 << 20, 15_000, 100];
 
@@ -47,7 +48,10 @@ const REFUSED_REQUESTS = [
 ].map((way) => ({ ...way, asMeant: 0, otherwise: 0, hungUpOn: 0 }));
 type RefusedRequest = (typeof REFUSED_REQUESTS)[number];
 
-/** Why this attack wasn't a valid test, or an empty text. */
+/**
+ * Returns why this attack wasn't a valid test, or an empty text if it was. For each kind of request, most responses
+ * must have the expected status, and the attacker must have disconnected early at least once.
+ */
 function findWeakness(): string {
   const weak = REFUSED_REQUESTS.find(({ asMeant, otherwise, hungUpOn }) => asMeant <= otherwise || hungUpOn === 0);
   if (!weak) return '';

@@ -2,11 +2,14 @@
 import { sample, stringMatching } from 'fast-check';
 import type { JsonSchema } from '../../scripts/server-process';
 
-/** As many parts as a body may have (`server/requests/responses/json-complexity.ts`), in as few bytes as possible. */
+/**
+ * Short JSON lists with nearly as many values as the server accepts in a request body
+ * (`server/requests/responses/json-complexity.ts`).
+ */
 const MANY_RECORDS = `[${'{},'.repeat(9_900)}0]`;
 const MANY_NUMBERS = `[${'0,'.repeat(19_000)}0]`;
 
-/** The shortest value that the schema allows. */
+/** Returns a short value that the schema allows. */
 function createValidValue(field: JsonSchema): unknown {
   const { type, pattern, enum: values, anyOf, items = {}, minItems = 0, properties = {}, required = [] } = field;
   if ('const' in field) return field.const;
@@ -20,13 +23,16 @@ function createValidValue(field: JsonSchema): unknown {
   return pattern ? sample(stringMatching(new RegExp(pattern)), { numRuns: 1, seed: 1 })[0] : 'a@b.c';
 }
 
-/** Valid bodies that take much more memory once they are parsed. */
+/** Returns valid request bodies that take much more memory once they are parsed. */
 export function createInflatedBodies(body: JsonSchema): string[] {
   const passing = JSON.stringify(createValidValue({ type: 'object', ...body }));
   return [`${passing.slice(0, -1)}${passing === '{}' ? '' : ','}"junk":${MANY_RECORDS}}`];
 }
 
-/** One body for each field, in which this field is a list of many wrong entries. */
+/**
+ * Returns one request body for each field of the schema. In this body, the field contains a list of thousands of
+ * numbers, and all other fields are valid.
+ */
 export function createInvalidBodies(body: JsonSchema): string[] {
   const passing = createValidValue({ type: 'object', ...body }) as Record<string, unknown>;
   return Object.keys(body.properties ?? { text: {} }).map((name) =>

@@ -2,13 +2,22 @@
 import { Agent, request } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-/** `clock` measures the response times, in milliseconds. */
+/**
+ * `clock` returns a time in milliseconds and is read before and after each request. It may count the server's processor
+ * time instead of real time.
+ */
 export function createClients(address: string, clock: () => number | Promise<number> = () => performance.now()) {
   const lasting = new Agent({ keepAlive: true });
-  /** Uses a new connection for each request, which waits behind all connections that the attacker has just opened. */
+  /**
+   * Opens a new connection for each request. The server accepts it only after all connections that the attacker has
+   * just opened.
+   */
   const newcomer = new Agent();
 
-  /** Resolves when the response has ended. After `patienceMs` the request is cancelled. */
+  /**
+   * Sends a GET request and returns the status and the text of the response, which is cut off if it is very long.
+   * Cancels the request after `patienceMs`.
+   */
   function ask(path: string, headers: Record<string, string>, agent: Agent, patienceMs?: number) {
     return new Promise<{ status: number; text: string }>((done, fail) => {
       const asking = request(address + path, { agent, headers }, (answer) => {
@@ -21,7 +30,10 @@ export function createClients(address: string, clock: () => number | Promise<num
     });
   }
 
-  /** Returns the response time for a client with an address of its own. */
+  /**
+   * Sends a request from an address that the attacker doesn't use, and returns the response time. Throws if the status
+   * isn't 200.
+   */
   async function wait(path: string, agent = lasting): Promise<number> {
     const began = await clock();
     const { status } = await ask(`/v1${path}`, { 'X-Forwarded-For': '198.51.100.7' }, agent);
@@ -29,7 +41,10 @@ export function createClients(address: string, clock: () => number | Promise<num
     return (await clock()) - began;
   }
 
-  /** Returns the response times, the shortest first. */
+  /**
+   * Repeats a request, with a pause of `everyMs`, until `isOver` returns true. Returns the response times, the shortest
+   * first.
+   */
   async function waits(path: string, everyMs: number, isOver: () => boolean, agent?: Agent): Promise<number[]> {
     const times: number[] = [];
     for (; !isOver(); await sleep(everyMs)) times.push(await wait(path, agent));

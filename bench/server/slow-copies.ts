@@ -1,6 +1,6 @@
 /**
- * An attacker with an account for each of many addresses, who uploads a large copy slowly from each. Uploads that the
- * server ends are started again.
+ * Simulates an attacker who slowly uploads large copies of a diary from many addresses, with another account at each.
+ * Uploads that the server cancels are started again.
  */
 import { connect } from 'node:net';
 

@@ -1,5 +1,6 @@
 /**
- * An attacker with a member's access token. The script runs in a process of its own and gets its orders as messages.
+ * Simulates an attacker who has the access tokens of ordinary accounts. The script runs in a process of its own, and
+ * messages tell it which attack to start.
  */
 import { Agent, request } from 'node:http';
 import { connect, type Socket } from 'node:net';
@@ -14,12 +15,15 @@ const QUESTIONS_AT_ONCE = 100;
 const RULE_LISTS_AT_ONCE = 400;
 
 const agent = new Agent();
-/** Keeps connections open, because the server accepts new ones one at a time but handles many requests on open ones. */
+/**
+ * Reuses open connections, on which the server handles many requests at the same time. It accepts new connections only
+ * one after the other.
+ */
 const lasting = new Agent({ keepAlive: true, maxSockets: 3000 });
 const headersOf = (member: string) => ({ authorization: `Bearer ${member}`, 'content-type': 'application/json' });
 const headers = headersOf(token);
 
-/** Resolves with the beginning of the response, or with an empty text if the connection was refused. */
+/** Sends a request and returns the beginning of the response, or an empty text if the request failed. */
 function sendRequest(path: string, method = 'GET', body?: Buffer, by = { token, agent }): Promise<string> {
   return new Promise((done) => {
     request({ hostname, port, path, method, agent: by.agent, headers: headersOf(by.token) }, (answer) => {
@@ -37,7 +41,10 @@ function sendAll(paths: readonly string[], method?: string, body?: Buffer): Prom
   return Promise.all(paths.map((path) => sendRequest(path, method, body)));
 }
 
-/** Sends requests at a fixed rate and disconnects before most responses arrive. */
+/**
+ * Requests the paths at a fixed rate. Each request is cancelled after `afterMs` milliseconds, even if its response
+ * hasn't arrived.
+ */
 async function sendAndDisconnect(paths: readonly string[], perSecond: number, afterMs = HANG_UP_MS): Promise<void> {
   const began = performance.now();
   for (const [place, path] of paths.entries()) {
@@ -75,10 +82,13 @@ const writeAttacks = [
   async () => send('GET /v1/health HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2000)),
 ];
 
-/** A request whose body lacks its last byte, which is never sent. */
+/** The headers of a request that is never completed: they announce one byte more than is sent. */
 const unfinished = `POST /v1/support/tickets HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: ${brackets.length + 1}\r\n\r\n`;
 
-/** Attacks in all ways at once until the process is killed. `questions` has many different requests for each path. */
+/**
+ * Repeats the requests of `writeAttacks` and `questions` at the same time until the process is killed, and leaves some
+ * requests unfinished. Each list in `questions` contains many different requests for one path.
+ */
 async function attack(questions: readonly string[][]): Promise<void> {
   const silent = Array.from({ length: SILENT_CONNECTIONS }, () => send(unfinished, brackets));
   process.on('disconnect', () => silent.forEach((socket) => socket.destroy()));
@@ -98,7 +108,10 @@ async function attack(questions: readonly string[][]): Promise<void> {
   );
 }
 
-/** Writes at a fixed rate, in turn with each of these members' tokens, without waiting for responses. */
+/**
+ * Uploads `perSecond` lists of alert rules per second in total, each for the next of the accounts, without waiting for
+ * responses.
+ */
 async function writeAsMembers(tokens: readonly string[], perSecond: number): Promise<void> {
   const began = performance.now();
   for (let turn = 0; ; turn++) {

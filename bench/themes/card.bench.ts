@@ -1,6 +1,6 @@
 /**
- * The time to draw the shareable card of a trade in each theme, with its pictures already loaded. One pixel is read, so
- * that painting is included.
+ * Measures how long it takes to draw the shareable card of a trade in several themes, after its pictures are loaded.
+ * One pixel is read, so that the browser's painting is included.
  */
 import { createDiary, createOperation } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';

@@ -1,4 +1,7 @@
-/** The time to draw the city's background, and the memory after a hundred changes of mood and tab. */
+/**
+ * Measures how long it takes to draw the background of the Petersburg theme, and how much memory is used after a
+ * hundred changes of mood and tab.
+ */
 import type { Namespace } from '../../src/foundation/qz';
 import { MODES } from '../../src/themes/mood/moods';
 import { WALLS } from '../../src/themes/petersburg/walls';

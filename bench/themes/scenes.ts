@@ -13,13 +13,16 @@ interface Traced {
   name: string;
   tid: number;
   pid: number;
-  /** Processor time of the thread in microseconds. */
+  /** The processor time that the event took, in microseconds. */
   tdur?: number;
   args?: { name?: string };
 }
 
 const BAKE_MS = 50;
-/** The limit for a whole task, in which the browser also paints the pictures, here without a graphics card. */
+/**
+ * The limit for the longest task while a background is drawn for the first time. The task includes the browser's
+ * painting, which is slow without a graphics card.
+ */
 const FIRST_BAKE_MS = 150;
 const BAKES = 5;
 const WARM_UP = 25;
@@ -27,7 +30,10 @@ const CHANGES = 100;
 const TABS = ['overview', 'portfolio', 'assets', 'analytics', 'operations'];
 const MAX_MEMORY_GROWTH = 1.15;
 
-/** Runs in the page: lists all canvases, whose pixels aren't part of the script heap. */
+/**
+ * Runs in the page and records every canvas in the global `canvases`, because the script heap doesn't include the
+ * memory of their pixels.
+ */
 function countCanvases(): void {
   const made: WeakRef<HTMLCanvasElement>[] = [];
   const { getContext } = HTMLCanvasElement.prototype;
@@ -41,7 +47,8 @@ function countCanvases(): void {
 }
 
 /**
- * Runs in the page: lists all image bitmaps. One that was dropped without `close()` keeps its size and still counts.
+ * Runs in the page and records every image bitmap in the global `bitmaps`. A bitmap that was dropped without `close()`
+ * keeps its size and still counts.
  */
 function countBitmaps(): void {
   const made: ImageBitmap[] = [];
@@ -56,7 +63,10 @@ function countBitmaps(): void {
   });
 }
 
-/** Turns animations off, so that each change draws the background and one frame. */
+/**
+ * Reloads the page without animations, so that each change draws the background and one frame. The reloaded page also
+ * records its canvases and bitmaps for `checkMemory`.
+ */
 export async function turnAnimationsOff(page: Page): Promise<void> {
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await page.context().addInitScript(countCanvases);
@@ -65,7 +75,10 @@ export async function turnAnimationsOff(page: Page): Promise<void> {
   await page.waitForFunction(() => document.querySelector('#view[data-view]') && !document.querySelector('#splash'));
 }
 
-/** `preview` runs in the page, with two moods in turn. */
+/**
+ * Measures the script time for drawing the background, alternating between two moods. `preview` runs in the page and
+ * shows the given mood.
+ */
 export async function measureBackgrounds(page: Page, name: string, preview: (mood: string) => unknown): Promise<void> {
   const times: number[] = [];
   for (let bake = 0; bake < BAKES; bake++) {
@@ -76,7 +89,7 @@ export async function measureBackgrounds(page: Page, name: string, preview: (moo
   reportTimes(`${name}, a bake and its frame`, times, { limit: BAKE_MS });
 }
 
-/** The longest task of the page's main thread, in processor time. */
+/** Returns the processor time of the longest task on the page's main thread during `work`, in milliseconds. */
 async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
   const browser = page.context().browser();
   await browser?.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] });
@@ -92,7 +105,10 @@ async function longestTask(page: Page, work: () => Promise<unknown>): Promise<nu
   return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
 }
 
-/** Each of `visits` shows pictures that the page hasn't drawn yet, and waits for them. */
+/**
+ * Measures the longest task while a background is drawn for the first time. Each of `visits` must show a background
+ * that the page hasn't drawn yet, and wait until it is drawn.
+ */
 export async function measureFirstBackgrounds(
   page: Page,
   name: string,
@@ -104,7 +120,8 @@ export async function measureFirstBackgrounds(
 }
 
 /**
- * Fails if the memory grows. `show` opens a tab in a mood; `turn` counts up so that every tab is shown with every mood.
+ * Throws if the page's memory grows by more than 15 % over a hundred changes of tab and mood. `show` opens the tab and
+ * chooses the mood by `turn`, a number that increases so that every tab is shown in every mood.
  */
 export async function checkMemory(page: Page, show: (tab: string, turn: number) => Promise<unknown>): Promise<void> {
   const session = await page.context().newCDPSession(page);

@@ -1,4 +1,7 @@
-/** The time to draw the stadium's background, and the memory after a hundred changes of mood and tab. */
+/**
+ * Measures how long it takes to draw the background of the football theme, and how much memory is used after a hundred
+ * changes of mood and tab.
+ */
 import type { Namespace } from '../../src/foundation/qz';
 import { MODES } from '../../src/themes/mood/moods';
 import { changeThemeSettings, selectTheme } from '../../tests/themes/animated-themes';

@@ -1,8 +1,7 @@
 /**
- * The processor time of the whole browser for a frame of each animated theme, in its most expensive mood at normal
- * power. It is compared with a loop that only copies one picture of the window's size.
- * Petersburg is measured with and without its blurred panels, because without a graphics card the blur takes nine
- * tenths of the time and would hide slow drawing.
+ * Measures the browser's processor time for a frame of each animated theme, in its most expensive mood. The limit is a
+ * multiple of the time for copying one picture of the window's size. Petersburg is measured with and without its
+ * blurred panels, because without a graphics card the blur takes nine tenths of the time and would hide slow drawing.
  */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
@@ -39,8 +38,8 @@ async function measureFrames(name: string, page: Page, frames: () => number, lim
 }
 
 /**
- * Runs in the page. It requests one frame at a time, because several requests would run in the same slow frame and
- * count more than once.
+ * Runs in the page: copies a picture of the window's size up to 20 times per second, and counts the frames. It requests
+ * one frame at a time, because several requests would run in the same slow frame and count more than once.
  */
 function startCopying(): void {
   const [layer, picture] = [0, 1].map(() =>
@@ -64,7 +63,10 @@ function startCopying(): void {
   Object.assign(globalThis, { bare: { frames: 0, timer } });
 }
 
-/** Returns how long a theme's frame may take on the current page. */
+/**
+ * Measures the processor time for copying one picture on the current page. Returns a multiple of this time, which is
+ * the limit for a theme's frame.
+ */
 async function measureCopy(name: string, page: Page): Promise<number> {
   await page.evaluate(startCopying);
   await page.waitForTimeout(SETTLE_MS);
@@ -76,7 +78,10 @@ async function measureCopy(name: string, page: Page): Promise<number> {
   return TIMES_THE_COPY * copy;
 }
 
-/** Runs in the page. The bull only has frames while its slow motion runs. */
+/**
+ * Runs in the page and returns how many frames the current theme has drawn. For the theme with the bull and the bear,
+ * these are the frames of its slow movements, such as the drifting sparks.
+ */
 function countFrames(): number {
   if (QZ.bull.active()) return QZ.bull.ambient().frames;
   return ((QZ.app.mood() as ThemeModule | null) ?? QZ.seasonFx).state().frames;

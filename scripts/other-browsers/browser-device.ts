@@ -1,4 +1,7 @@
-/** The app in one of the browsers, with profiles on disk. */
+/**
+ * Opens the app in one of the tested browsers and controls it. The browser's profiles are stored on disk, so that they
+ * can be opened again.
+ */
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -10,7 +13,7 @@ import type { PageRemoteControl } from './page-remote-control';
 export interface BrowserSetup {
   /** The address of the app. */
   address: string;
-  /** The folder for the profiles. */
+  /** The folder in which each profile has its own subfolder. */
   folder: string;
   /** The X11 display for the browser's window. */
   display: string;
@@ -67,7 +70,7 @@ export class BrowserDevice {
     this.setup.remote.closeConnections();
   }
 
-  /** Waits for a file that the page saves, and returns its text. */
+  /** Waits until the page has saved a file whose name matches, and returns the file's text. */
   async waitForDownload(name: RegExp): Promise<string> {
     for (const last = Date.now() + WAIT_TIMEOUT_MS; Date.now() < last; await sleep(50)) {
       const found = readdirSync(this.home).find((one) => name.test(one));

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 export interface BrowserKind {
   name: string;
-  /** The Debian package. */
+  /** The Debian package that contains the browser. */
   comesWith: string;
   program: string;
   /** The name of the process that stores the pages' data, if it is a separate one. Linux limits it to 15 characters. */
@@ -12,7 +12,10 @@ export interface BrowserKind {
   options?(home: string): string[];
 }
 
-/** Turns off requests to the internet, first-run pages and the dialog for downloads. */
+/**
+ * Returns Firefox settings that turn off requests to the internet, first-run pages and the dialog for downloads, which
+ * are saved in `home`.
+ */
 const firefoxSettings = (home: string) => ({
   'browser.aboutwelcome.enabled': false,
   'browser.download.dir': home,

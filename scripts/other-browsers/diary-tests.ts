@@ -1,4 +1,7 @@
-/** The tests that run in every browser. Each begins with the profiles that the previous one has left. */
+/**
+ * The tests of the diary in Firefox and WebKitGTK. Each test begins in the browser profile `own`, with the data that
+ * the previous tests have left there.
+ */
 import assert from 'node:assert/strict';
 import type { Namespace } from '../../src/foundation/qz';
 import { createRandomEmail } from '../../tests/test-accounts';

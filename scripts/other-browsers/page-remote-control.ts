@@ -1,8 +1,7 @@
 /**
- * Runs functions in a page of any browser: a script in the page requests the next function from here and sends back its
- * result.
- * The browsers' own drivers aren't used, because they keep no profile on disk or end when the storage process is
- * killed.
+ * Runs functions in a page of any browser: a script in the page requests the next function from this process and sends
+ * back its result. The browsers' own drivers aren't used, because they keep no profile on disk or end when the storage
+ * process is killed.
  */
 import { once } from 'node:events';
 import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
@@ -46,8 +45,8 @@ export class PageRemoteControl {
   }
 
   /**
-   * Adds the script to a built page, which then may only connect to this server and its own. `first` runs before the
-   * app.
+   * Adds the script that requests functions to a built page. The page may then connect only to this server and to the
+   * app's own. `first` is code that runs before the app.
    */
   async addToPage(pageDir: string, first: string): Promise<void> {
     const index = join(pageDir, 'index.html');
@@ -72,8 +71,8 @@ export class PageRemoteControl {
   }
 
   /**
-   * Closes all connections, because the page or the process behind them has ended and the connections may look open for
-   * a moment.
+   * Closes all connections to the page. This is necessary after the browser or its storage process has been killed,
+   * because its connections may look open for another moment.
    */
   closeConnections(): void {
     this.idle = null;
@@ -81,8 +80,8 @@ export class PageRemoteControl {
   }
 
   /**
-   * Runs a function in the page, where it can't use any variables from outside. `after` is code that runs once the
-   * result is sent.
+   * Runs a function in the page and returns its result. The function can use its arguments and the page's globals, but
+   * no variables of this process. `after` is code that the page runs once the result is sent.
    */
   async run<T, Given extends unknown[]>(work: (...given: Given) => T, given: Given, after = ''): Promise<Awaited<T>> {
     const outcome = new Promise<Outcome>((done) => {

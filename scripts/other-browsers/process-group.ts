@@ -1,4 +1,7 @@
-/** A browser consists of many processes. They form a process group, which Linux lists in `/proc`. */
+/**
+ * Starts a program as a process group, so that all processes of a browser can be found and killed. Linux lists them in
+ * `/proc`.
+ */
 import { spawn, type SpawnOptions } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -12,7 +15,7 @@ export class ProcessGroup {
     this.group = spawn(command, args, { ...options, detached: true }).pid;
   }
 
-  /** The ids of all running processes of the group, or of those with this name. */
+  /** Returns the ids of the group's running processes, or only of those called `name`. */
   private listProcesses(name?: string): string[] {
     return readdirSync('/proc').filter((entry) => {
       try {
@@ -39,7 +42,10 @@ export class ProcessGroup {
     while (this.listProcesses().length > 0) await sleep(10);
   }
 
-  /** Kills the processes with this name. The browser may start new ones at once. */
+  /**
+   * Kills the group's processes with this name and waits until they have ended. The browser may start new ones
+   * immediately.
+   */
   async killByName(name: string): Promise<void> {
     const doomed = this.listProcesses(name);
     if (doomed.length === 0) throw new Error(`There is no ${name}`);

@@ -4,10 +4,13 @@ import type { Namespace } from '../../src/foundation/qz';
 import type { BrowserDevice } from './browser-device';
 
 declare const QZ: Required<Namespace>;
-/** The texts of the page's toasts, oldest first. */
+/** The texts of the toasts that the page has shown, oldest first. `recordToasts` fills this list. */
 declare const told: string[];
 
-/** Clicks the topmost enabled button whose first line is `name`. */
+/**
+ * Waits for a visible and enabled button whose first line of text is `name`, and clicks it. Of several such buttons,
+ * the last one in the document is clicked, because it is on top.
+ */
 export function clickButton(device: BrowserDevice, name: string): Promise<void> {
   return device.waitUntil(
     `A button «${name}»`,
@@ -41,8 +44,8 @@ export function fillField(device: BrowserDevice, field: string, text: string): P
 }
 
 /**
- * Waits for a toast with these words and removes it from the list. Fails at once if the app reports that it couldn't
- * save.
+ * Waits for a toast that contains `words`, and removes this toast and all earlier ones from the recorded list. Throws
+ * immediately if the app reports that it couldn't save.
  */
 export function waitForToast(device: BrowserDevice, words: string): Promise<void> {
   return device.waitUntil(
@@ -57,14 +60,17 @@ export function waitForToast(device: BrowserDevice, words: string): Promise<void
   );
 }
 
-/** All operations of the diary, one line each. */
+/**
+ * Returns one line of text for each operation of the diary, with its date, time, type, quantity, asset and category.
+ * Returns undefined if no diary is open.
+ */
 export function listOperations(device: BrowserDevice): Promise<string[] | undefined> {
   return device.run(() =>
     QZ.engine.get()?.ops.map(({ d, time, type, qty, asset, cat }) => [d, time, type, qty, asset, cat].join(' ')),
   );
 }
 
-/** Adds a deposit through the form. Returns all operations of the diary. */
+/** Adds a deposit of `units` USDT through the form. Returns all operations of the diary, one line of text each. */
 export async function addDeposit(device: BrowserDevice, units: number): Promise<string[] | undefined> {
   await clickButton(device, 'Операции');
   await clickButton(device, 'Пополнение');
@@ -77,7 +83,7 @@ export async function addDeposit(device: BrowserDevice, units: number): Promise<
 }
 
 /**
- * Gives this text as a file to the next file dialog of the app, because scripts can't use the browser's real dialog.
+ * Makes the file dialogs of the page return a file with this text, because scripts can't use the browser's real dialog.
  */
 export function provideFile(device: BrowserDevice, text: string): Promise<void> {
   return device.run((content) => {

@@ -16,7 +16,10 @@ export interface Fault {
   message: string;
 }
 
-/** From this length on, the length of a translation is compared with that of the English text. */
+/**
+ * English texts with at least this many characters are also checked for translations of an unusual length and for
+ * translations that belong to another text.
+ */
 const LONG_TEXT = 60;
 
 function createFault({ english, context }: TranslatableText, message: string, rule?: RuleName): Fault {
@@ -44,7 +47,7 @@ function checkGlossary(entries: readonly Translation[], language: Language): Fau
     .map(([english, term]) => ({ english, message: `is "${term}" in the glossary` }));
 }
 
-/** A text that mentions a button or a page must use the name that this button or page has in the same language. */
+/** Finds translations that mention a button or a page, but not by the name that it has in the same language. */
 function checkNamedLabels(entries: readonly Translation[], { inflectsNames }: Language): Fault[] {
   const byPhrase = new Map(entries.flatMap((entry) => entry.phrases.map((phrase) => [phrase, entry] as const)));
   return entries.flatMap((entry) => {
@@ -60,7 +63,10 @@ function checkNamedLabels(entries: readonly Translation[], { inflectsNames }: La
 
 const getLengthRatio = ({ english, text }: Translation): number => text.length / english.length;
 
-/** A translation that is much shorter or longer than usual may lack a part or contain two texts. */
+/**
+ * Finds translations that are much shorter or longer than usual for their English text. They may lack a part or contain
+ * two texts.
+ */
 function checkLengths(long: readonly Translation[]): Fault[] {
   const usual = long.map(getLengthRatio).toSorted((a, b) => a - b)[long.length >> 1] ?? 1;
   return long
@@ -70,7 +76,10 @@ function checkLengths(long: readonly Translation[]): Fault[] {
     );
 }
 
-/** Two different texts with the same long translation: one of them is probably in the wrong entry. */
+/**
+ * Finds long translations that are the same for two different English texts. One of them is probably in the wrong
+ * entry.
+ */
 function findRepeatedTranslations(long: readonly Translation[]): Fault[] {
   const first = new Map(long.toReversed().map(({ text, english }) => [text, english]));
   return long
@@ -78,7 +87,7 @@ function findRepeatedTranslations(long: readonly Translation[]): Fault[] {
     .map((entry) => createFault(entry, `has the translation of "${first.get(entry.text)}"`, 'twin'));
 }
 
-/** Removes faults that are listed as exceptions. An exception without a fault is itself a fault. */
+/** Removes the faults that are listed as exceptions, and adds a fault for each exception that isn't needed. */
 function applyExceptions(faults: readonly Fault[], { exceptions = {} }: Language): Fault[] {
   const idle = Object.entries(exceptions).flatMap(([rule, texts]) =>
     texts

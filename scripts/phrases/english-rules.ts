@@ -1,10 +1,13 @@
-/** Checks the spelling, signs and spaces of the English texts. */
+/** Checks the English text of a Russian phrase: its placeholders, punctuation, spaces and first letter. */
 import { RUSSIAN } from './source-phrases';
 
 const placeholders = (text: string): string => (text.match(/\{[^}]*\}?|\}/g) ?? []).join(' ');
 const ABBREVIATION = /(?:^|[\s(])[\p{L}.]{1,5}\.$/u;
 
-/** A phrase may end in an abbreviation, whose full stop doesn't end a sentence. */
+/**
+ * Returns the punctuation mark at the end of a text, or an empty string. The full stop of an abbreviation doesn't
+ * count.
+ */
 function endMark(text: string): string {
   const trimmed = text.trim();
   const short = trimmed.length < 30 && !/[.!?]\s/.test(trimmed) && ABBREVIATION.test(trimmed);
@@ -17,13 +20,16 @@ function firstCase(text: string): 'capital' | 'small' | null {
   return first === first.toUpperCase() ? 'capital' : 'small';
 }
 
-/** A name that has moved to the beginning keeps its capital: «только для OKX» → "OKX only". */
+/**
+ * Whether an English text begins with a name. A name keeps its capital letter even if the Russian phrase begins with a
+ * small one: «только для OKX» → "OKX only".
+ */
 function beginsWithName(phrase: string, english: string): boolean {
   const word = /^[\p{L}\d]+/u.exec(english.trim())?.[0] ?? '';
   return word === word.toUpperCase() || phrase.includes(word);
 }
 
-/** Returns what is wrong with an English text. */
+/** Returns a message for each rule that the English text of a Russian phrase breaks. */
 export function findEnglishFaults(phrase: string, english: string): string[] {
   const cases = [firstCase(phrase), firstCase(english)];
   const outsideQuotes = english.replace(/«[^»]*»/g, '');

@@ -9,7 +9,7 @@ const SIGN = /[…−→←⇄$₽₿×÷±≈%·✎⠿⋮]|\p{Extended_Pictogra
 const QUOTES = /["«»“”„「」‹›]/g;
 const APOSTROPHES = /['’‘`´ʼʻ]/g;
 const SCRIPTS = [/\p{sc=Latin}/u, /\p{sc=Cyrillic}/u, /\p{sc=Armenian}/u, /\p{sc=Georgian}/u];
-/** This many words in a row that equal the source mean that a sentence wasn't translated. */
+/** If a translation shares this many consecutive words with its English text, it counts as not translated. */
 const LEFT_WORDS = 4;
 
 const sorted = (text: string, what: RegExp): string[] => (text.match(what) ?? []).toSorted();
@@ -42,7 +42,9 @@ const spaces: Rule = ({ english, text }, { noBreakSpaces }) => {
   return (noBreakSpaces ? /[^\S \u00a0]|\s\s/ : /[^\S ]| {2}/).test(text) && 'holds a double or a special space';
 };
 
-/** " / " separates lines of a verse. "3 of 5" may also become "3 / 5". */
+/**
+ * Checks that a translation keeps each " / ", which separates the lines of a verse. "3 of 5" may also become "3 / 5".
+ */
 const verse: Rule = ({ english, text }) =>
   verseBreaks(english) !== verseBreaks(text) &&
   !(verseBreaks(english) === 1 && english.includes(' of ')) &&
@@ -72,7 +74,9 @@ const capital: Rule = ({ english, text, phrases }, { capitals }) => {
 };
 
 /**
- * Names in plain Latin letters are allowed in every language, and so are the Russian names that the English text keeps.
+ * Checks that a translation uses only letters of its language, and that no word mixes two alphabets. Letters from a to
+ * z are always allowed. Words from the English text, and names that the Russian phrase has in quotation marks, may have
+ * other letters too.
  */
 const alphabet: Rule = ({ english, text, phrases }, { letter }) => {
   const isKept = (word: string): boolean =>

@@ -23,7 +23,10 @@ function stemOf(word: string, ending: number): string {
   return word.slice(0, Math.max(3, word.length - ending));
 }
 
-/** Whether a text mentions a label. Where names take endings, only the beginnings of the words are compared. */
+/**
+ * Whether a text mentions a label. If `takesEndings` is true, only the beginnings of the words are compared, so that
+ * inflected names are found too.
+ */
 export function mentionsLabel(text: string, label: string, takesEndings: boolean): boolean {
   const [small, words] = [text.toLowerCase(), wordsOf(label.toLowerCase())];
   return takesEndings ? words.every((word) => small.includes(stemOf(word, 3))) : small.includes(words.join(' '));
@@ -42,7 +45,10 @@ function isInflectedForm(name: string, label: string): boolean {
   );
 }
 
-/** The names mentioned in a Russian sentence, each with the labels that it may mean. «Операциях» may mean two. */
+/**
+ * Returns the names of buttons and pages that a Russian sentence mentions in quotation marks or after an arrow, each
+ * with the labels that it may mean. «Операциях», for example, may be a form of two labels.
+ */
 export function findMentionedLabels(sentence: string, labels: ReadonlyMap<string, unknown>): Map<string, string[]> {
   // A text that is only a quoted title, for example of a book, mentions no label.
   const isSentence = /\p{L}/u.test(sentence.replace(/«[^»]*»/g, ''));
@@ -56,7 +62,10 @@ export function findMentionedLabels(sentence: string, labels: ReadonlyMap<string
   );
 }
 
-/** Finds sentences that mention a label which no longer exists, or which has another name in English. */
+/**
+ * Finds phrases that mention a label which doesn't exist, and phrases whose English text calls a label by another name
+ * than the screen does.
+ */
 export function findLabelNameFaults(phrases: readonly Phrase[]): string[] {
   const english = new Map(phrases.map((phrase) => [phrase.russian, phrase.english]));
   return phrases.flatMap((phrase) =>

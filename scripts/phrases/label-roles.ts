@@ -3,7 +3,7 @@
  * this for texts like "Open".
  */
 
-/** Patterns for the end of the code before a phrase. */
+/** Patterns for the code directly before a phrase, each with what the phrase is on the screen. */
 const CALLS: readonly (readonly [RegExp, string])[] = [
   [/(?:toast|afterDataChange|saveChange|refuse)\w*\($/i, 'message'],
   [/placeholder(?:="\$\{|: )$/, 'hint in a field'],

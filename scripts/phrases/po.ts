@@ -5,14 +5,16 @@ export interface Translation {
   english: string;
   /** The Russian phrase, if this translation is for that phrase only. */
   context?: string | undefined;
-  /** Empty until it is translated. */
+  /** The translation, or an empty string if there is none yet. */
   text: string;
   /**
-   * The English text has changed since the translation was made. The app shows the English text until a translator has
-   * checked it.
+   * Whether the English text has changed since the translation was made. If so, the app shows the English text until a
+   * translator has checked the translation.
    */
   fuzzy: boolean;
-  /** A hint for the translator: the area of the app, and what a label is. */
+  /**
+   * A hint for the translator: the area of the app and, for a short text, what it is on the screen, such as a button.
+   */
   about: string;
   phrases: readonly string[];
   /** The translator's own comment. */

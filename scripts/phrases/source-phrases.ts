@@ -3,7 +3,7 @@ import { parseSync } from 'vite';
 
 export interface FoundText {
   line: number;
-  /** The position in the file. */
+  /** The index of the text's first character in the file. */
   start: number;
   text: string;
 }
@@ -29,11 +29,11 @@ function children(node: Node): Node[] {
 interface NodePlace {
   node: Node;
   parent: Node | null;
-  /** Whether a comment "Not translated" excludes it from translation. */
+  /** Whether a comment "Not translated" excludes this piece of code from translation. */
   asWritten: boolean;
 }
 
-/** Lists every node of a source file. */
+/** Returns every syntax node of a source file, each with its parent. */
 function listNodes(code: string): NodePlace[] {
   const { program, comments, errors } = parseSync('source.ts', code);
   if (errors[0]) throw new Error(errors[0].message);
@@ -62,7 +62,8 @@ function getText(node: Node): string | null {
 }
 
 /**
- * Returns every text with Russian letters: those that `T` can translate, and those inside templates, which it can't.
+ * Returns the texts with Russian letters, except those marked as "Not translated". `T` can translate those in
+ * `phrases`, but not those in `unreachable`, which are parts of templates.
  */
 export function findPhrases(code: string): { phrases: FoundText[]; unreachable: FoundText[] } {
   const found = { phrases: [] as FoundText[], unreachable: [] as FoundText[] };
@@ -84,7 +85,10 @@ export interface DictionaryEntry extends FoundText {
   asWritten: boolean;
 }
 
-/** Returns the entries of a dictionary file. */
+/**
+ * Returns the Russian phrases of an English dictionary file, each with its English text. A phrase that occurs twice is
+ * returned twice.
+ */
 export function readDictionaryEntries(code: string): DictionaryEntry[] {
   return listNodes(code).flatMap(({ node, asWritten }) => {
     const { key, value } = node;

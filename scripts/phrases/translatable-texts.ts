@@ -1,6 +1,6 @@
 /**
- * The list of texts that translators get: each English text once, and again for each phrase that needs its own
- * translation.
+ * Creates the list of texts for translators: each English text once, and once more for each Russian phrase that needs
+ * its own translation.
  */
 import { basename, dirname } from 'node:path';
 import { hash, addTranslationContext } from '../../src/foundation/text/dictionary-key';
@@ -10,7 +10,10 @@ import type { Translation } from './po';
 export type TranslatableText = Pick<Translation, 'english' | 'context' | 'about' | 'phrases'>;
 type SharedTexts = Readonly<Record<string, readonly string[]>>;
 
-/** Texts up to this length count as labels, which need a hint on what they are. */
+/**
+ * English texts with up to this many characters count as labels. For these, translators get a hint on what the label
+ * is, such as a button.
+ */
 const MAX_LABEL_LENGTH = 24;
 
 export const getTextKey = ({ context, english }: Pick<TranslatableText, 'context' | 'english'>): string =>
@@ -72,8 +75,8 @@ export function findSharedTextFaults(phrases: readonly Phrase[], shared: SharedT
 }
 
 /**
- * Checks that no two keys have the same hash. The page tries both possible keys of each phrase, so keys without an
- * entry count too.
+ * Returns a message for each group of dictionary keys with the same hash. The app looks up each phrase under two keys,
+ * with and without the Russian phrase, so both are checked even if only one has a translation.
  */
 export function findHashCollisions(phrases: readonly Phrase[]): string[] {
   const keys = new Set(phrases.flatMap(({ russian, english }) => [english, addTranslationContext(russian, english)]));

@@ -14,8 +14,8 @@ import { createAccountServices } from './services';
 const SIZE = 300_000;
 
 /**
- * Starts a server on which the accounts behind one address may store ten megabytes per day, of which new accounts may
- * use four.
+ * Creates a server on which all accounts behind one network address together may store ten megabytes per day, and the
+ * new ones among them four. IPv6 addresses with the same first 48 bits count as one network address.
  */
 async function smallServer() {
   const db = openDatabase(':memory:');
@@ -44,7 +44,7 @@ async function smallServer() {
       });
       return answer.statusCode === 200 ? 'stored' : (answer.json().code as string);
     };
-    /** Announces a body of this length, but sends none of it. */
+    /** Begins an upload whose headers announce a body of `length` bytes, but sends none of it. */
     const promise = async (remoteAddress: string, length: number) => {
       const about = { 'content-type': 'application/json', 'content-length': `${length}` };
       const payload = new Readable({ read() {} });

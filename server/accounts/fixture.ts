@@ -9,7 +9,10 @@ import { getLastCode } from '../../tests/sent-emails';
 import { createServer } from '../app';
 import type { Settings } from '../settings';
 
-/** Moves the date forward. Only `Date` is simulated, not the timers, and it stands still between two calls. */
+/**
+ * Moves the simulated time forward by `ms` milliseconds. It stands still between two calls. Only `Date` is simulated,
+ * not the timers.
+ */
 export function advanceTime(ms: number): void {
   if (!vi.isFakeTimers()) vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
@@ -34,8 +37,8 @@ export async function startTestServer(settings: Partial<Settings> = {}) {
   const serverInfo = { address: await app.listen(listenOptions), dataDir };
 
   /**
-   * Returns functions that send requests as a signed-in device, or as a visitor. They return the fields of the response
-   * with its status.
+   * Returns functions that send requests with this session, or as a visitor if there is none. They return the fields of
+   * the JSON response together with its HTTP status.
    */
   function asDevice(session?: { token: string }, remoteAddress = '127.0.0.1') {
     const headers = { 'x-platform': 'web', ...(session && { authorization: `Bearer ${session.token}` }) };
@@ -71,8 +74,8 @@ export function createSignInFields({ user, authKey, deviceKey }: SignedIn) {
 }
 
 /**
- * Turns on two-factor authentication for an account. `next` moves the clock forward and returns a code that hasn't been
- * used.
+ * Turns on two-factor authentication for an account. The returned function `next` moves the clock forward and returns a
+ * code that hasn't been used.
  */
 export async function enableTwoFactorAuth(server: TestServer, account: SignedIn) {
   const device = server.as(account);
@@ -86,7 +89,10 @@ export async function enableTwoFactorAuth(server: TestServer, account: SignedIn)
   return { secret: secret as string, uri: uri as string, recovery: recovery as string[], code, next };
 }
 
-/** Returns all bytes that somebody with a copy of the database's files would have. */
+/**
+ * Returns the content of all database files, so that tests can check which data somebody with a copy of these files
+ * could read.
+ */
 export function readDatabaseFiles({ dataDir }: TestServer): Buffer {
   const names = readdirSync(dataDir).filter((name) => name.includes('.sqlite'));
   return Buffer.concat(names.map((name) => readFileSync(join(dataDir, name))));

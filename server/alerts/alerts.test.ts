@@ -9,8 +9,8 @@ const ABOVE = { id: 'r', type: 'price', sym: 'BTCUSDT', cond: 'above', value: 10
 const JUMP = { id: 'r', type: 'jump', sym: 'BTCUSDT', window: 15, value: 5, dir: 'any', repeat: 'each' } as const;
 
 /**
- * Returns the indexes of the checks at which the rule fired. The rules are checked every ten minutes, and the device
- * sends its list before each check. A price of null means that the exchange didn't respond.
+ * Checks an alert rule every ten minutes, once for each price, and returns the indexes of the checks at which it fired.
+ * The device sends the rule again before each check. A price of null means that the exchange didn't respond.
  */
 async function firings(
   rule: ServerAlertRule | ((look: number) => ServerAlertRule),

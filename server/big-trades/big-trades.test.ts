@@ -12,7 +12,7 @@ const HOUR = 3600 * SECOND;
 const NOON = Date.UTC(2026, 11, 23, 12);
 
 let db = openDatabase(':memory:');
-/** The trades of the simulated exchange. The index of an aggregated trade is its id. */
+/** The trades of the simulated exchange. The index of a trade in this list is its id. */
 let traded: { T: number; p: string; q: string; m: boolean }[] = [];
 let reachable = true;
 
@@ -29,8 +29,8 @@ afterEach(() => {
 });
 
 /**
- * Adds trades of `usd` dollars each. With `fills`, several of them have the same time, like one order that was filled
- * in parts.
+ * Adds `fills` trades of `usd` dollars each, all at the same time, like one order that was filled in parts. `after` is
+ * their time in milliseconds from now, and negative for the past.
  */
 function trade(after: number, usd: number, fills = 1): void {
   for (let i = 0; i < fills; i++) traded.push({ T: Date.now() + after, p: '100', q: String(usd / 100), m: true });

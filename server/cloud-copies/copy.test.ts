@@ -13,7 +13,10 @@ import { createStatementCache } from '../database/statement-cache';
 import { advanceTime, type TestServer, startTestServer } from '../accounts/fixture';
 import { CloudCopyStore } from './cloud-copy-store';
 
-/** Collects the revisions that a device receives until its event stream ends. */
+/**
+ * Opens the event stream of a device. When the stream ends, `revisions` resolves with the revisions of the cloud copy
+ * that it has announced.
+ */
 async function listen(server: TestServer, { token }: SignedIn, since = 0) {
   const answer = await fetch(`${server.address}/v1/sync/events?since=${since}`, {
     headers: { authorization: `Bearer ${token}` },
@@ -93,7 +96,7 @@ test('a large copy arrives complete, and one that is too large is refused with a
   expect((await ask()).data === copy).toBe(true);
 });
 
-/** The copies of one account in a separate database. */
+/** Returns the cloud copy store of this database, and a function that uploads a copy for a test account. */
 function copiesIn(db: Database) {
   const cloudCopies = new CloudCopyStore(db, createStatementCache(db));
   const upload = (data: string, baseRev = cloudCopies.findLatest('a')?.rev ?? 0) =>

@@ -20,7 +20,7 @@ const ODD = [
   {},
 ];
 
-/** A JPEG in which one byte was changed and the end is missing. */
+/** Generates damaged JPEGs in base64: one byte is changed, and the end may be missing. */
 const brokenJpeg = fc.tuple(fc.nat(28), fc.nat(255), fc.integer({ min: 3, max: 40 })).map(([place, byte, length]) => {
   const bytes = Buffer.from(createTestJpeg(), 'base64');
   bytes[place] = byte;
@@ -47,8 +47,8 @@ test('bad input gets a code, never a 500', async () => {
   server.command('ban Anna 7');
 
   /**
-   * Each path with a valid query or body. The paths that delete something get ids that don't exist, so that the others
-   * still find their records.
+   * The tested routes, each with a valid query or body. Routes that delete something get ids that don't exist, so that
+   * the other routes still find their records.
    */
   const routes: [string, Record<string, unknown>][] = [
     ['GET /voice/community', { about: 'BTC', cursor: '99', filter: 'important' }],

@@ -1,4 +1,4 @@
-/** A test server with an admin and members who have a name, for tests of the community and the library. */
+/** Starts a test server and creates its administrator and users, for tests of the community and the library. */
 import { readSentEmails } from '../../tests/sent-emails';
 import { startTestServer } from '../accounts/fixture';
 import { runAdminCommand } from '../admin/commands';
@@ -6,7 +6,7 @@ import type { Settings } from '../settings';
 
 const ADMIN = 'admin@mail.example';
 
-/** Returns the header of a JPEG with this size, in base64. */
+/** Returns a JPEG of this width and height in base64. It contains no image data. */
 export function createTestJpeg(w = 40, h = 30): string {
   const bytes = Buffer.from('ffd8ffe000040000ffc00011080000000003012200021101031101ffd9', 'hex');
   bytes.writeUInt16BE(h, 13);
@@ -27,7 +27,7 @@ export async function startCommunityServer(settings: Partial<Settings> = {}) {
       ...account,
       ...device,
       id: account.user.id,
-      /** Publishes a post and returns it, with its path in addition. */
+      /** Publishes a post. Returns the server's response and the path of the post. */
       write: async (text: string, fields: object = {}, feed = 'community') => {
         const post = await device.post(`/voice/${feed}`, { title: '', text, symbols: [], ...fields });
         return { ...post, path: `/voice/${feed}/${post.id}` };
@@ -42,7 +42,7 @@ export async function startCommunityServer(settings: Partial<Settings> = {}) {
     editor: () => member('Editor', ADMIN),
     /** Requests a file as a browser does: without a session, and without expecting JSON. */
     file: (url: string, headers = {}) => server.app.inject({ url, headers }),
-    /** Runs a command of `npm run admin`. */
+    /** Runs a command of `npm run admin`, such as "ban Anna 7", and returns its output. */
     command: (line: string) => runAdminCommand({ dataDir: server.dataDir, simulated: true }, line.split(' ')),
     toAdmins: () =>
       readSentEmails(server.dataDir).filter(({ to, subject }) => to.includes(ADMIN) && subject.startsWith('Jovimar')),

@@ -6,7 +6,7 @@ import { withCircuitBreaker } from './circuit-breaker';
 import type { DataSourceResponse } from './source';
 
 const OKX = 'https://www.okx.com/api/v5/market/ticker';
-/** This data source counts requests per minute. */
+/** The rate limit of this data source applies per minute, so its first pause after a refusal lasts a minute. */
 const BINANCE = 'https://api.binance.com/api/v3/ticker/price';
 const answer = (fields: Partial<DataSourceResponse> = {}): DataSourceResponse => ({
   status: 200,

@@ -16,7 +16,10 @@ const GET = { method: 'GET', url: URL_, headers: {} } as const;
 const opened: (() => void)[] = [];
 afterEach(() => opened.splice(0).forEach((close) => close()));
 
-/** Starts a data source on this machine that is reached under the host name of a known one, without encryption. */
+/**
+ * Starts a local HTTP server that replaces a data source. Returns a function that sends requests for the data source's
+ * URLs to this server.
+ */
 async function sourceAt(
   listener: RequestListener,
   { allowed = (address: string) => address !== '', limitMs = 5000 } = {},
@@ -93,10 +96,12 @@ test('cancels a response that is too large or too slow, and still sends requests
   await expect(slow(GET)).rejects.toThrow(/aborted/);
 });
 
-/** Long enough to connect to a data source on a busy machine. */
+/**
+ * The timeout for responses in the following tests. It is long enough to connect to the local server on a busy machine.
+ */
 const PATIENCE_MS = 300;
 
-/** Runs a job for the client with this address. */
+/** Runs a job as part of a request from the client `guest`. */
 function as<Result>(guest: string, job: () => Result): Result {
   return runInTaskContext(new WriteRequestTask(guest), job);
 }

@@ -20,8 +20,8 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /**
- * A data source that allows `most` requests within `spanMs`, and calls `refused` for each further one. Requests take a
- * random time to arrive.
+ * Simulates a data source that allows `most` requests within `spanMs` milliseconds, and calls `refused` for each
+ * further one. `ask` sends it requests through the server's throttle. They take a random time to arrive.
  */
 function strict(most: number, spanMs: number) {
   let began: number[] = [];

@@ -1,11 +1,17 @@
-/** For tests of paths that load data from the simulated market. Single responses can be replaced. */
+/**
+ * Starts a server for tests of routes that load data from the simulated market. Tests can replace single responses of
+ * the market.
+ */
 import Fastify, { type FastifyPluginAsync } from 'fastify';
 import { onTestFinished, vi } from 'vitest';
 import { type Database, openDatabase } from '../database';
 import { createSimulatedMarket } from '../simulated';
 import type { DataSourceFetcher } from '../data-sources/source';
 
-/** A replaced response: a status, a body, null for none at all, or a promise that never resolves. */
+/**
+ * What a test returns instead of the simulated market's response: an HTTP status, a body, null for a failed connection,
+ * or a promise that never resolves.
+ */
 export type ReplacedResponse = number | string | Uint8Array | null | Promise<never>;
 
 export function startDatasetTestServer(
@@ -16,7 +22,10 @@ export function startDatasetTestServer(
   onTestFinished(() => void vi.useRealTimers());
   const db = openDatabase(':memory:');
   const market = createSimulatedMarket();
-  /** The replaced responses by a part of their URL. */
+  /**
+   * The responses that replace those of the simulated market. Each key is a part of the URLs to which its response
+   * applies.
+   */
   const replacedResponses = new Map<string, ReplacedResponse>();
   const requestedUrls: string[] = [];
   const source: DataSourceFetcher = async (request) => {

@@ -25,7 +25,10 @@ import { createFolderTransport } from './transports';
 const MAIL = 'ida@mail.example';
 const PICTURE = Buffer.from([0xff, 0xd8, 0xff, 1, 2, 3]).toString('base64');
 
-/** Starts a real mail server that requires a password, and an app server that sends its e-mails through it. */
+/**
+ * Starts a local SMTP server that requires a password, and an app server that sends its e-mails through it. `mailbox`
+ * contains the received e-mails and can make the SMTP server slow or refuse e-mails.
+ */
 async function withSmtp() {
   const mailbox = { down: false, slow: Promise.resolve(), asked: 0, got: [] as { to: string[]; raw: string }[] };
   const smtp = new SMTPServer({

@@ -1,5 +1,5 @@
 /**
- * Tests the paths with the simulated market: its past liquidations, and its live streams in the exchanges' own formats.
+ * Tests the liquidation routes with simulated data: past liquidations, and live streams in the exchanges' own formats.
  */
 import Fastify from 'fastify';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';

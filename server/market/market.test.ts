@@ -17,7 +17,10 @@ afterEach(() => void vi.useRealTimers());
 
 type Trouble = 'silent' | 'nonsense' | 'refusing' | 'politely' | 'busy';
 
-/** The simulated market, in which some exchanges fail in a given way. */
+/**
+ * Creates the price and candle API with the simulated market as its data source. `trouble` determines which exchanges
+ * fail, and how. `asked` lists the hosts of all requests.
+ */
 function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
   const asked: string[] = [];
   const source: DataSourceFetcher = async (request) => {

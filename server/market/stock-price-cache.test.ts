@@ -9,8 +9,8 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /**
- * A screener that knows every ticker except "X:NONE", and fails for a ticker without an exchange. Records the tickers
- * of each request.
+ * Creates a stock price cache with a simulated screener as its data source. The screener knows every ticker except
+ * "X:NONE", and fails for a ticker without an exchange. `asked` contains the tickers of each request to it.
  */
 function screener() {
   const asked: string[][] = [];

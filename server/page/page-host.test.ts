@@ -4,8 +4,9 @@ import { afterEach, expect, test, vi } from 'vitest';
 type Bridge = Record<string, (...args: unknown[]) => unknown>;
 
 /**
- * Loads the simulated native host of a page with this query. Returns the host, and a function that returns what was
- * logged.
+ * Loads the simulated native host into a page with the URL query `search`. `bridge` has the functions that the page
+ * calls, and `host` those that a developer can call in the browser's console. `told` returns what was logged to the
+ * console.
  */
 async function at(search: string) {
   vi.resetModules();

@@ -21,7 +21,11 @@ function serverWithProviders(ids = ['google', 'yandex']) {
   return startTestServer({ providers: Object.fromEntries(ids.map((id) => [id, registration])) });
 }
 
-/** Opens the provider's page and follows its redirect back to the server, as a browser does. */
+/**
+ * Signs in at the simulated provider as the user with this profile, and follows the redirect back to the server, as a
+ * browser does. Returns the URL of the server's page (`back`), the code that this page shows (`code`, empty if there is
+ * none), and how the server requested the profile (`asked`).
+ */
 async function confirm(url: string, profile: object) {
   provider.service.removeAllListeners('beforeUserinfo');
   let asked = '';

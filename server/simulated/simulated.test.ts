@@ -86,7 +86,7 @@ describe.each(LIST.map(([ex]) => ex))('%s', (ex) => {
   });
 });
 
-/** The currencies whose central banks are down: one returns an error page, the other never responds. */
+/** The currencies whose simulated central banks fail: one returns an error page, the other never responds. */
 const UNSERVED = ['TJS', 'AZN'];
 
 test.each(UNSERVED)('%s is counted by the market’s closes while its bank is down', async (code) => {

@@ -1,4 +1,4 @@
-/** For tests: the app with its alerts, a small market and a fake clock that only tests move forward. */
+/** Starts the app with its alerts for tests, with a simulated market and a fake clock. */
 import { afterEach, beforeEach, vi } from 'vitest';
 import { startTestApp } from '../app/test-app-fixture';
 import type { StoredAlertRule } from '../diary/document/alert-records';
@@ -27,7 +27,10 @@ export function createTestRule(
   return { id, enabled: true, repeat: 'each', ...fields };
 }
 
-/** A diary with one bitcoin and ten ether, worth 70 000 dollars. Yesterday closed at the current prices. */
+/**
+ * Creates a diary with one bitcoin and ten ether, worth 70 000 dollars. Yesterday's closing prices equal the current
+ * prices.
+ */
 export function createDiaryWithHoldings(alerts: StoredAlertRule[] = [], fields: Partial<Diary> = {}): Diary {
   const ops = [
     createOperation('2024-03-05', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 }),
@@ -56,8 +59,8 @@ export async function startAlerts(doc: Diary, host?: HostFactory) {
   let seenCount = 0;
 
   /**
-   * Moves the clock forward and updates the prices once. Returns the titles of the alerts that have fired, with normal
-   * spaces.
+   * Moves the clock forward by `ms` and updates the prices once. Returns the titles of the alerts that have fired since
+   * the last call, with ordinary instead of non-breaking spaces.
    */
   async function tick(prices: Record<string, number> = {}, ms = 5000): Promise<string[]> {
     Object.assign(started.market.prices, prices);

@@ -1,4 +1,4 @@
-/** For tests of the live loops: loads the app's modules anew, with a simulated market of a few coins and one stock. */
+/** Starts the app for tests, with newly loaded modules and a simulated market of a few coins and one stock. */
 import { vi } from 'vitest';
 import type { Diary, EpochMilliseconds } from '../diary/types';
 import { sum } from '../foundation/lists';
@@ -10,22 +10,22 @@ import type { Candle } from '../market/types';
 import './app';
 
 class TestMarket {
-  /** Dollars by coin. A coin that isn't listed is missing. */
+  /** The price of each coin in dollars. Requests for other coins fail. */
   prices: Record<string, number> = { BTC: 50_000, ETH: 2000 };
-  /** Is added to every price for each hour since midnight, so that a close shows which hour it is from. */
+  /** How much each coin's price rises per hour since midnight, so that a closing price shows from which hour it is. */
   hourlyRise = 0;
   sharePrice = 200;
-  /** The currency in which the stock is quoted. */
   shareCurrency = 'USD';
   /**
-   * Exchange rates of the dollar for any currency, by the day on which the bank set them and the market closed at them.
+   * Daily rates that are used for every currency, as the market's and as the central bank's. `d` is the day on which
+   * the bank sets the rate, which is the day before the bank's own date for it.
    */
   rates: DailyRate[] = [];
   isReachable = true;
   /** How long a request for candles or rates takes, in milliseconds. */
   delay = 0;
 
-  /** The stock's last trade, with the previous day's close. */
+  /** Returns the stock's last trade and the previous day's closing price. A changed price counts as a new trade. */
   getLastShareTrade(last: { p: number; at: EpochMilliseconds; closed: number }): typeof last {
     if (this.sharePrice === last.p) return last;
     const sameDay = isoDate(new Date(last.at)) === dayNow();
@@ -58,7 +58,7 @@ function wait(ms: number): Promise<void> {
     : Promise.resolve();
 }
 
-/** Opens a diary in an app that has just started. */
+/** Starts the app with this diary. The simulated market replaces all requests to the network. */
 export async function startTestApp(doc: Diary) {
   vi.resetModules();
   delete (globalThis as { QZ?: unknown }).QZ;
@@ -118,7 +118,7 @@ export async function startTestApp(doc: Diary) {
     if (found.length === 0) throw new Error('no rate');
     return found;
   };
-  /** Banks date a rate with the day after the one on which they set it. */
+  /** Returns the rates with the dates that central banks give them: the day after the one on which a rate was set. */
   const dated = (): DailyRate[] => market.rates.map(({ d, v }) => ({ d: addDays(d, 1), v }));
   const asked = [
     vi.spyOn(cb, 'closes').mockImplementation(async (_code, from, to) => between(market.rates, from, to)),
@@ -132,7 +132,7 @@ export async function startTestApp(doc: Diary) {
   engine.set(doc);
   const closed: unknown[] = [];
   QZ.on('days:closed', (days) => closed.push(days));
-  /** How often the diary was saved as changed. Saving live values alone doesn't count. */
+  /** Returns how often the diary was saved because of a change. Saves of live prices alone don't count. */
   const changes = (): number => saved.mock.calls.filter(([, quiet]) => !quiet).length;
   return {
     QZ,

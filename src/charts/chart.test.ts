@@ -13,7 +13,7 @@ function chartOf(points: Candle[], view: ViewOptions = {}, opts: ChartOptions = 
   return chart;
 }
 
-/** A frame's numbers, without a canvas. */
+/** Computes the layout of a chart without a canvas, and stores it in the chart. */
 function plan(chart: CanvasChart<Candle>, data: ChartData = {}) {
   Object.assign(chart.data ?? {}, data);
   const planned = layOutChartFrame(chart, {

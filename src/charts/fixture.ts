@@ -1,4 +1,4 @@
-/** Candles for tests. */
+/** Creates candles and delayed responses for tests of charts. */
 import { MINUTE } from '../foundation/time/durations';
 import type { Candle } from './model/types';
 

@@ -156,7 +156,8 @@ const CHANGE_GENERATORS = {
 } as const;
 
 /**
- * Adds a trade and a closed day for each of a hundred earlier days, enough for the calculations that store checkpoints.
+ * Adds a trade and a closed day for each of the hundred days up to 27 February 2024, before the random history begins.
+ * The diary is then long enough for calculations that store checkpoints.
  */
 function addOldHistory(doc: Diary): void {
   const days = Array.from({ length: 100 }, (_, i) => addDays('2023-11-20', i));
@@ -178,7 +179,7 @@ export const anyDiaryChange: Arbitrary<DiaryChange> = constantFrom(
   CHANGE_GENERATORS.remove,
 ).chain((one) => one);
 
-/** A random diary. Some of them also have a hundred earlier days. */
+/** Generates random diaries. About half of them have a hundred additional days before March 2024. */
 export const anyDiary: Arbitrary<Diary> = tuple(anyHistory, boolean()).map(([doc, long]) => {
   if (long) addOldHistory(doc);
   return doc;

@@ -17,7 +17,10 @@ const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
 const cat = option(constantFrom(...CATS), { nil: undefined });
 const id = constantFrom(...ASSET_IDS);
 
-/** Any operation, also one that no form would save: more sold than held, no price, a category that lacks the units. */
+/**
+ * Generates random operations, including some that no form would save: more sold than held, no price, or a category
+ * that lacks the units.
+ */
 export const anyOperation = record({
   d: day,
   time: constantFrom('', '09:00', '09:01', '18:30'),
@@ -51,7 +54,9 @@ export const anyOperation = record({
   }),
 );
 
-/** A stake that pays every day until the last day that may have operations. */
+/**
+ * Generates stakes that pay rewards every day until 12 March, the last day on which random operations may take place.
+ */
 const anyStake = record({ asset: id, qty: amount, start: day }).map((fields): Stake => ({
   ...fields,
   id: 'stake',
@@ -69,7 +74,10 @@ export const anyClosedDay = record({
   KZT: option(price, { freq: 1 }),
 }).map(({ d, BTC, ETH, KZT }) => createClosedDay(d, ETH ? { BTC, ETH } : { BTC }, KZT ? { fxs: { KZT } } : {}));
 
-/** Operations in any order, some days closed and others not, sometimes a stake and a current exchange rate. */
+/**
+ * Generates diaries with operations in any order. Some of the days are closed, and there may be a stake and a current
+ * exchange rate.
+ */
 export const anyHistory = record({
   ops: array(anyOperation, { maxLength: 25 }),
   days: array(anyClosedDay, { maxLength: 12 }),

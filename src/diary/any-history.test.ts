@@ -42,7 +42,7 @@ const near = (value: number, scale = 1) =>
 
 const sum = (values: readonly number[]): number => values.reduce((all, value) => all + value, 0);
 
-/** The units of each asset over all categories. */
+/** Returns the units of each asset, added up over all categories. */
 function unitsOf({ alloc }: LedgerState): number[] {
   return ASSET_IDS.map((one) => Object.values(alloc).reduce((sum, { a }) => sum + (a[one] ?? 0), 0));
 }

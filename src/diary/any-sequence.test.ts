@@ -23,8 +23,8 @@ afterEach(() => {
 });
 
 /**
- * Serialises figures to compare them exactly. JSON keeps every digit of a number and the order of keys, on which the
- * rounding of sums depends.
+ * Returns figures as JSON text for an exact comparison. The text also keeps the order of keys, because sums may be
+ * rounded differently in another order.
  */
 function said(value: unknown): string {
   return JSON.stringify(value, (_, part: unknown) => {

@@ -1,4 +1,4 @@
-/** Small diaries for tests. */
+/** Creates small diaries, assets, operations and closed days for tests. */
 import type { ComputedDiary } from './document/computed-diary';
 import { newDb } from './document/document';
 import { NO_BITCOIN_AND_USDC_PRICES } from './rates/market-snapshot';
@@ -24,7 +24,7 @@ export function createCoin(id: string, fields: Partial<Asset> = {}): Asset {
 
 export const USDT = createCoin('USDT', { sym: null, cat: 'Валютный фонд', kind: 'cash' });
 
-/** A diary with USDT, BTC and ETH, each coin in a category of its own. */
+/** Creates a diary with the assets USDT, BTC and ETH, each in a category of its own. */
 export function createDiary(fields: Partial<Diary> = {}): Diary {
   const doc = newDb();
   doc.categories.push({ name: 'BTC', plan: 0, color: '#000000' }, { name: 'ETH', plan: 0, color: '#000000' });
@@ -33,17 +33,20 @@ export function createDiary(fields: Partial<Diary> = {}): Diary {
 
 let operationCount = 0;
 
-/** An operation at a time of its day, noon when none is given. */
+/** Creates an operation on the day `d`, at noon if `fields` has no time. */
 export function createOperation(d: Day, type: OperationType, fields: Partial<NewOperation> = {}): Operation {
   return { id: `op${++operationCount}`, d, t: momentOf(d, fields.time), type, ...fields };
 }
 
-/** Rubles for one dollar. Each day has a different rate. */
+/**
+ * Returns how many rubles a dollar costs on this day. Each day has a different rate, so that tests notice a rate of the
+ * wrong day.
+ */
 export function getTestRubleRate(d: Day): number {
   return 100 + diffDays('2024-03-10', d) / 8;
 }
 
-/** A day closed by the app. */
+/** Creates the record of a day that the app has closed with these prices. */
 export function createClosedDay(d: Day, prices: Record<string, number>, fields: Partial<DayRecord> = {}): DayRecord {
   const assets = Object.fromEntries(Object.entries(prices).map(([id, p]) => [id, { p }]));
   return { d, src: 'auto', assets, fx: getTestRubleRate(d), btcPx: prices['BTC'] ?? null, ...fields };

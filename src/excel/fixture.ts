@@ -63,7 +63,10 @@ export function createTestArchive(parts: Readonly<Record<string, string | Uint8A
 
 export type WorksheetRows = readonly (readonly (string | number | Date | null)[])[];
 
-/** Creates a workbook with another library, with the rows of each sheet by its name. */
+/**
+ * Creates an Excel file with the ExcelJS library instead of the app's own code. `sheets` contains the rows of each
+ * sheet by the sheet's name.
+ */
 export async function createWorkbookWithExcelJs(
   sheets: Readonly<Record<string, WorksheetRows>>,
 ): Promise<Uint8Array<ArrayBuffer>> {
@@ -72,7 +75,10 @@ export async function createWorkbookWithExcelJs(
   return new Uint8Array(await workbook.xlsx.writeBuffer());
 }
 
-/** Reads one of the app's workbooks with another library. */
+/**
+ * Reads an Excel file that the app has written. Uses the ExcelJS library, to check that other programs can read the
+ * file, too.
+ */
 export function readWithExcelJs(bytes: Uint8Array<ArrayBuffer>): Promise<ExcelJS.Workbook> {
   return new ExcelJS.Workbook().xlsx.load(bytes.buffer);
 }

@@ -19,12 +19,15 @@ const DOLLARS = 10_000;
 const USDT = 30_000;
 
 /**
- * The currency in which the user views the portfolio. Each day ends at a different exchange rate, and operations have
- * another one.
+ * The currency in which the portfolio is shown. Its exchange rate is different on each day and in the tested operation,
+ * so that a figure converted at the wrong rate is noticed.
  */
 interface Money {
   code: string;
-  /** Units for one dollar at the end of each day (`rates`) and in the operation (`paid`). */
+  /**
+   * How many units of the currency one dollar costs: at the end of each past day and now (`rates`), and in the tested
+   * operation (`paid`).
+   */
   rates: Readonly<Record<(typeof DAYS)[number], number>>;
   paid: number;
   held: number;
@@ -77,14 +80,17 @@ function open(doc: Diary, { code, rates }: Money): void {
   state.live = engine.liveView(state.prices);
 }
 
-/** The expected effects of an operation, in units of the currency except for `dollars`. Missing fields mean 0. */
+/**
+ * The expected effects of an operation, in units of the currency except for `dollars`. Missing fields mean 0, but
+ * without `listed` the list of operations shows no amount.
+ */
 interface Did {
-  /** The units added to the holdings. */
+  /** The units that the operation adds to the holdings. Negative if it removes them. */
   units: number;
   dollars?: number;
-  /** The flow: money from outside the portfolio. */
+  /** The flow: money brought into the portfolio from outside. Negative if money is taken out. */
   came?: number;
-  /** The day's change in the table row of the currency. */
+  /** The gain or loss that the table of assets shows for the currency today, if the operation is dated today. */
   gained?: number;
   /** The amount in the list of operations. */
   listed?: number;
@@ -125,7 +131,7 @@ function waysOf({ code, paid, held }: Money): Way[] {
   ];
 }
 
-/** Compares amounts to a hundredth of a kopeck or of a satoshi. */
+/** Returns a matcher for amounts in this currency, which is precise to a hundredth of a kopeck or of a satoshi. */
 const nearIn = (code: string) => (value: number) => expect.closeTo(value, code === 'BTC' ? 10 : 4);
 
 describe.each([ROUBLES, BITCOIN])(

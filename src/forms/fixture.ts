@@ -14,8 +14,8 @@ export const NOW = momentOf(TODAY, '15:20') + 30_000;
 const PRICES: Record<string, number> = { BTC: 60_000, ETH: 2000, DAI: 0.99 };
 
 /**
- * Coins in their categories, stablecoins in the cash fund, a category that is valued by hand, an archived coin and a
- * coin without a price.
+ * Creates a diary with coins in their categories, stablecoins in the cash fund, a category that is valued by hand, an
+ * archived coin and a coin without a price.
  */
 export function createTestDiary(ops: Operation[] = []): Diary {
   const doc = createDiary({
@@ -45,7 +45,10 @@ export interface ContextOptions {
   now?: number;
 }
 
-/** Creates the context of an operation at the draft's time. */
+/**
+ * Creates the data with which the form checks a draft: the diary, its holdings and its prices at the draft's time.
+ * `edited` is the stored operation that the draft changes.
+ */
 export function createOperationContext(
   draft: OperationDraft,
   { doc = createTestDiary(), catsOn = true, edited, now = NOW }: ContextOptions = {},

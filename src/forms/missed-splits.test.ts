@@ -14,8 +14,8 @@ afterEach(() => {
 });
 
 /**
- * Starts the app with a stock that costs 100 dollars after a 10-for-1 split on the 6th. Closed days before it have the
- * price `before`.
+ * Starts the app with a stock that had a 10-for-1 split on 6 March and costs 100 dollars since that day. `before` is
+ * the stock's closing price in the diary on the days before the split.
  */
 async function start(ops: Operation[], before: number) {
   const doc = createDiary({

@@ -7,7 +7,7 @@ type Search = (text: string) => Promise<SymbolSearchResult[]>;
 
 const device = new Map<string, string>();
 
-/** Loads the module as a new page does. The data stored on the device stays. */
+/** Loads the logos module again, as a reloaded page does. Files stored on the device by earlier calls still exist. */
 async function fresh(search?: Search) {
   vi.resetModules();
   vi.stubGlobal('QZ', undefined);

@@ -3,7 +3,10 @@ import { createHost, type Host, type HostOptions } from '../../tests/fakes/simul
 
 const spy = () => vi.fn<(...args: unknown[]) => void>();
 
-/** The bridge is read once, when the module loads. */
+/**
+ * Loads the module in a native host with these options, or in a browser if `options` is null. Each test must load the
+ * module again, because it looks for the host only while loading.
+ */
 async function inside(options: HostOptions | null) {
   vi.resetModules();
   const host = options && createHost(options);

@@ -18,8 +18,8 @@ interface Network {
 }
 
 /**
- * Loads the network module of a page with a data source, the app's server and its mirror. `sent` lists the route and
- * the time of each request.
+ * Loads the network module with simulated responses of a data source, the app's server and its mirror. The returned
+ * `sent` lists each request's route ("direct", "main" or "mirror") and its time in milliseconds.
  */
 async function page({ answer, delay = () => 10, inHost = false, servers = [MAIN, MIRROR], mode }: Network) {
   vi.resetModules();
@@ -56,7 +56,7 @@ async function page({ answer, delay = () => 10, inHost = false, servers = [MAIN,
   return { net, QZ, sent, asked, baseFailed, fetched, ping };
 }
 
-/** Returns the result or the error message of a request after a minute. */
+/** Advances the clock by a minute and returns the request's result or error message. */
 async function settle<Result>(result: Promise<Result>): Promise<Result | string> {
   const outcome = result.catch((error: Error) => error.message);
   await vi.advanceTimersByTimeAsync(60_000);
@@ -197,7 +197,8 @@ test('a source that returns an error, or a server that is too busy, doesn’t co
 });
 
 /**
- * A relay that answers `most` requests in two seconds, as the app's server does for all users behind one IP address.
+ * Simulates the rate limit of the app's server, which applies to all users behind one IP address together. In each
+ * period of two seconds, the first `most` requests are answered, and further ones get HTTP 429.
  */
 function sharedRelay(most: number) {
   const said = { answered: [] as string[], refused: 0 };

@@ -140,7 +140,10 @@ test('a damaged file is copied before anything overwrites it, and the user can s
   expect(atob(saved.mock.calls[0]?.[2] ?? '')).toBe(damaged);
 });
 
-/** A host that returns `answers` for the first reads of the diary's file, and the file itself afterwards. */
+/**
+ * Returns the options of a host that answers the first reads of the diary's file with `answers`, and later ones with
+ * the file itself.
+ */
 function failing(files: Files, answers: (string | null)[]): Partial<HostOptions> {
   const readFile = (name: string) =>
     name === 'qz-diary.json' && answers.length > 0 ? answers.shift() : (files.get(name) ?? null);

@@ -13,7 +13,7 @@ import type {
   Trade,
 } from './connection/types';
 
-/** Noon of the nth day, in milliseconds. */
+/** Returns noon in the device's time zone, `n` days after 1 January 2026, in milliseconds since 1970. */
 export const getNoonOfDay = (n: number): number => new Date(2026, 0, 1, 12).getTime() + n * DAY;
 
 export type LinkedDiary = Diary & { api: AccountConnection };

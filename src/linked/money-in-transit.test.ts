@@ -1,6 +1,7 @@
 /**
- * Random histories of an account with pending deposits, refused withdrawals, gains and losses, read by two devices and
- * sometimes as a whole history. Each day's inflow and result must equal those of an independent calculation.
+ * Tests random histories of an exchange account with pending deposits, refused withdrawals, gains and losses. One or
+ * two devices read the account, sometimes with its whole history. Each day's inflow and result must equal those of an
+ * independent calculation.
  */
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
@@ -36,7 +37,10 @@ interface Event {
   coin: string;
   units: number;
   ts: number;
-  /** When a deposit is credited, or a withdrawal ends; an hour later a deposit is "successful" too. */
+  /**
+   * The time at which a deposit is credited, or a withdrawal succeeds or is refused. The exchange reports a deposit as
+   * "successful" only an hour after crediting it.
+   */
   ends: number;
   refused: boolean;
 }
@@ -49,7 +53,7 @@ interface Happening extends Pick<Event, 'is' | 'coin' | 'refused'> {
 
 const FEE = 0.01;
 const OPENING = { USDT: 500, BTC: 4 };
-/** Stands for the day of the opening balance. */
+/** The key of the opening balance in `Days`, where all other keys are dates. */
 const OPENED = '';
 const BILLS_KEPT = 31 * DAY;
 
@@ -62,7 +66,10 @@ class Account {
 
   constructor(
     private readonly ex: 'okx' | 'binance',
-    /** The largest gain and loss as parts of a holding; events use them in turn. */
+    /**
+     * Two factors for the amounts of "earned" events: the first for events with an even id, the second for those with
+     * an odd one. A negative factor causes a loss.
+     */
     private readonly luck: readonly number[],
   ) {}
 
@@ -77,13 +84,19 @@ class Account {
     return held;
   }
 
-  /** Only a later reading tells what was on its way at a whole one, unless half as much is lost until then. */
+  /**
+   * Whether a deposit that was pending when the whole history was last read wasn't credited yet at the latest reading.
+   * A gain or loss in this time could be mistaken for a part of that deposit, so `happen` creates none.
+   */
   private get isVague(): boolean {
     const [whole, last = 0] = [this.lastWhole, this.readings.at(-1)];
     return this.events.some(({ is, ts, ends }) => is === 'deposit' && ts <= whole && last < ends);
   }
 
-  /** All amounts differ, so that no event cancels out another one unnoticed. */
+  /**
+   * Adds an event to the account. Each event has a different amount, so that two wrongly recorded events can't cancel
+   * each other out.
+   */
   happen({ is: wanted, coin, share, takes, refused }: Happening): void {
     // Binance doesn't list P2P orders.
     const isDeposit = wanted === 'p2p' ? this.ex === 'binance' : wanted === 'earned' && this.isVague;
@@ -108,7 +121,10 @@ class Account {
     };
   }
 
-  /** An hour after a deposit was credited it is "successful" too. */
+  /**
+   * Returns the exchange's code for the present state of a deposit or withdrawal. A credited deposit counts as
+   * "successful" (`done`) after an hour.
+   */
   private state<State>({ ends, refused }: Event, waits: State, credited: State, done: State, failed: State): State {
     if (this.now < ends) return waits;
     return refused ? failed : this.now < ends + HOUR ? credited : done;
@@ -190,7 +206,10 @@ class Account {
     );
   }
 
-  /** Returns each day's inflow and result, as far as readings can show them by now. */
+  /**
+   * Calculates each day's inflow and result directly from the account's events, without the code that is being tested.
+   * Leaves out what the app can't know from its readings so far.
+   */
   reckoned(): Days {
     const days = new Days();
     days.add(
@@ -216,7 +235,10 @@ class Account {
   }
 }
 
-/** Differences below half a cent aren't corrected until they add up with the next one. */
+/**
+ * The tolerance when figures of a day are compared, in dollars. The app doesn't correct a difference below half a cent
+ * until it has grown with later ones.
+ */
 const LEFT_ALONE = 0.02;
 
 class Days {

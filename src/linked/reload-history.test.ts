@@ -1,6 +1,7 @@
 /**
- * Random Binance accounts whose owner uses Convert, which no list contains. Reading the whole history again must give
- * the same figures for every day as regular readings, also when two devices do so and merge.
+ * Tests random Binance accounts whose owner also uses Convert, a kind of trade that is missing in the lists that the
+ * app reads. Reading the whole history again must give the same figures for every day as regular readings, also when
+ * two devices do so and merge.
  */
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
@@ -34,7 +35,7 @@ interface Event {
 
 class Account {
   now = getNoonOfDay(0);
-  /** No list explains where the ETH came from. */
+  /** The current quantity of each coin. The exchange lists no trade or deposit that explains the initial quantities. */
   readonly units: Record<string, number> = { USDT: 1000, ETH: 30 };
   private readonly events: (Event & { id: number; ts: number; units: number })[] = [];
 

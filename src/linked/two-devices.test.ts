@@ -28,7 +28,7 @@ const PAIRS = [
 ] as const;
 const prices = new Map(PAIRS.map(([base, quote, px]) => [base + quote, px]));
 
-/** An account whose balances are the sum of what happened to it. */
+/** A simulated exchange account. Each trade, deposit and withdrawal changes its balances. */
 class Account {
   now = getNoonOfDay(0);
   readonly units: Record<string, number> = { USDT: 500, BTC: 2, ETH: 5 };
@@ -49,7 +49,10 @@ class Account {
     this.units[code] = (this.units[code] ?? 0) + change;
   }
 
-  /** All amounts differ, so that no event cancels out another one unnoticed. */
+  /**
+   * Returns the quantity for the next event, which is about `share` of the coin's balance. Each event has a different
+   * quantity, so that two wrongly recorded events can't cancel each other out.
+   */
   private part(code: string, share: number): number {
     return (this.units[code] ?? 0) * (share + ++this.made / 9973);
   }
@@ -140,7 +143,10 @@ class Account {
   }
 }
 
-/** Reads the account; the request with the number `failing` times out. */
+/**
+ * Reads the account and applies the result to the diary. `history` requests the whole history. The request with the
+ * index `failing` times out.
+ */
 async function sync(doc: LinkedDiary, account: Account, history = false, failing = -1): Promise<void> {
   const { api: connection } = doc;
   const answer = connection.ex === 'okx' ? account.asOkx() : account.asBinance();

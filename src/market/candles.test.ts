@@ -12,7 +12,10 @@ const LENGTH = {
 } as { '1h': number; [tf: string]: number | undefined };
 const at = (text: string): number => Date.parse(`${text}Z`);
 
-/** A market that trades every minute. Its prices tell when they were requested. */
+/**
+ * A simulated market with a trade every minute. The last price of an unfinished candle is the time at which the candle
+ * was requested.
+ */
 const market = vi.hoisted(() => ({
   host: true,
   server: true,
@@ -81,7 +84,10 @@ vi.mock('./ex', () => ({
   },
 }));
 
-/** The close of each candle is the moment up to which it had trades when it was requested. */
+/**
+ * Returns the simulated market's candles. The close of a candle is the time of its end or, if the candle isn't
+ * finished, the time of the request.
+ */
 function trade({ tf, from, to }: { tf: string; from: number; to: number }): Candle[] {
   const step = LENGTH[tf] ?? 0;
   const list: Candle[] = [];

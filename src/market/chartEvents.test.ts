@@ -4,7 +4,7 @@ import type { chartEvents as ChartEvents } from './chartEvents';
 import type { TradeOrLiquidation, EventSeries } from './events/events';
 
 const outside = vi.hoisted(() => ({
-  /** Responses by a part of the URL. */
+  /** The responses of data sources. Each key is a part of the request's URL. */
   json: {} as Record<string, unknown>,
   server: {} as Record<string, (query: URLSearchParams) => unknown>,
   asked: [] as string[],

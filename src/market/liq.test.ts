@@ -30,7 +30,7 @@ function event(id: number, more: Partial<Liquidation> = {}): Liquidation {
   return { id, at: 0, sym: 'BTC', side: 'long', usd: 1e6, price: 90_000, ex: 'okx', ...more };
 }
 
-/** Newest first. */
+/** Returns `count` liquidations, the newest one first. `newest` is its id, and each older one has the next lower id. */
 const rows = (newest: number, count: number): Liquidation[] =>
   Array.from({ length: count }, (_, i) => event(newest - i));
 

@@ -11,7 +11,7 @@ import type { markets as Markets } from './markets';
 
 const outside = vi.hoisted(() => ({
   files: new Map<string, string>(),
-  /** Responses by a part of the URL. */
+  /** The responses of data sources. Each key is a part of the request's URL. */
   json: {} as Record<string, unknown>,
   asked: [] as string[],
   answer(address: string): Promise<unknown> {

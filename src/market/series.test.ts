@@ -49,10 +49,13 @@ vi.mock('./ex', () => ({
   },
 }));
 
-/** Local time of the device. */
+/** Converts a date and time in the device's time zone to milliseconds since 1970. */
 const at = (text: string): number => new Date(text).getTime();
 
-/** Ether costs 100 at the beginning of 5 March and a dollar more every hour; bitcoin 40 000, and 50 000 from then on. */
+/**
+ * Returns the simulated market's candles. Ether costs 100 dollars at the beginning of 5 March and rises by a dollar an
+ * hour. Bitcoin costs 40 000 dollars until the beginning of 5 March and 50 000 afterwards.
+ */
 function trade({ key, tf, from, to }: Call): Candle[] {
   const step = tf === '1h' ? HOUR : 60_000;
   const price = (t: number): number => {
@@ -68,7 +71,10 @@ function trade({ key, tf, from, to }: Call): Candle[] {
   return list;
 }
 
-/** Bitcoin's price rises by 300 dollars an hour, with highs and lows far from it in each candle. */
+/**
+ * Returns a bitcoin price that rises by 300 dollars an hour. The highs and lows of the candles in `risingBitcoin` are
+ * 900 dollars away from it.
+ */
 const bitcoinAt = (t: number): number => 40_000 + (300 * (t - market.fifth)) / HOUR;
 const risingBitcoin = ({ key, tf, from, to }: Call): Candle[] | null => {
   const step = { '1m': 60_000, '5m': 300_000, '15m': 900_000 }[tf] ?? HOUR;
@@ -80,7 +86,7 @@ const risingBitcoin = ({ key, tf, from, to }: Call): Candle[] | null => {
   }
   return list;
 };
-/** The value of 0.2 BTC and 40 ETH, in bitcoin. */
+/** Returns the value of 0.2 BTC and 40 ETH in bitcoin at a time, if bitcoin's price is `bitcoinAt`. */
 const worthAt = (t: number): number => 0.2 + (40 * (100 + (t - market.fifth) / HOUR)) / bitcoinAt(t);
 
 let series: typeof Series;
@@ -88,7 +94,10 @@ let engine: typeof Engine;
 let QZ: Namespace;
 let forgetPastHours: typeof ForgetPastHours;
 
-/** 1000 dollars come in on the 4th; on the 5th a coin is bought at 12:20 and 50 dollars come at 15:10. */
+/**
+ * Creates a diary with a deposit of 1000 dollars on 4 March. On 5 March one ETH is bought at 12:20, and 50 dollars are
+ * deposited at 15:10.
+ */
 function history(): ReturnType<typeof createDiary> {
   return createDiary({
     ops: [
@@ -141,7 +150,8 @@ const asked = (key = ETH): string[] =>
 const later = (ms: number): void => void vi.setSystemTime(Date.now() + ms);
 
 /**
- * The 5th was closed at 1070, but its market prices give 950 + 124. The difference of 4 dollars is spread over the day.
+ * Returns the correction of the portfolio's value at an hour of 5 March. The day was closed at 1070 dollars, but market
+ * prices give 950 + 124 = 1074, so the difference of 4 dollars is spread over the day.
  */
 const glide = (hour: number): number => (-4 * hour) / 24;
 

@@ -3,7 +3,7 @@ import type { LiveTrade } from './ticks';
 
 const NOW = Date.UTC(2025, 5, 2, 12);
 
-/** A fake WebSocket that records what is sent to an exchange and can send its responses. */
+/** A fake WebSocket that records the messages sent to an exchange and can simulate the exchange's responses. */
 class Socket extends EventTarget {
   static all: Socket[] = [];
   sent: string[] = [];
@@ -48,7 +48,10 @@ const bybitTrades = (...ids: number[]) => ({
   data: ids.map((i) => ({ T: NOW, p: '100', v: '1', S: 'Sell', i })),
 });
 
-/** Returns the minutes in which connections were opened. Each of them is closed without a response. */
+/**
+ * Advances the clock by `minutes` and returns the minutes in which a connection was opened. Every connection is closed
+ * without a response.
+ */
 async function triedAfter(minutes: number): Promise<number[]> {
   const times: number[] = [];
   for (let minute = 1; minute <= minutes; minute++) {

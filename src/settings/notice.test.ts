@@ -12,7 +12,7 @@ async function withService(service: object) {
     '/service': { same: true },
   });
   await app.cond.fetch(true);
-  /** Closes one sheet after the other, and returns their texts. */
+  /** Closes the announcements that appear one after the other, and returns their texts. */
   const readAll = async (): Promise<string[]> => {
     await advanceTime(1200);
     const text = app.ui.$('.notice-text', app.sheet() ?? document.head)?.textContent;

@@ -7,7 +7,10 @@ type Palette = (name: string) => string;
 
 const PALETTES = SKINS.flatMap(({ id }) => [[id, 'dark'] as const, [id, 'light'] as const]);
 
-/** Colours that scripts read for drawing. They understand only #rrggbb and rgba() with commas. */
+/**
+ * The CSS variables whose colours scripts read for drawing. The scripts can't parse every CSS colour, so these must be
+ * written as #rrggbb or as rgba() with commas.
+ */
 const FOR_SCRIPTS = [
   'pos',
   'neg',
@@ -30,7 +33,10 @@ const FOR_SCRIPTS = [
 ];
 const FOR_THE_NEWSPAPER = ['chart-ink', 'chart-ink-gold', 'candle-edge'];
 
-/** The style sheets that the page loads. A palette that isn't imported is missing here, too. */
+/**
+ * The text of the style sheets with colours that `index.css` imports, without comments. The colours of a theme whose
+ * style sheet isn't imported are missing here, as they are in the app.
+ */
 const sheets = [...readFileSync('src/styles/index.css', 'utf8').matchAll(/'(.+)' layer\(tokens\)/g)]
   .map(([, path]) => readFileSync(`src/styles/${path}`, 'utf8'))
   .join('')
@@ -81,7 +87,10 @@ function contrast(ink: Color, ground: Color): number {
   return (high + 0.05) / (low + 0.05);
 }
 
-/** The lightest backdrop that dark mode allows and the darkest of light mode: behind panes, and behind text alone. */
+/**
+ * The backdrops with the least contrast to the text: the lightest in dark mode and the darkest in light mode.
+ * `BEHIND_PANES` is for text on a pane, `OPEN_SKY` for text directly on the backdrop.
+ */
 const BEHIND_PANES: Record<'dark' | 'light', Color> = { dark: [112, 130, 150, 1], light: [120, 126, 128, 1] };
 const OPEN_SKY: Record<'dark' | 'light', Color> = { dark: [96, 112, 132, 1], light: [196, 194, 184, 1] };
 
@@ -96,7 +105,10 @@ interface Text {
   ground: Color;
 }
 
-/** Every text colour with every background on which the style sheets use it. */
+/**
+ * Lists the text colours together with the backgrounds on which the style sheets use them. `night` adds the backgrounds
+ * over a night scene.
+ */
 function texts(read: Palette, theme: 'dark' | 'light', night: boolean): Text[] {
   const is = (name: string): Color => color(read(name));
   const on = (layer: string, ground: Color): Color => over(is(layer), ground);

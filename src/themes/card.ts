@@ -1,7 +1,7 @@
 /**
- * The picture of a trade that users share: the functions that choose, load and draw its parts. It is part of the main
- * script, because its callers need a result at once. So no file of `card/` may import the painter of a theme, which is
- * loaded later.
+ * Creates the trade card, a picture of a trade that users can share. This code is part of the main script, because its
+ * callers need a result at once. Files in `card/` must not import the painter of a theme, because that would add the
+ * painter to the main script.
  */
 import type { DisplayedTradeResult, TradeCardData } from '../forms/trade-card/trade-card-data';
 import { createTradeCardTexts } from '../forms/trade-card/trade-card-texts';
@@ -25,7 +25,7 @@ export const card = {
   HERO,
   SCENES,
   skin,
-  /** Whether the trade was a gain, with its result; chooses between a theme's two pictures. */
+  /** Returns the trade's result, and `good`, which chooses between a theme's pictures for a gain and for a loss. */
   mood,
   sceneSrc,
   hasFonts,

@@ -7,7 +7,10 @@ import { renderCommunityMedal } from './logo/community-medal';
 import { LOGO_THEMES } from './logo/logo-colours';
 import { renderCommunityLogo } from './logo/community-logo';
 
-/** Returns an SVG that fills its box. The newspaper theme has an image file instead. */
+/**
+ * Returns the app's logo in the colours of a theme, as an SVG that fills its box. The newspaper theme has an image file
+ * instead.
+ */
 export function jvLogo(skin: string, options?: LogoOptions): Markup {
   if (skin !== 'wallst') return renderAppLogo(skin, options);
   return html`<img class="jv-logo ws-mark" src="img/wallst/crest-mark.svg" alt="Jovimar" draggable="false">`;

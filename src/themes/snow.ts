@@ -1,4 +1,7 @@
-/** The winter theme: the portfolio's day as weather, from a New Year's night to a blizzard. */
+/**
+ * The winter theme. It shows the portfolio's change today as weather, from garlands and Santa after a strong rise to a
+ * blizzard after a crash.
+ */
 import { QZ } from '../foundation/qz';
 import { html, type Markup } from '../foundation/text/markup';
 import { classify, sample, SENS, type Mood } from './mood/moods';
@@ -41,7 +44,7 @@ const { face, callPainter, painter } = createMoodTheme<typeof defaults, WinterPa
   },
 });
 
-/** Runs a function of the painter and returns whether it has changed anything. */
+/** Calls `deed` with the painter and returns its result, or false while the painter isn't loaded. */
 function did(deed: (winter: WinterPainter) => boolean): boolean {
   let done = false;
   callPainter((winter) => (done = deed(winter)));
@@ -60,20 +63,20 @@ export const snow = {
   icon: (mood: string, key?: string | number): Markup =>
     renderWinterIcon(mood, face.active() && hours.day.night > 0.6, key),
   thumb: (): Markup => html`<span class="th3d wn3d"><img src="img/wn3d/thumb.webp" alt="" loading="lazy"></span>`,
-  /** Shows the sky of another moment, for tests; without one the clock counts again. */
+  /** For tests: shows the sky as it is at the moment `ms`. Without `ms`, the sky follows the current time again. */
   setClock(ms?: number | null): void {
     hours.clock = ms || undefined;
     callPainter((winter) => winter.forget());
   },
   drop: (count = 4): void => callPainter((winter) => winter.drop(count)),
   flakes: () => painter()?.flakes() ?? [],
-  /** The line on which flakes come to lie. */
+  /** Returns the line on which snowflakes come to lie, or null while the painter isn't loaded. */
   ground: () => painter()?.ground() ?? null,
   meltAt: (x: number, y: number): boolean => did((winter) => winter.meltAt(x, y)),
   santa: (): boolean => did((winter) => winter.santa()),
-  /** Whether the sprite sheet is loaded. */
+  /** Returns whether the image with the pictures of Santa, the gifts and the snowflakes is loaded. */
   sprites3d: (): boolean => painter()?.sheetLoaded() ?? false,
-  /** Paints the frost on the panes anew. */
+  /** Draws the frost patterns for the page's cards again, in the colours of the current light or dark mode. */
   frostVars: (): void => painter()?.frostVars(true),
 };
 QZ.snow = snow;

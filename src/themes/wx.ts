@@ -1,4 +1,4 @@
-/** The autumn theme: the portfolio's day as weather, from golden leaves to a thunderstorm. */
+/** The autumn theme, which shows today's change of the portfolio as weather, from golden leaves to a thunderstorm. */
 import { MAPLE_LEAF_PATH } from '../app/appearance/maple-leaf-path';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
@@ -48,17 +48,17 @@ export const wx = {
   daytime: hours.at,
   icon: (mood: string, key?: string | number): Markup =>
     renderAutumnIcon(mood, face.active() && hours.day.night > 0.6, key),
-  /** Shows the sky of another moment, for tests; without one the clock counts again. */
+  /** Shows the sky at the time `ms`, for tests. Without `ms`, the sky follows the real clock again. */
   setClock(ms?: number | null): void {
     hours.clock = ms || undefined;
     callPainter((autumn) => autumn.forget());
   },
-  /** Lets so many leaves fall at once. */
+  /** Adds `count` falling leaves at once, or three if `count` is absent. */
   drop: (count?: number): void => callPainter((autumn) => autumn.drop(count || 3)),
   /** Starts a flash of lightning. */
   strike: (): void => callPainter((autumn) => autumn.strike()),
   leaves: () => painter()?.leaves() ?? [],
-  /** The line on which leaves come to lie. */
+  /** Returns the line on which falling leaves come to lie, or null while the theme isn't drawn. */
   ground: () => painter()?.ground() ?? null,
 };
 QZ.wx = wx;

@@ -1,6 +1,6 @@
 /**
- * A computer that was offline for a while still has an old diary. The app must not act on outdated data when it
- * reconnects.
+ * Devices that reconnect with an outdated diary. What was deleted on another device meanwhile must stay deleted, and
+ * outdated alerts must not go off.
  */
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
@@ -25,7 +25,7 @@ function device({ token, user, key }: SignedIn, width = 1440): Promise<Page> {
   });
 }
 
-/** From now on this page receives a bitcoin price of only a tenth. */
+/** Divides the bitcoin price by ten in all quotes that the page receives after this call. */
 async function crash(page: Page): Promise<void> {
   await page.route('**/v1/avg/quotes*', async (route) => {
     const answer = await route.fetch();

@@ -1,4 +1,4 @@
-/** Synchronisation of the diary between two browser profiles, with the real server. */
+/** Synchronisation of a diary between two browsers, through the project's own server instead of a simulated one. */
 import { json } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -12,7 +12,10 @@ import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
-/** Waits until the app has closed all finished days, since each one is a change that is uploaded, too. */
+/**
+ * Waits until the app has closed all past days, because each closed day is a change that is uploaded. Then stops the
+ * app's price requests.
+ */
 async function daysClosed(page: Page): Promise<void> {
   await page.waitForFunction(() => QZ.engine.missingDays().length === 0);
   await freezePrices(page);

@@ -1,4 +1,4 @@
-/** Browsers that play the devices of an account, and checks of their diaries. */
+/** Helpers that open browsers as the devices of an account, synchronise them and check their diaries. */
 import type { Page } from 'playwright-core';
 import { expect, inject } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -33,7 +33,7 @@ export async function addDeposit(page: Page, note: string): Promise<void> {
   }, note);
 }
 
-/** The notes of all operations in all portfolios, sorted. */
+/** Returns the notes of all operations in all portfolios, sorted and separated by commas. */
 function readNotes(page: Page): Promise<string> {
   return page.evaluate(() => {
     const copy = QZ.cloud.backupObject();
@@ -48,7 +48,10 @@ function readNotes(page: Page): Promise<string> {
 export const expectNotes = (page: Page, wanted: string): Promise<void> =>
   expect.poll(() => readNotes(page)).toBe(wanted);
 
-/** Synchronises the device. Returns its revision, or null if there is more to synchronise. */
+/**
+ * Synchronises the device. Returns the revision of its diary, or null if something failed or is still to be
+ * synchronised.
+ */
 function syncOnce(page: Page): Promise<number | null> {
   return page.evaluate(async () => {
     await QZ.cloud.check();
@@ -65,7 +68,10 @@ export async function waitUntilSynced(...pages: Page[]): Promise<void> {
   await expect.poll(agree).toBe(true);
 }
 
-/** Signs in without the sheets. Returns what happened to the diaries of the device and the account. */
+/**
+ * Signs in by calling the app's functions instead of filling in its form. Returns what happened to the diaries, for
+ * example "restored" if the device received the account's diary, or "ask" if the user must choose one.
+ */
 export async function signIn(page: Page, mail: string, password = PASSWORD): Promise<unknown> {
   const enter = (code?: string): Promise<string | null> =>
     page.evaluate(

@@ -10,7 +10,10 @@ import { clickInSheet, register, getTopSheet, waitForSheetText } from './sign-in
 
 declare const QZ: Required<Namespace>;
 
-/** `lacking` is asked with, and `failed` told in the end. */
+/**
+ * Signs out on the account page. `lacking` is the text expected in the confirmation, and `failed` the expected end of
+ * the message after the sign-out.
+ */
 async function signOut(page: Page, lacking = /Войти снова можно по почте и паролю\.$/, failed = ''): Promise<void> {
   await page.evaluate(() => QZ.app.go('set-account'));
   await page.click('[data-acc="logout"]');

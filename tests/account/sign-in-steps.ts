@@ -1,4 +1,4 @@
-/** Steps of a user in the sheets for the account. */
+/** Helpers for tests that register or sign in through the app's sheets, and a simulated sign-in provider. */
 import { OAuth2Server } from 'oauth2-mock-server';
 import type { Locator, Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
@@ -10,14 +10,16 @@ declare const QZ: Required<Namespace>;
 
 export const PASSWORD = 'тихая гавань 7';
 
-/** Registers without the sheets, for tests that aren't about them. */
+/**
+ * Registers an account by calling the app's functions instead of filling in its form, for tests that aren't about the
+ * form.
+ */
 export async function register(page: Page, mail: string, dataDir: string): Promise<void> {
   await page.evaluate((to) => QZ.server.mailCode(to, 'register'), mail);
   await page.evaluate((given) => QZ.server.register(...given), [mail, PASSWORD, getLastCode(dataDir, mail)] as const);
   await page.evaluate(() => QZ.cloud.afterSignIn(null));
 }
 
-/** The topmost open sheet. */
 export const getTopSheet = (page: Page): Locator => page.locator('.sheet.show:not([inert])').last();
 
 export async function fillFields(page: Page, fields: Record<string, string>): Promise<void> {
@@ -31,7 +33,10 @@ export async function clickInSheet(page: Page, name: string): Promise<void> {
 export const waitForSheetText = (page: Page, text: string): Promise<void> =>
   getTopSheet(page).getByText(text).first().waitFor();
 
-/** A sign-in provider that confirms this e-mail address for everybody. */
+/**
+ * Starts a simulated sign-in provider that confirms `email` as the address of everybody who signs in. Returns the
+ * settings with which a server uses this provider.
+ */
 export async function startSignInProvider(email: string): Promise<OAuthCredentialsByProvider> {
   const provider = new OAuth2Server();
   await provider.issuer.keys.generate('ES256');
@@ -43,7 +48,10 @@ export async function startSignInProvider(email: string): Promise<OAuthCredentia
   return { google: { clientId: 'jovimar', clientSecret: 'secret', addresses } };
 }
 
-/** Clicks the button, confirms in the provider's tab and returns the code that is shown there. */
+/**
+ * Clicks the button that opens the sign-in provider in a new tab, and returns the code that this tab shows after the
+ * sign-in.
+ */
 export async function getProviderCode(page: Page, button: string): Promise<string> {
   await page.context().route(/\/authorize\?/, (route) => route.continue());
   const [tab] = await Promise.all([page.context().waitForEvent('page'), clickInSheet(page, button)]);

@@ -1,4 +1,7 @@
-/** One account on two devices, against the real server. */
+/**
+ * Registration, sign-in and password reset on several devices, with the project's own server instead of a simulated
+ * one.
+ */
 import { TOTP } from 'otpauth';
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';

@@ -63,7 +63,10 @@ async function plotOf(page: Page): Promise<(x: number, y: number) => Point> {
   return (x, y) => ({ x: Math.round(plot.left + x * plot.plotW), y: Math.round(plot.top + y * plot.plotH) });
 }
 
-/** The middle of the first drawing on the page, and the colours around it. */
+/**
+ * Returns the point on the page where the middle of the chart's first drawing is, and the colours of the pixels around
+ * it.
+ */
 function middle(page: Page): Promise<Point & { colors: string[] }> {
   return page.evaluate(() => {
     const layer = QZ.chartkit.active()?.drawings;

@@ -9,7 +9,10 @@ import { sendTouches } from '../touch';
 declare const QZ: Required<Namespace>;
 declare const chart: Chart;
 
-/** Shows a chart of hourly candles at the top of a scrollable page. Returns the middle of a candle. */
+/**
+ * Shows a chart of hourly candles at the top of a scrollable page. Returns a point on the chart, at the centre of a
+ * candle.
+ */
 async function showChart(page: Page): Promise<Point> {
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(() => {

@@ -12,7 +12,7 @@ declare const QZ: Required<Namespace>;
 
 const PAGES = 4;
 
-/** Posts of many heights. */
+/** Publishes `count` posts with texts of different lengths, so that their heights differ. */
 async function write(who: Member, count: number, words = 'слово'): Promise<void> {
   for (let n = 0; n < count; n++) {
     const text = `${n} ${`${words} `.repeat(1 + ((n * 37) % 90))}`;
@@ -20,7 +20,10 @@ async function write(who: Member, count: number, words = 'слово'): Promise<
   }
 }
 
-/** Loads all posts and scrolls to the middle. */
+/**
+ * Loads the first `PAGES` pages of a feed and scrolls to the middle. `scroller` is the selector of the element that
+ * scrolls.
+ */
 async function readOn(page: Page, scroller: string): Promise<void> {
   const posts = page.locator(`${scroller} .v-post`);
   for (let pages = 1; pages < PAGES; pages++) {
@@ -39,7 +42,10 @@ async function readOn(page: Page, scroller: string): Promise<void> {
   });
 }
 
-/** The post that is being read, and its distance from the top of the window. */
+/**
+ * Returns the id of the post that the user is reading, and its distance in pixels from the top of the visible part of
+ * the feed.
+ */
 function reading(page: Page, scroller = '#view'): Promise<[id: string, top: number]> {
   return page.locator(scroller).evaluate((view) => {
     const { top, height } = view.getBoundingClientRect();
@@ -49,7 +55,7 @@ function reading(page: Page, scroller = '#view'): Promise<[id: string, top: numb
   });
 }
 
-/** Waits until the app has drawn its page again. */
+/** Calls `cause`, and waits until the app has drawn the whole page again because of it. */
 async function redrawn(page: Page, cause: () => Promise<unknown>): Promise<void> {
   const old = await page.$('#view');
   await cause();

@@ -31,7 +31,10 @@ export function getMemberPageOptions({ address }: ServerPlace, who: Member | nul
   return { address, storage, reducedMotion: true, expected: /status of (40[1349]|500)|ERR_/ };
 }
 
-/** Opens the members' feed. A small window and a direct start save most of the drawing time. */
+/**
+ * Opens the feed with the members' posts, signed in as `who`, or as a guest if `who` is null. The small window saves
+ * drawing time.
+ */
 export async function openFeed(place: ServerPlace, who: Member | null, look: PageOptions = {}): Promise<Page> {
   const page = await openInBrowser({
     ...getMemberPageOptions(place, who),
@@ -51,8 +54,8 @@ export const findPost = (page: Page, text: string): Locator => page.locator('#vi
 export const readReplies = (page: Page): Promise<string[]> => page.locator('.v-reply .v-text').allTextContents();
 
 /**
- * Delays the next request of this kind. The returned function ends the delay: the page gets the response, or the
- * request fails although the server has handled it.
+ * Delays the response to the next request with this method and path. The server handles the request at once. The
+ * returned function ends the delay: with "answered" the page gets the response, with "lost" the request fails.
  */
 export async function delayNextRequest(page: Page, method: string, path: RegExp) {
   let end!: (how: 'answered' | 'lost') => void;

@@ -24,7 +24,7 @@ declare const QZ: Required<Namespace>;
 
 const HOSTILE = `"><img src=x onerror=alert(1)><i id=evil>&amp;`;
 
-/** Signs in as the sheet does in its last step. */
+/** Signs a member in without the sign-in form, by storing the session in the app's account. */
 function signInAgain(page: Page, { token, user }: Member): Promise<void> {
   return page.evaluate(
     (session) => {

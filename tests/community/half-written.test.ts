@@ -1,4 +1,4 @@
-/** Drafts: unfinished texts are there again after the page was left. */
+/** Drafts: unfinished texts are restored after the page was closed. */
 import { expect, test } from 'vitest';
 import { runAdminCommand } from '../../server/admin/commands';
 import type { Namespace } from '../../src/foundation/qz';
@@ -32,7 +32,7 @@ test('drafts survive a closed page, each in its own place, and only their author
     await open();
     return page.locator(field);
   };
-  /** Opens the page as after a restart, without what was in memory. */
+  /** Reloads the page, signed in as the given member, and opens the feed. Only stored drafts survive this. */
   async function comeBack({ token, user, key } = anna): Promise<void> {
     const account = JSON.stringify({ token, user, key });
     await page.evaluate((text) => localStorage.setItem('qz-aux-qz-account', text), account);

@@ -1,4 +1,4 @@
-/** An article on its way from an admin's editor to a guest, through the real server. */
+/** Writing articles as an admin and reading them as a guest, with the real server. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -20,7 +20,10 @@ async function pick(page: Page, tool: string, buffer: Buffer): Promise<void> {
   await dialog.setFiles({ name: 'file', mimeType: 'application/octet-stream', buffer });
 }
 
-/** Across the line between the two layouts, where the shell draws the page anew. */
+/**
+ * Changes the window's width, and waits until the app has drawn the whole page again. The app does so only when it
+ * switches between the narrow and the wide layout.
+ */
 async function resize(page: Page, width: number): Promise<void> {
   const old = await page.$('#view');
   await page.setViewportSize({ width, height: 800 });
@@ -260,7 +263,10 @@ test('a restart of the server in the middle of a video only holds it up, and wha
   });
   const offsets: number[] = [];
   let restarted: Promise<void> | undefined;
-  /** The second part finds no server, until that has come back. */
+  /**
+   * Stops the server. The returned promise resolves once the server is stopped. The server starts again when the
+   * promise of `back` has resolved.
+   */
   const goDown = (back: () => Promise<unknown>): Promise<void> =>
     new Promise((down) => {
       restarted = place.restart(() => {

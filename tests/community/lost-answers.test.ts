@@ -9,7 +9,7 @@ import { findPost, delayNextRequest, createMember, openFeed } from './feed-steps
 const own = (page: Page) => page.locator('#view .v-post:has-text("Vera") .v-text').allTextContents();
 const POST = /voice\/community$/;
 
-/** Blocks all requests. The returned function allows them again. */
+/** Blocks all requests to the app's server. The returned function allows them again. */
 async function cut(page: Page): Promise<() => Promise<void>> {
   const all = /\/v1\//;
   await page.route(all, (route) => route.abort());

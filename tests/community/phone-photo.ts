@@ -36,7 +36,10 @@ function exif(): Buffer {
   return Buffer.concat([Buffer.from([0xff, 0xe1, 0, body.length + 2]), body]);
 }
 
-/** Stored with 80 × 40 pixels and a red left half. Shown upright it has 40 × 80 pixels and is red at the top. */
+/**
+ * Returns a JPEG file with a picture of 80 × 40 pixels whose left half is red. Shown upright, the photo has 40 × 80
+ * pixels and is red at the top.
+ */
 export async function createPhonePhoto(page: Page): Promise<Buffer> {
   const data = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 80, height: 40 });

@@ -1,4 +1,4 @@
-/** The analytics as a person uses them. */
+/** The cards of the analytics page: their figures, periods and currencies, and their order. */
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -9,7 +9,10 @@ declare const QZ: Required<Namespace>;
 
 const USUAL = ['value', 'stats', 'pnl', 'inflow', 'cum', 'cats', 'perf', 'mtf', 'fx'];
 
-/** Only cash, so that prices change no figure: 1,000 $ sixty days ago, and yesterday 500 $ and an income of 30 $. */
+/**
+ * Opens the analytics of a diary that has only cash, so that prices change no figure. 1,000 $ were deposited sixty days
+ * ago; yesterday there were a deposit of 500 $ and an income of 30 $.
+ */
 async function analytics(width: number): Promise<Page> {
   const page = await openInBrowser({ width, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
   await page.waitForSelector('#splash', { state: 'detached' });

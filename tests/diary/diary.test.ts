@@ -1,4 +1,7 @@
-/** The first steps with a diary: from an empty one to an operation that is found and corrected. */
+/**
+ * Keeping a diary: entering, finding and correcting operations, and how its pages update and show large amounts and
+ * long lists.
+ */
 import type { Locator, Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import { addAsset } from '../../src/diary/document/assets';
@@ -19,19 +22,22 @@ function open(look: PageOptions): Promise<Page> {
 const tab = (page: Page, name: string): Promise<void> =>
   page.getByRole('navigation').getByRole('button', { name, exact: true }).filter({ visible: true }).click();
 
-/** The row of an asset in a list or a table. */
+/** Finds the row of an asset in a list or a table. */
 const asset = (page: Page, ticker: string): Locator =>
   page
     .getByRole('button')
     .or(page.getByRole('row'))
     .filter({ has: page.getByText(ticker, { exact: true }) });
 
-/** The visible text, with ordinary spaces in the figures. */
+/**
+ * Returns the visible text of an element. Line breaks and the no-break spaces in figures are replaced by ordinary
+ * spaces.
+ */
 async function read(place: Locator): Promise<string> {
   return (await place.innerText()).replace(/\s+/g, ' ');
 }
 
-/** Fills fields by their labels, and saves. */
+/** Fills the fields of the open form by their labels, and clicks the button with the text `save`. */
 async function enter(page: Page, fields: Record<string, string>, save: string): Promise<void> {
   const sheet = page.locator('.sheet:not(.card-sheet)');
   for (const [label, value] of Object.entries(fields)) await sheet.getByLabel(label).first().fill(value);
@@ -78,7 +84,7 @@ describe.each([390, 1440])('on %i px', (width) => {
   });
 });
 
-/** A stored diary whose operations are this many days old. */
+/** Creates a diary as a record for the page's `localStorage`. `ago` is the age of an operation in days. */
 function stored(
   ops: readonly (readonly [ago: number, fields: Partial<Operation>])[],
   displayCur = 'USD',

@@ -1,4 +1,6 @@
-/** Details of entering operations by hand. */
+/**
+ * Special cases of entering operations, such as a second press of Enter, other number formats and archived instruments.
+ */
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -8,7 +10,10 @@ declare const QZ: Required<Namespace>;
 
 const sheets = (page: Page) => page.locator('.sheet:not([inert])');
 
-/** Both key presses happen at the same moment, and are sent to the page instead of the focused element. */
+/**
+ * Presses Enter twice without a pause. Each press goes to the element that has the focus at that moment. Fails unless
+ * the app handles both.
+ */
 async function pressEnterTwice(page: Page): Promise<void> {
   const taken = await page.evaluate(() => {
     const presses = Array.from({ length: 2 }, () => {

@@ -14,7 +14,7 @@ declare const QZ: Required<Namespace>;
 const press = (page: Page, text: string): Promise<void> =>
   page.locator('.sheet.show button', { hasText: text }).first().click();
 
-/** Six closed days in the first portfolio, and a second one that holds some dollars; the first is open. */
+/** Creates two portfolios: one with six closed days, which is open at the end, and one with 20 USDT. */
 async function fill(page: Page): Promise<void> {
   const db = createEdgeCaseDiary();
   db.ops.splice(-2);
@@ -34,7 +34,7 @@ async function fill(page: Page): Promise<void> {
   }, moved);
 }
 
-/** All portfolios by name with their operations, and the daily values of the open one. */
+/** Returns the names and operations of all portfolios, and the daily values of the open one. */
 const held = (page: Page) =>
   page.evaluate(() => ({
     open: QZ.pf.entry(QZ.pf.current())?.name,

@@ -1,4 +1,4 @@
-/** Keeping a diary by hand, on a phone and on a computer. */
+/** Entering, changing and deleting operations with the forms, on a phone and on a computer. */
 import type { Locator, Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
 import type { OperationType } from '../../src/diary/types';
@@ -30,7 +30,10 @@ async function form(page: Page, type: OperationType | 'newest'): Promise<Locator
   return sheet;
 }
 
-/** Fills the fields by their labels and clicks the button twice, as impatient users do. */
+/**
+ * Opens the form, fills its fields by their labels and double-clicks the save button. The operation must be saved only
+ * once.
+ */
 async function send(
   page: Page,
   type: OperationType | 'newest',

@@ -12,7 +12,10 @@ declare const QZ: Required<Namespace>;
 const FUND = 'Валютный фонд';
 const THIRD = 1 / 3;
 
-/** 1,000 USDT in the fund, a third of a bitcoin and two ether, each in its category. */
+/**
+ * Opens the portfolio page of a diary with 1,000 USDT in the cash fund, a third of a bitcoin and two ether, each in its
+ * own category.
+ */
 async function portfolio(width: number): Promise<Page> {
   const page = await openInBrowser({ width, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
   const day = addDays(dayNow(), -1);
@@ -139,7 +142,10 @@ it('on a phone an asset is moved, deleted and brought back, and the fund is dele
   expect(await page.evaluate(() => QZ.engine.fundName())).toBe('ETH');
 });
 
-/** Fills in the open form. A category that the list doesn't have is named anew. */
+/**
+ * Fills in the open form for a new operation and saves it. `cat` is the name for a new category; with null the form's
+ * category is kept.
+ */
 async function enter(page: Page, cat: string | null, fields: Record<string, string>): Promise<void> {
   const form = sheet(page, 'Новая операция');
   for (const [label, text] of Object.entries(fields)) await form.getByLabel(label, { exact: true }).fill(text);
@@ -219,7 +225,7 @@ it('tiles are dragged with a mouse and a finger without being clicked, and a pri
   expect(await sheet(page, 'Новая операция').getByLabel('Фактическое количество').inputValue()).toBe('2');
 });
 
-/** Reads an amount from the page and returns it in cents. */
+/** Parses an amount as the page shows it, and returns it in cents. */
 const cents = (text: string): number =>
   Math.round(
     100 *

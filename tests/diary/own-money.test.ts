@@ -14,8 +14,8 @@ const ago = (days: number) => addDays(dayNow(), -days);
 const perDollar = (day: number) => 3.8 + 0.4 * Math.sin(day / 9);
 
 /**
- * A diary with 100,000 złoty that were deposited more than a year ago, while the dollar's rate kept moving between 4.2
- * and 3.4.
+ * Returns a diary with 100,000 złoty that were deposited more than a year ago. Since then, a dollar has cost between
+ * 3.4 and 4.2 złoty.
  */
 function untouched(): Diary {
   const doc = createDiary({
@@ -37,7 +37,10 @@ function untouched(): Diary {
 /** Elements that aren't checked: the deposit itself and quotes of other instruments. */
 const OTHERS = '[data-op], [data-quote], [data-inst]:not([data-inst*=PLN])';
 
-/** Every figure in the colour of a gain or a loss, with the text around it. */
+/**
+ * Returns every gain or loss that the page shows, except zeros and the elements in `OTHERS`, each with the text around
+ * it.
+ */
 function changes(page: Page): Promise<string[]> {
   return page.evaluate((others) => {
     const coloured = [...document.querySelectorAll<HTMLElement>('#view :is(.pos, .neg)')];

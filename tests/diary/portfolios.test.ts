@@ -1,4 +1,4 @@
-/** Several portfolios, and a combined one. */
+/** Creating, switching, renaming and deleting portfolios, also combined ones, and with two open tabs. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -8,7 +8,7 @@ import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
-/** Adds a deposit as the form does. */
+/** Deposits `qty` USDT into the open portfolio on the day `d`. */
 const deposit = (page: Page, qty: number, d = '2026-01-05'): Promise<void> =>
   page.evaluate(
     ([qty, d]) => {
@@ -41,7 +41,10 @@ async function make(page: Page, name: string, kind = 'Обычный'): Promise<
   await page.locator('.sheet .btn.primary').click();
 }
 
-/** Creates two portfolios with money in them. The first one is open. */
+/**
+ * Deposits money in the first portfolio and in a new second one, and opens the first again. Returns the id of the
+ * second.
+ */
 async function two(page: Page): Promise<string> {
   await deposit(page, 100);
   const id = (await page.evaluate(() => QZ.pf.create('Долгосрок'))) ?? '';
@@ -51,7 +54,9 @@ async function two(page: Page): Promise<string> {
 }
 
 const leads = (page: Page): Promise<boolean> => page.evaluate(() => QZ.store.leads());
-/** Uses this tab, which then becomes the leader tab. */
+/**
+ * Brings a tab to the front and presses a key in it, so that it becomes the leader tab, which writes the diary's files.
+ */
 async function turnTo(page: Page): Promise<void> {
   await page.bringToFront();
   await page.keyboard.press('Shift');

@@ -8,8 +8,8 @@ import { loadSampleDiary } from '../whole/sample-diary';
 declare const QZ: Required<Namespace>;
 
 /**
- * The second click is sent after the page has handled the first. Its timestamp says `gap` seconds later, however slow
- * the machine is.
+ * Clicks or taps a button twice. The second press is sent after the page has handled the first, with a timestamp `gap`
+ * seconds later. So the page measures the same interval on a slow machine.
  */
 async function pressTwice(device: CDPSession, button: Locator, byFinger: boolean, gap: number): Promise<void> {
   await button.click({ trial: true });
@@ -29,7 +29,7 @@ async function pressTwice(device: CDPSession, button: Locator, byFinger: boolean
   }
 }
 
-/** What is open, and the data that no second click may have changed. */
+/** Returns the open page, the title of the top sheet, and the data that a second click must not change. */
 const left = (page: Page): Promise<unknown> =>
   page.evaluate(() => {
     const { ops, categories, stakes } = QZ.engine.get() ?? {};

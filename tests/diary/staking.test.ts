@@ -1,4 +1,4 @@
-/** Withdrawing staked coins: the app notices that the stake can't go on. */
+/** A stake whose coins were withdrawn: the app shows that they are missing, and the user can end the stake. */
 import { expect, it } from 'vitest';
 import { createDiary, createOperation } from '../../src/diary/fixture';
 import type { NewOperation } from '../../src/diary/types';

@@ -32,7 +32,7 @@ async function holding(look: PageOptions, ops = [bought, sold]): Promise<Page> {
 
 const press = (page: Page, name: string): Promise<void> =>
   page.getByRole('button', { name, exact: true }).last().click();
-/** A PNG file has its height in the header. */
+/** Returns the height of a PNG image in pixels, which is stored in the file's header. */
 const heightOf = (png: Buffer): number => png.readUInt32BE(20);
 
 it('a new sale opens its card, and the checkboxes decide what is shared', async () => {

@@ -13,7 +13,10 @@ export function saveInBrowser(name: string, mime: string, base64: string): HostR
   return { status: 1, text: name };
 }
 
-/** `accept` is given only on Windows; the Android app has no filter for file types. */
+/**
+ * Opens the browser's file dialog, and returns the chosen files as a native host does. Only the Windows program has the
+ * filter `accept` for file types.
+ */
 export async function pickInBrowser(several: boolean, accept = ''): Promise<HostResult> {
   const input = Object.assign(document.createElement('input'), { type: 'file', multiple: several, accept });
   await new Promise((done) => {

@@ -1,4 +1,4 @@
-/** The native host's side of an app update. Nothing is downloaded or installed. */
+/** Simulates how a native host downloads and installs an app update. Nothing is really downloaded or installed. */
 
 const STEPS = 4;
 const STEP_MS = 150;

@@ -1,6 +1,7 @@
 /**
- * The native host's vault for exchange keys. The page knows only their ids.
- * Instead of a secret it stores which demo key was entered, so that no real secret is ever stored or sent.
+ * Simulates the native host's vault, which stores exchange keys and sends requests with them. The page can't read the
+ * secrets. Instead of a secret, this vault stores which demo key was entered, or what was wrong with the entered key.
+ * So no real secret is ever stored or sent.
  */
 import type { AccountRequest } from '../../server/simulated/accounts';
 import {
@@ -13,7 +14,10 @@ import { createSeededRandomSource } from '../../server/simulated/random';
 import type { HostResult, TextStorage } from './simulated-host';
 import { isReadAllowed, createTradeRequest } from './vault-requests';
 
-/** What the vault needs from outside: responses of the exchanges, and the user's consent in the host's window. */
+/**
+ * Connects the vault with the outside: `ask` sends a request to the simulated exchanges, and `confirm` asks for the
+ * user's consent in a window of the host.
+ */
 export interface VaultWorld {
   ask(request: AccountRequest, ms: number): HostResult | Promise<HostResult>;
   confirm(question: string): boolean;
@@ -29,7 +33,10 @@ interface Key {
   signer: DemoKeyStatus;
 }
 
-/** A name that no file of the page can have. */
+/**
+ * The record with the exchange keys. The names of the page's own files contain no slash, so none of them can be the
+ * same.
+ */
 const FILE = 'vault/keys';
 const OKX_SITES = ['www.okx.com', 'eea.okx.com', 'us.okx.com'];
 const OFFLINE: VaultWorld = { ask: () => failed('no connection'), confirm: () => true };

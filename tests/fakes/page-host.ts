@@ -9,8 +9,9 @@ import type { VaultWorld } from './host-vault';
 
 const FILES = 'host:';
 /**
- * A real device has space for years of candles, but `localStorage` only for a few million characters. So candles may
- * use only a part of it, and the diary has the rest.
+ * The names of records with candles. Such a record isn't saved if `localStorage` would then have more than
+ * `CANDLES_UP_TO` characters. `localStorage` is much smaller than the storage of a real device, and the diary needs the
+ * rest of it.
  */
 const CANDLES = /^qz-(?:c|mkt-1h)-/;
 const CANDLES_UP_TO = 4_000_000;
@@ -21,7 +22,10 @@ interface Shell {
   onBack?(): boolean;
 }
 
-/** `host` has functions to call from the browser's console: what the user does outside the page. */
+/**
+ * The page's global variables. The functions of `host` can be called in the browser's console. They simulate what the
+ * user does outside the page, such as pressing the back button of an Android phone.
+ */
 const page = globalThis as {
   QZAndroid?: unknown;
   QZ_SERVER_BASE?: string;
@@ -43,7 +47,8 @@ const store: TextStorage = {
 };
 
 /**
- * A native host may send requests to any server, but a page may not. So they go through the relay of the app's server.
+ * Sends a request of the native host. The browser would block many requests from a page to other servers, so those that
+ * the relay of the app's server accepts are sent through it.
  */
 async function ask(method: string, url: string, headers: string, body: string, ms: number): Promise<HostResult> {
   const relayed = isRelayable(url);
@@ -56,7 +61,7 @@ async function ask(method: string, url: string, headers: string, body: string, m
   return { status: answer.status, text: await answer.text() };
 }
 
-/** The path at which the server simulates exchange accounts, once it is known. */
+/** The path of the server's simulated exchange accounts. Missing until the server has reported it. */
 let accounts: string | undefined;
 
 const world: VaultWorld = {
@@ -77,8 +82,8 @@ const world: VaultWorld = {
 };
 
 /**
- * How many arguments of a call are logged in the console. The others contain keys, passwords, tokens or the whole
- * diary.
+ * The number of arguments that are logged in the console for calls of these functions. Their other arguments may
+ * contain keys, passwords, tokens or the whole diary. Calls of other functions are logged with all arguments.
  */
 const SHOWN: Readonly<Record<string, number | undefined>> = {
   vaultSave: 1,

@@ -14,7 +14,10 @@ export function refusal(status: number, more: object = {}): Error {
   return Object.assign(new Error(`HTTP ${status}`), { status, ...more });
 }
 
-/** Starts the app again with all modules reloaded. `localStorage` keeps its records. */
+/**
+ * Loads the app's modules again, as after a restart. The records in `localStorage` are kept. With `host`, the modules
+ * run in a simulated native host instead of a browser.
+ */
 export async function startApp(host?: HostOptions) {
   vi.resetModules();
   const now = Date.now();
@@ -33,7 +36,10 @@ export async function startApp(host?: HostOptions) {
   const { update } = await import('../../src/settings/update');
   const { whatsNew } = await import('../../src/settings/whatsNew');
 
-  /** The responses by path: a value, an error, or a function that returns one of them. */
+  /**
+   * The server's responses by path: a value, an error, or a function that returns one of them. Other paths respond with
+   * the status 404.
+   */
   const answers: Record<string, unknown> = {};
   const asked: string[] = [];
   vi.spyOn(net, 'requestJson').mockImplementation(async (_method, url = '') => {

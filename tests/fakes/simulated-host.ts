@@ -22,10 +22,10 @@ type HostFunction = (...args: never[]) => unknown;
 
 export interface HostOptions {
   kind: HostKind;
-  /** Functions of newer hosts that this one lacks. */
+  /** The names of functions that this host doesn't have, to simulate an older version of it. */
   lacks?: readonly string[];
   store?: TextStorage;
-  /** Without it no exchange responds. */
+  /** Sends the vault's requests to simulated exchanges. Without it, these requests fail. */
   world?: VaultWorld;
   /** Replaces functions of the host by their names. An asynchronous one returns {status, text} or a promise of it. */
   answer?: Readonly<Record<string, HostFunction>>;
@@ -37,7 +37,7 @@ interface Page {
   QZ?: { onUpdateProgress?(done: number, total: number): void };
 }
 
-/** The prefix for encrypted records, which no file name can have. */
+/** The prefix for the names of records that a real host encrypts. No name of an ordinary file begins with it. */
 const SEALED = 'sealed/';
 const ONLY: Readonly<Record<HostKind, readonly string[]>> = {
   android: ['takeAction', 'bioStatus', 'bioAuth', 'bestchange', 'tvHistory', 'shareFile'],
@@ -115,7 +115,10 @@ async function sendRequest(
   return { status: answer.status, text: await answer.text() };
 }
 
-/** Asynchronous functions. Dialogs end as if the user had agreed, and only `http` and `httpEx` send anything. */
+/**
+ * Returns the default asynchronous functions. Saving, sharing and permission requests succeed at once, and the dialog
+ * for opening files is cancelled. Only `http` and `httpEx` send requests.
+ */
 function createAsyncFunctions(): Record<string, HostFunction> {
   return {
     http: (url: string, ms: number) => sendRequest('GET', url, '{}', '', ms),
@@ -146,9 +149,15 @@ function createAsyncFunctions(): Record<string, HostFunction> {
 export interface Host {
   /** Must be set as `QZAndroid` before the page's scripts run. */
   bridge: Record<string, (...args: unknown[]) => unknown>;
-  /** Sends an event of the Windows program, such as "back", "pause" or "netChanged". */
+  /**
+   * Sends an event of the Windows program to the page, such as "back", "pause" or "netChanged". Does nothing in the
+   * Android app.
+   */
   tell(event: string, a?: unknown, b?: unknown): void;
-  /** Ends an asynchronous call by hand, for example twice, in another order, or with an unknown id. */
+  /**
+   * Sends the result of an asynchronous call to the page. Tests use this to send results twice, in another order, or
+   * with an unknown id.
+   */
   finish(id: string, answer: HostResult): void;
 }
 

@@ -1,6 +1,6 @@
 /**
- * The only requests that the vault sends to exchanges: paths that it may read, and orders that it builds from checked
- * fields.
+ * Decides which requests the vault may send to exchanges. It may read certain paths, and send orders, cancellations and
+ * redemptions that are built here from checked fields.
  */
 import type { DemoExchange } from '../../server/simulated/accounts/demo-keys';
 

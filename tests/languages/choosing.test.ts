@@ -1,4 +1,4 @@
-/** The texts and fonts of a language are loaded only when it is chosen. */
+/** Choosing a language: its texts and fonts are loaded only then, and the fonts have all of its letters. */
 import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -8,7 +8,7 @@ import { waitForToast } from '../toasts';
 declare const QZ: Required<Namespace>;
 
 const OF_A_LANGUAGE = /\/assets\/(?:[a-z]{2}-[\w-]+\.json|noto-sans)/;
-/** Fonts for Chinese that an operating system may have. */
+/** The operating systems' fonts for Chinese. The app prefers them to its own Chinese font. */
 const SYSTEM_HAN = /PingFang|YaHei|Noto Sans CJK/;
 
 function fetched(page: Page): Promise<string[]> {

@@ -65,7 +65,7 @@ async function checkLanguage(way: Way, code: string): Promise<string[]> {
   return [...faults.values()];
 }
 
-/** Sends the functions to the page as source code. Returns a function that checks one language. */
+/** Returns a function that checks one language in the page. The page gets the functions for this as source code. */
 async function createLanguageCheck(page: Page): Promise<(code: string) => Promise<string[]>> {
   const places = (await listPlaces(page)).map(({ name, open: enter, press, shows }) => {
     const way = enter ?? `() => QZ.app.go(${JSON.stringify(name)})`;

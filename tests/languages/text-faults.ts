@@ -22,7 +22,10 @@ export function findSpoiltLabels(): string[] {
     return false;
   }
 
-  /** Chinese texts may break between any two characters. */
+  /**
+   * Whether a word continues on the next line without a hyphen. Chinese characters are skipped, because a line may end
+   * after any of them.
+   */
   function isBroken(text: Text): boolean {
     return [...text.data.matchAll(/[^\P{L}\p{sc=Han}]+/gu)].some(({ 0: word, index }) => {
       range.setStart(text, index);
@@ -64,7 +67,7 @@ export function findCutFigures(): string[] {
     .map(({ textContent, className }) => `"${textContent}" is cut (${className})`);
 }
 
-/** Finds Russian and English texts on the screen that have a translation into the current language. */
+/** Finds the app's Russian and English phrases on the screen that don't belong to the current language. */
 export function findUntranslated(): string[] {
   // Phrases that are the same in every language: a coin's name and the timeframes.
   const kept = ['Bitcoin', '1m', '5m', '15m', '1h', '4h'];

@@ -25,7 +25,10 @@ export async function enterAndConnect(page: Page, fields: DemoKey | { addr: stri
   await clickInSheet(page, 'Подключить');
 }
 
-/** Waits until the account was read for the first time, and opens the page with its status. */
+/**
+ * Waits until the linked account was read for the first time, and opens the operations page, which shows the
+ * connection's status.
+ */
 export async function waitForConnection(page: Page): Promise<void> {
   await page.waitForFunction(() => QZ.api.link()?.lastOk && !document.querySelector('.loading-overlay'));
   await page.evaluate(() => QZ.app.go('operations'));

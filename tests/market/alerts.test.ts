@@ -10,7 +10,9 @@ import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
-/** Half a bitcoin, bought three days ago, in a category with a target share of one half. */
+/**
+ * Opens the app with half a bitcoin that was deposited three days ago, in a category with a target share of one half.
+ */
 async function holding(look: PageOptions = {}): Promise<Page> {
   const page = await openInBrowser({ reducedMotion: true, ...look });
   await page.evaluate(() => {
@@ -35,7 +37,7 @@ const fired = (page: Page): Promise<string[]> =>
       .toSorted(),
   );
 
-/** Waits until all alerts were checked once more. */
+/** Updates the prices, and waits until all alerts were checked with them. */
 function nextTick(page: Page): Promise<void> {
   return page.evaluate(
     () =>
@@ -239,7 +241,7 @@ test.each(['android', 'windows'] as const)(
   },
 );
 
-/** All tabs are visible in this test, so the page's visibility is simulated. */
+/** Simulates that a tab is hidden or shown again. In the tests' browser, all tabs count as visible. */
 function hide(page: Page, hidden: boolean): Promise<boolean> {
   return page.evaluate((value) => {
     Object.defineProperty(document, 'hidden', { configurable: true, value });

@@ -1,4 +1,4 @@
-/** The candle archive and the portfolio's chart, from the responses of the market to the device's storage. */
+/** Candles that are stored on the device and can be used offline, and the candles of the portfolio's value. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -7,7 +7,10 @@ import { openInBrowser } from '../open-in-browser';
 declare const QZ: Required<Namespace>;
 const DAY = 86_400_000;
 
-/** Half a bitcoin, held for twenty days. */
+/**
+ * Opens the stored diary. If it is empty, adds a deposit of 50,000 USDT twenty days ago, and a purchase of half a
+ * bitcoin one day later.
+ */
 async function holding(page: Page): Promise<void> {
   await page.evaluate(async (day) => {
     await QZ.store.open();

@@ -12,7 +12,7 @@ function open(look: PageOptions = {}): Promise<Page> {
   return openApp({ ...look, globals: { QZ_LOW_GPU: true } });
 }
 
-/** Half a bitcoin, bought three days ago, with prices requested every two seconds. */
+/** Opens the app with half a bitcoin that was deposited three days ago. Prices are requested every two seconds. */
 async function holding(look: PageOptions = {}): Promise<Page> {
   const page = await open(look);
   await page.evaluate(() => {

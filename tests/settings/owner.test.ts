@@ -1,4 +1,6 @@
-/** The server's owner changes the feature access, and open pages follow. */
+/**
+ * The server's owner changes announcements, feature access or app updates, and pages that are already open show this.
+ */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../open-in-browser';

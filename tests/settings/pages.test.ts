@@ -1,4 +1,4 @@
-/** A person finds settings and changes them. */
+/** Tests the settings pages: the search, the switches, exchange rates and the deletion of all data. */
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -14,7 +14,10 @@ declare const QZ: Required<Namespace>;
 const go = (page: Page, view: string) => page.evaluate((view) => QZ.app.go(view), view);
 const settings = (page: Page) => page.evaluate(() => QZ.engine.get()?.settings);
 
-/** Records which rows are highlighted, because a highlight lasts only a moment. */
+/**
+ * Starts to record which settings are highlighted, because a highlight lasts only a moment. Returns a function that
+ * reads their keys.
+ */
 async function hearLit(page: Page): Promise<() => Promise<unknown>> {
   const keys = await page.evaluateHandle(() => {
     const keys = new Set<string | undefined>();

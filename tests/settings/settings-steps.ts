@@ -1,4 +1,4 @@
-/** Helpers for the tests of the settings. */
+/** Helpers for tests that check calls to the native host or need a server of their own. */
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -7,14 +7,20 @@ import { inject, onTestFinished } from 'vitest';
 import type { Settings } from '../../server/settings';
 import { startServer } from '../start-server';
 
-/** Records the page's calls to the native host from now on: the name and the arguments of each, in one line. */
+/**
+ * Returns a list to which each later call from the page to the native host is added, as one line with its name and
+ * arguments. Arguments that may contain secrets or the diary are left out.
+ */
 export function recordHostCalls(page: Page): string[] {
   const calls: string[] = [];
   page.on('console', (message) => message.text().startsWith('host ') && calls.push(message.text().slice(5)));
   return calls;
 }
 
-/** Starts a server with its own feature access settings. */
+/**
+ * Starts a server with its own data folder. `conditions` are the owner's settings, such as announcements, feature
+ * access and app updates; `edit` replaces them later. `own` are other settings of the server.
+ */
 export async function startOwnServer(
   conditions: object = {},
   own: Partial<Settings> = {},
@@ -25,7 +31,7 @@ export async function startOwnServer(
   edit(conditions);
   const settings = { dataDir, pageDir: inject('pageDir'), ...own };
   let { server, address } = await startServer(settings);
-  /** Restarts the server at the same address. */
+  /** Restarts the server at the same address. `meanwhile` runs while the server is stopped. */
   async function restart(meanwhile?: () => Promise<unknown>): Promise<void> {
     await server.close();
     await meanwhile?.();

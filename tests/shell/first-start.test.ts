@@ -1,4 +1,4 @@
-/** The first start of a new user. */
+/** Tests what a new user does first: the set-up, the tour and the first operations. */
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { createDiary, createOperation } from '../../src/diary/fixture';

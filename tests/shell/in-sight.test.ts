@@ -1,4 +1,4 @@
-/** What the user looks at or touches stays in its place and can be read. */
+/** Checks the layout: nothing may cover or move what the user is reading or touching. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -6,7 +6,10 @@ import { type PageOptions, openInBrowser } from '../open-in-browser';
 
 declare const QZ: Required<Namespace>;
 
-/** Opens the app with constant prices. The category's colour is an attack, as a manipulated file could contain it. */
+/**
+ * Opens the app with two coins at constant prices. The colour of their category contains additional CSS, as in a
+ * manipulated file, to check that this CSS isn't applied.
+ */
 async function withCoins(look: PageOptions): Promise<Page> {
   const page = await openInBrowser({ ...look, globals: { QZ_LOW_GPU: true }, reducedMotion: true });
   await page.evaluate(async () => {

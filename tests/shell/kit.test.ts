@@ -5,7 +5,9 @@ import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../open-in-browser';
 
 declare const QZ: Required<Namespace>;
-/** Results that the page's fields and buttons have reported. */
+/**
+ * A global variable of the page, in which the fields, buttons and menus of these tests record what happened to them.
+ */
 declare const heard: unknown[];
 
 /** All tests share one page, because the app takes much longer to start than any of them. */
@@ -32,7 +34,7 @@ beforeEach(async () => {
   });
 });
 
-/** Adds markup of the test to the page, under the app's frame. */
+/** Adds HTML to the page, in a box that is removed before the next test. */
 async function place(markup: string): Promise<void> {
   await page.evaluate((text) => {
     const box = document.createElement('div');
@@ -43,7 +45,10 @@ async function place(markup: string): Promise<void> {
   }, markup);
 }
 
-/** A sheet with a button for each of the given classes, which report when they are clicked. */
+/**
+ * Opens a sheet with one button for each of the given CSS classes. Clicks, changed fields and the closing of the sheet
+ * are recorded in `heard`.
+ */
 async function sheet(body: string, classes: string[] = ['primary']): Promise<void> {
   await page.evaluate(
     ([text, names]) => {
@@ -70,7 +75,10 @@ function told(): Promise<unknown[]> {
 const focused = (): Promise<string> =>
   page.evaluate(() => document.activeElement?.id || document.activeElement?.className || '');
 
-/** What a sheet reports when the user types into its field and presses Enter. */
+/**
+ * Opens a sheet, types into its field `#at` and presses Enter. Returns what was recorded in `heard`, without the
+ * closing of the sheet.
+ */
 async function enterIn(body: string, classes: string[]): Promise<unknown[]> {
   await sheet(body, classes);
   await page.locator('#at').last().click();
@@ -276,7 +284,7 @@ test('a long step begins once, however often Enter is pressed', async () => {
   expect(await focused()).toBe('at');
 });
 
-/** Two buttons with a menu each, which report the chosen entry. */
+/** Adds two buttons that open a menu each. The chosen entry is recorded in `heard`. */
 async function withMenus(): Promise<void> {
   await place('<button id="a">a</button><button id="b">b</button>');
   await page.evaluate(() => {
@@ -372,7 +380,10 @@ test('a time field offers hours, then minutes', async () => {
   expect([await page.locator('.time-pop').count(), await told()]).toEqual([0, []]);
 });
 
-/** A text that is six characters wide, in a space of 100 px. */
+/**
+ * Returns HTML with a placeholder for text in a space of 100 px. The placeholder is six times as wide as its font size,
+ * and `fit` is the smallest font size to which it may shrink.
+ */
 function figure(fit: string, size: number): string {
   return `<div style="font-size:${size}px"><div data-fit="${fit}" style="width:100px"><i style="display:block;width:6em;height:1em"></i></div></div>`;
 }

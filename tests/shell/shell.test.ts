@@ -9,7 +9,7 @@ declare const QZ: Required<Namespace>;
 
 const TABS = ['overview', 'portfolio', 'assets', 'analytics', 'operations'] as const;
 
-/** The app with simple test pages, so that these tests don't depend on the real screens. */
+/** Opens the app with simple test pages, so that these tests don't depend on the real screens. */
 async function frame(look: PageOptions = {}): Promise<Page> {
   const page = await openInBrowser(look);
   await page.evaluate(
@@ -139,7 +139,7 @@ test('the side menu opens, leads on, and closes with Escape and a tap beside it'
   expect(await shown(page)).toBe('markets');
 });
 
-/** Moves one finger along a path. */
+/** Moves one finger along a path and lifts it. `beforeLift` runs while the finger still touches the screen. */
 async function drag(page: Page, path: readonly [number, number][], beforeLift = async () => {}): Promise<void> {
   const device = await page.context().newCDPSession(page);
   await sendTouches(device, ...path.map(([x, y]) => [{ x, y }]));

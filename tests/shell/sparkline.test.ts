@@ -1,4 +1,4 @@
-/** The small chart beside a figure, as it is drawn on a canvas. */
+/** Tests how a sparkline, the small chart beside a figure, is drawn on its canvas. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../open-in-browser';

@@ -1,7 +1,7 @@
 /** Reads, fills and changes the browser's storage without the app. */
 import type { Page } from 'playwright-core';
 
-/** Writes texts into the diary's database. Returns all its texts by name. */
+/** Writes the texts in `put` into the diary's database, then returns all texts in the database by name. */
 export function accessDiaryFiles(
   page: Page,
   put: Readonly<Record<string, unknown>> = {},
@@ -26,7 +26,7 @@ export function accessDiaryFiles(
   );
 }
 
-/** Fills `localStorage` until less than a hundred characters are free. */
+/** Fills `localStorage` until not even 128 more characters fit. The names of the new records begin with `key`. */
 export const fillLocalStorage = (page: Page, key: string): Promise<void> =>
   page.evaluate((key) => {
     for (let size = 2 ** 22; size > 64; size /= 2) {
@@ -38,7 +38,10 @@ export const fillLocalStorage = (page: Page, key: string): Promise<void> =>
     }
   }, key);
 
-/** Leaves the app, changes something in its storage and opens it again. */
+/**
+ * Leaves the app, runs `meanwhile`, and opens the app again. `meanwhile` can change the storage, because the app isn't
+ * running.
+ */
 export async function restartApp(
   page: Page,
   meanwhile: () => Promise<unknown> = () => Promise.resolve(),

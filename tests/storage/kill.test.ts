@@ -1,4 +1,7 @@
-/** Everything that was confirmed must survive a killed browser, with portfolios too large for `localStorage`. */
+/**
+ * Every change that the app has confirmed as saved must survive when the browser is killed, even if the portfolios are
+ * too large for `localStorage`.
+ */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

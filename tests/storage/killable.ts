@@ -1,4 +1,7 @@
-/** A browser with a profile on the disk, which ends as it does when the power is cut: without a word. */
+/**
+ * Starts a browser that a test can kill at any moment, so that the app has no chance to save anything more. The
+ * browser's profile stays on disk for the next start.
+ */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createInterface } from 'node:readline';

@@ -8,11 +8,14 @@ import { waitForToast } from '../toasts';
 import { fillLocalStorage, accessDiaryFiles, restartApp } from './browser-storage';
 
 declare const QZ: Required<Namespace>;
-/** The texts of the page's toasts, and the running restore. */
+/**
+ * Global variables of the page: `told` has the texts of its toasts, and `restoring` is the promise of the restore that
+ * a test has started.
+ */
 declare const told: string[];
 declare const restoring: Promise<void>;
 
-/** Turns off animations and effects, since these tests don't look at the page. */
+/** Opens the app without animations and effects, since these tests don't check how the page looks. */
 const open = (look: PageOptions = {}): Promise<Page> =>
   openApp({ ...look, globals: { QZ_LOW_GPU: true }, reducedMotion: true });
 
@@ -22,8 +25,8 @@ const write = (page: Page): Promise<boolean> =>
     return QZ.app.afterDataChange('Записано');
   });
 /**
- * Saves a change and also writes the diary's file, as the app does when it is left. Otherwise only a change note would
- * be written.
+ * Adds a note and writes the whole diary to its file at once. `write` alone would store only the change at first.
+ * Returns whether everything was saved.
  */
 async function writeWhole(page: Page): Promise<boolean> {
   return (await write(page)) && page.evaluate(() => QZ.store.saveNow() && QZ.store.written());
@@ -62,7 +65,7 @@ test('a full local storage drops its caches; if that isn’t enough, the diary i
   expect(await entries(page)).toBe(2);
 });
 
-/** From now on the database refuses all writes, until the file of a portfolio is deleted. */
+/** Simulates a full disk: the database refuses all writes until the file of a portfolio is deleted. */
 const fillDatabase = (page: Page): Promise<void> =>
   page.evaluate(() => {
     const { commit } = IDBTransaction.prototype;

@@ -1,4 +1,4 @@
-/** Two tabs of one browser share a diary. */
+/** Several tabs of one browser show and change the same diary, and no change may be lost. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Diary } from '../../src/diary/types';
@@ -9,7 +9,7 @@ import { accessDiaryFiles } from './browser-storage';
 
 declare const QZ: Required<Namespace>;
 
-/** The diary is open once the first screen is visible. */
+/** Opens the app in another tab and waits for the first screen, because the diary is open by then. */
 async function anotherTab(page: Page): Promise<Page> {
   const tab = await page.context().newPage();
   await tab.goto(page.url());
@@ -22,7 +22,7 @@ const note = (page: Page, text: string): Promise<void> =>
     QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: text });
     QZ.store.save();
   }, text);
-/** Replaces all alerts by this one and writes the diary's file. */
+/** Replaces all alerts by a single one with this `id`, and writes the diary's file. */
 const warn = (page: Page, id: string): Promise<unknown> =>
   page.evaluate(async (id) => {
     const doc = QZ.engine.get();
@@ -32,7 +32,10 @@ const warn = (page: Page, id: string): Promise<unknown> =>
   }, id);
 const notes = (page: Page): Promise<string[]> =>
   page.evaluate(() => (QZ.engine.get()?.ops ?? []).map((op) => op.note ?? '').toSorted());
-/** The operations of a portfolio on disk: in the main file or in its own, and in the change notes written since. */
+/**
+ * Reads a portfolio from disk, including changes that were stored after its file was written. Returns the sorted notes
+ * of its operations.
+ */
 async function inFile(page: Page, pf: string): Promise<string[]> {
   const files = await accessDiaryFiles(page);
   const docs = ['qz-diary', `pf-${pf}`].map((name) => JSON.parse(files[name] ?? 'null') as Diary | null);
@@ -143,7 +146,10 @@ test('what is typed while the leading tab hangs is kept, even when its own tab c
   await expect.poll(() => stored(one)).toEqual(['meanwhile']);
 });
 
-/** Creates a second portfolio and opens it in this tab. */
+/**
+ * Makes this tab the leader, which writes the diary's files, then creates a second portfolio and opens it there.
+ * Returns the portfolio's id.
+ */
 async function anotherPortfolio(page: Page): Promise<string> {
   await page.keyboard.press('Shift');
   await expect.poll(() => leads(page)).toBe(true);
@@ -197,8 +203,8 @@ test('a tab receives a very long change, and one in the file of a portfolio that
 });
 
 /**
- * Adds and removes notes while this tab keeps becoming the leader and rewriting the whole file. Returns the notes whose
- * saving was confirmed.
+ * Adds notes that begin with `who` and removes some of them, while this tab keeps becoming the leader and rewriting the
+ * whole file. Returns the remaining notes whose saving was confirmed.
  */
 const confirm = (page: Page, who: string): Promise<string[]> =>
   page.evaluate(async (who) => {

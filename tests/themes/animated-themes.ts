@@ -1,4 +1,4 @@
-/** The animated themes for tests and benchmarks. A new theme needs a new row here. */
+/** The themes that tests and benchmarks go through. Add each new theme to `ANIMATED_THEMES`. */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
 import type { Mood } from '../../src/themes/mood/moods';
@@ -12,14 +12,17 @@ export interface AnimatedTheme {
   /** The mood that takes the most drawing time; missing in a theme without moods. */
   heaviest?: Mood;
   /**
-   * "always": it draws frames all the time. "settles": it stops once the mood is shown. "never": it has no animation.
+   * When the theme draws frames: all the time ("always"), only until the current mood is shown ("settles"), or not at
+   * all ("never").
    */
   draws: 'always' | 'settles' | 'never';
-  /** The times of day with different pictures. */
+  /** The times of day at which the theme is tested; missing if it looks the same all day. */
   times?: readonly string[];
-  /** Its panels are nearly transparent, so the contrast of their text is measured, too. */
+  /**
+   * Set if the theme's panels are nearly transparent, so that the contrast of the text on them has to be measured, too.
+   */
   thinPanes?: true;
-  /** Its folder in `img/`. */
+  /** The folder in `img/` with the theme's pictures. */
   pictures?: string;
 }
 
@@ -49,7 +52,7 @@ export async function addHoldings(page: Page): Promise<void> {
   await page.waitForFunction(() => QZ.app.prices['SOL'] && QZ.app.live);
 }
 
-/** Selects the theme and waits until it is drawn. */
+/** Selects a theme and the colour scheme `look`. If the theme is animated, waits until it is drawn. */
 export async function selectTheme(page: Page, { skin, draws }: AnimatedTheme, look = 'dark'): Promise<void> {
   await page.evaluate(
     ([skin, theme]) => {
@@ -64,7 +67,10 @@ export async function selectTheme(page: Page, { skin, draws }: AnimatedTheme, lo
     await page.waitForFunction(() => ((QZ.app.mood() as ThemeModule | null) ?? QZ.seasonFx).state().painted);
 }
 
-/** Changes the settings of the current theme; `fixed` selects a mood. */
+/**
+ * Changes the settings of the current theme: `fixed` is the mood to show whatever the market does, and `time` the time
+ * of day.
+ */
 export function changeThemeSettings(
   page: Page,
   settings: { fixed?: Mood | undefined; time?: string | undefined },

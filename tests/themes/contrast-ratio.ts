@@ -1,4 +1,4 @@
-/** Measures the contrast of text colours with the pixels of a screenshot. */
+/** Measures the contrast between text colours and the background, whose pixels come from a screenshot. */
 import { PNG } from 'pngjs';
 
 export type Box = readonly [x: number, y: number, width: number, height: number];
@@ -14,13 +14,16 @@ const LINEAR = Float32Array.from({ length: 256 }, (_, v) =>
   v <= 10 ? v / 3294.6 : ((v / 255 + 0.055) / 1.055) ** 2.4,
 );
 
-/** The relative luminance of the colour at index `at`, plus the constant 0.05 of the contrast formula. */
+/**
+ * Returns the relative luminance of the colour that starts at index `at`, plus the constant 0.05 of the contrast
+ * formula.
+ */
 function getLuminance(bytes: ArrayLike<number>, at = 0): number {
   const [red, green, blue] = [bytes[at] ?? 0, bytes[at + 1] ?? 0, bytes[at + 2] ?? 0];
   return 0.2126 * (LINEAR[red] ?? 0) + 0.7152 * (LINEAR[green] ?? 0) + 0.0722 * (LINEAR[blue] ?? 0) + 0.05;
 }
 
-/** The smallest rectangle of whole pixels around all boxes. */
+/** Returns the smallest rectangle of whole pixels that contains all boxes. */
 export function getBoundingBox(boxes: readonly Box[]): { x: number; y: number; width: number; height: number } {
   const x = Math.floor(Math.min(...boxes.map(([left]) => left)));
   const y = Math.floor(Math.min(...boxes.map(([, top]) => top)));

@@ -1,4 +1,4 @@
-/** Contrast of the text that lies directly on a theme's picture, measured with the real pixels behind it. */
+/** Checks that text on a theme's background picture has enough contrast with the pixels behind it. */
 import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -10,18 +10,21 @@ import { addHoldings, ANIMATED_THEMES, type AnimatedTheme, changeThemeSettings, 
 
 declare const QZ: Required<Namespace>;
 
-/** The Windows program shows the most text under the total, including the return. */
+/**
+ * The window sizes to check, of a computer and a phone. The large window simulates the Windows app, which shows the
+ * most text under the portfolio's total.
+ */
 const WINDOWS = [
   { width: 1440, height: 900, host: 'windows' },
   { width: 390, height: 844 },
 ] as const;
 
-/** The brightest moon that a night can have. */
+/** A date with a full moon, which makes the background behind the text as bright as it can be at night. */
 const FULL_MOON = Date.UTC(2024, 9, 17, 12);
 
 /**
- * Hides the texts and everything that may move over them. Where a theme has transparent panels, one empty panel
- * represents all those below the first row.
+ * Styles for the screenshots, which must show only the background: they hide the texts and everything that may move
+ * over them. Where a theme has transparent panels, one empty panel represents all those below the first row.
  */
 const BARE = `
   #app *, #app *::before { -webkit-text-fill-color: transparent }
@@ -56,13 +59,14 @@ async function arrived(): Promise<void> {
   await Promise.all([document.fonts.ready, ...loading.map((picture) => picture.decode())]);
 }
 
-/** Runs in the page: whether the seasonal theme's picture for this time of day is drawn. */
+/** Runs in the page: returns whether the autumn or winter theme has finished drawing its background. */
 const painted = (): boolean =>
   [QZ.wx.state(), QZ.snow.state()].some((state) => 'placed' in state && state.placed === true);
 
 /**
- * Runs in the page: lists the texts with their colours and positions. The day's change is measured in both its colours.
- * The result is a string, because that is transferred fastest.
+ * Runs in the page: returns the texts on the background with their positions and colours, as JSON, which is transferred
+ * fastest. The day's change is listed with the colours for both a gain and a loss. With `thinPanes`, the area of the
+ * lower panels is listed, too.
  */
 function patches(thinPanes: boolean): string {
   const pen = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true });
@@ -132,8 +136,8 @@ beforeAll(async () => {
 afterAll(() => Promise.all(closers.map((close) => close())));
 
 /**
- * Every mood at every time of day. If there are two times, the two window sizes alternate, unless CONTRAST=all asks for
- * all combinations.
+ * Returns the moods and times of day to check in one window. If a theme has two times of day, each window gets every
+ * other combination, unless the environment variable CONTRAST is "all".
  */
 function scenes({ heaviest, times }: AnimatedTheme, turn: number) {
   const all = (heaviest ? MODES : [undefined]).flatMap((fixed, m) =>
@@ -143,8 +147,8 @@ function scenes({ heaviest, times }: AnimatedTheme, turn: number) {
 }
 
 /**
- * A page may still be adjusting its layout, so a screenshot counts only if all texts have the same positions before and
- * after it.
+ * Returns the text with the lowest contrast on the page. The screenshot is repeated until all texts have the same
+ * positions before and after it, because the layout may still be changing.
  */
 async function weakestOn(page: Page, camera: CDPSession, thinPanes: boolean) {
   for (let found = await page.evaluate(patches, thinPanes); ;) {

@@ -1,4 +1,4 @@
-/** The stadium theme: its score, its background, and how it works without its pictures. */
+/** The football theme: its score, its background, and how it works without its pictures. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { LiveView } from '../../src/diary/types';

@@ -1,4 +1,7 @@
-/** A living theme draws only what somebody sees, and leaves nothing behind. */
+/**
+ * An animated theme draws nothing while it is covered or hidden, and leaves no timers or canvases behind when another
+ * theme is selected.
+ */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -7,10 +10,16 @@ import { openInBrowser } from '../open-in-browser';
 import { ANIMATED_THEMES, changeThemeSettings, selectTheme } from './animated-themes';
 
 declare const QZ: Required<Namespace>;
-/** Calls that drew on a theme's layer, the themes' timers that have yet to ring, and the pictures that are still loading. */
+/**
+ * What `watch` records: the number of calls that drew on a theme's canvas, the themes' running timers, and the pictures
+ * that are still loading.
+ */
 declare const seen: { strokes: number; timers: Set<number>; pictures: Set<HTMLImageElement> };
 
-/** Runs in the page. */
+/**
+ * Runs in the page: replaces the browser's functions for drawing, pictures and timers, so that `seen` records how the
+ * themes use them.
+ */
 function watch(): void {
   const counted = { strokes: 0, timers: new Set<number>(), pictures: new Set<HTMLImageElement>() };
   const pen = CanvasRenderingContext2D.prototype;

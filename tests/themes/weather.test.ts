@@ -1,4 +1,7 @@
-/** The autumn and winter themes: what can only be tested in a browser. */
+/**
+ * The autumn and winter themes: how they follow a change of the window's size, look in the light colour scheme, and
+ * work without their pictures.
+ */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -13,7 +16,10 @@ const marks = (page: Page) =>
     return [weather, wnIce, daytime].filter(Boolean).join(' ');
   });
 
-/** Whether anything is drawn on the right half of a canvas. */
+/**
+ * Returns whether a canvas is as wide as the window and has something drawn on its right half, which would be empty if
+ * the canvas hadn't followed a change of the window's size.
+ */
 const painted = (page: Page, surface: string) =>
   page.locator(surface).evaluate((canvas: HTMLCanvasElement) => {
     const half = canvas.getContext('2d')?.getImageData(canvas.width / 2, 0, canvas.width / 2, 200);

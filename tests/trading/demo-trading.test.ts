@@ -11,8 +11,8 @@ const LOOK = { reducedMotion: true, workspace: false };
 const KEY = 'aggregate:BTCUSDT';
 
 /**
- * Opens a full-screen chart of bitcoin with the trading window, on a price scale of 10 % above and below the price.
- * Returns that price.
+ * Opens a full-screen chart of bitcoin with the trading window. The chart's price scale reaches from 10 % below to 10 %
+ * above the current price, which is returned.
  */
 async function openChart(page: Page): Promise<number> {
   await page.waitForSelector('#splash', { state: 'detached' });
@@ -42,7 +42,10 @@ async function hold(page: Page, handle: Locator, price: number): Promise<void> {
   await page.mouse.move(900, await heightOf(page, price), { steps: 2 });
 }
 
-/** The open orders, each with its price in per cent of `base`. */
+/**
+ * Returns the open orders of the demo account as texts such as "buy limit 92", or "sl 90" for a stop loss and "tp 110"
+ * for a take profit. The number is the order's price in per cent of `base`.
+ */
 function orders(page: Page, base: number): Promise<string[]> {
   return page.evaluate(
     (whole) =>

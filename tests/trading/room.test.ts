@@ -8,7 +8,7 @@ import { openWorkspace, getButton, waitForCandles } from '../workspace/workspace
 
 declare const QZ: Required<Namespace>;
 
-/** The names of the elements whose middle is visible and not covered. */
+/** Returns the name of each element, followed by "is covered" if the middle of the element can't be clicked. */
 function inReach(parts: Record<string, Locator>): Promise<string[]> {
   const reached = Object.entries(parts).map(async ([name, part]) => {
     const free = await part.first().evaluate((element) => {

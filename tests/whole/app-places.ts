@@ -1,6 +1,6 @@
 /**
- * A list of every screen and sheet, with how to open each over the diary of `sample-diary.ts`.
- * To visit all: `for (const place of await listPlaces(page)) { await openPlace(page, place); …; await closePlace(page); }`
+ * Lists every screen and sheet, and how to open each with the diary of `sample-diary.ts`. To visit all: `for (const
+ * place of await listPlaces(page)) { await openPlace(page, place); …; await closePlace(page); }`
  */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
@@ -8,11 +8,11 @@ import type { Namespace } from '../../src/foundation/qz';
 declare const QZ: Required<Namespace>;
 
 export interface Place {
-  /** The id of a page, or words joined by hyphens. It can be used as a file name. */
+  /** A unique name that can be used as a file name. For a place without `open`, it is the id of the page. */
   name: string;
-  /** Runs in the page. Without it the page with this id is opened. */
+  /** Runs in the page and opens the place. If this is missing, the page with the id `name` is opened. */
   open?: () => unknown;
-  /** Selectors of buttons that are clicked one after the other. */
+  /** Selectors of the buttons that are clicked one after the other once `open` has run. */
   press?: readonly string[];
   /** The selector of an element that is visible once the place is open. */
   shows: string;
@@ -32,7 +32,7 @@ const sheet = (name: string, open: Place['open'], more: Partial<Place> = {}): Pl
   ...more,
 });
 
-/** Pages that need a selection before, and pages with several views. */
+/** Pages that can't be opened by their id alone, and pages with several tabs, with one entry for each tab. */
 const PAGES: readonly Place[] = [
   { name: 'lib-read', open: () => QZ.app.go('library'), press: ['.lib-card'], shows: '.lib-article', needs: 'posts' },
   { name: 'lib-edit', open: () => QZ.lib.editor(), shows: pageOf('lib-edit'), needs: 'admin' },
@@ -128,8 +128,8 @@ const APP: readonly Place[] = [
 ];
 
 /**
- * All places that can be opened in this page. Screens that aren't in the lists above are added from `QZ.views`, so that
- * none is forgotten.
+ * Returns all places that can be opened in this page. `posts` says that the server has a post and an article. Screens
+ * that aren't listed above are added from `QZ.views`, so that none is forgotten.
  */
 export async function listPlaces(page: Page, { posts = false } = {}): Promise<Place[]> {
   const { ids, ...has } = await page.evaluate(() => ({
@@ -153,7 +153,10 @@ export async function openPlace(page: Page, { name, open, press = [], shows }: P
   await page.locator(shows).locator('visible=true').first().waitFor();
 }
 
-/** Runs in the page: closes all sheets and menus, and the workspace's tab. */
+/**
+ * Runs in the page: closes sheets, the side menu, the tour and the set-up, and shows the diary instead of an open chart
+ * tab.
+ */
 export function closeAllLayers(): void {
   for (let layers = 0; layers < 5 && QZ.ui.closeTopSheet(); layers++);
   QZ.app.overlay?.close();

@@ -1,4 +1,7 @@
-/** Opens every screen and sheet, on a phone and on a computer, in a browser and in both native hosts. */
+/**
+ * Opens every screen and sheet, in a browser and in both native hosts, at the width of a phone and of a computer. None
+ * may fail, scroll horizontally or have serious accessibility faults.
+ */
 import { afterAll, beforeAll, test, vi } from 'vitest';
 import type { ServerPlace as Server } from '../test-accounts';
 import { type PageOptions, openInBrowser } from '../open-in-browser';
@@ -12,7 +15,7 @@ const ADMIN = 'admin@mail.example';
 const SHOWN = { show: { free: true } };
 const CONDITIONS = { items: { 'feature:library': SHOWN, 'feature:bot': SHOWN }, season: 'winter' };
 
-/** Without a `nick` the user isn't signed in. */
+/** The devices and users with which all screens are opened. Without a `nick` the user isn't signed in. */
 const ROUNDS: (PageOptions & { in: string; width: number; nick?: string })[] = [
   { in: 'a browser', width: 360, theme: 'light' },
   { in: 'a browser', width: 1440, theme: 'light', nick: 'Admin' },

@@ -1,4 +1,4 @@
-/** The app stays open for a long time without using more and more memory, timers or listeners. */
+/** Checks for leaks: while the app stays open for an hour, its memory, timers and listeners must not keep growing. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -15,14 +15,18 @@ const POLL_SEC = 30;
 const TICKS_AN_HOUR = 3600 / POLL_SEC;
 
 /**
- * A time zone where it is noon now, so that the simulated hour doesn't pass midnight, whose prices aren't known yet.
+ * Returns a time zone where it is noon now, so that the simulated hour doesn't pass midnight, whose prices aren't known
+ * yet.
  */
 function whereItIsNoon(): string {
   const west = new Date().getUTCHours() - 12;
   return `Etc/GMT${west < 0 ? west : `+${west}`}`;
 }
 
-/** Opens every page in turn and leaves it after one price update, even if it is still loading. */
+/**
+ * Opens the given pages in turn and leaves each after one price update, even if the page is still loading. Stops after
+ * `ticks` updates.
+ */
 async function wander(page: Page, pages: readonly string[], ticks: number): Promise<void> {
   for (let tick = 0; tick < ticks; tick++) {
     const before = await page.evaluate(

@@ -1,6 +1,6 @@
 /**
- * The app with the real market's settings while no data source can be reached, and then without the app's own server,
- * too.
+ * Checks what the app shows while no source of market data can be reached, and then while the app's own server can't be
+ * reached either.
  */
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
@@ -24,7 +24,10 @@ const CONDITIONS = { items: { 'feature:library': SHOWN, 'feature:bot': SHOWN }, 
 const MADE_UP = /NaN|Infinity|undefined|null|−100(,0+)?\s?%|Рыночная цена|(?<![\d,]\s?)0\s\$/;
 const SERVER_RETRIES = /Источник данных сейчас не отвечает/;
 
-/** The text with which each page says that market data is missing. Sheets are only opened if they are listed here. */
+/**
+ * The texts by which pages and sheets say that market data is missing. The test opens all pages, but only those sheets
+ * that are listed here.
+ */
 const SAYS: Readonly<Record<string, RegExp>> = {
   overview: /Котировки недоступны/,
   assets: /нет котировки/,
@@ -39,7 +42,10 @@ const SAYS: Readonly<Record<string, RegExp>> = {
   'new-alert': /Последняя известная цена/,
 };
 
-/** Opens a diary with three days to close and a share that never had a quote, shown in rubles. */
+/**
+ * Opens a diary as after three days away: the last three days have no closing prices yet. The diary also has a share
+ * that never had a quote, and shows amounts in rubles.
+ */
 async function comeBack(page: Page): Promise<void> {
   await loadSampleDiary(page);
   await page.evaluate(async () => {
@@ -55,14 +61,20 @@ async function comeBack(page: Page): Promise<void> {
   });
 }
 
-/** Runs in the page: all prices and exchange rates in the diary. */
+/**
+ * Runs in the page: returns everything in the diary that contains prices or exchange rates, as one text that can be
+ * compared later.
+ */
 function kept(): string {
   const doc = QZ.engine.get();
   const { fxCbr, fxBest } = doc?.settings ?? {};
   return JSON.stringify([doc?.days, doc?.ops, doc?.live, fxCbr, fxBest]);
 }
 
-/** Runs in the page: the visible text. A small spinner beside it is allowed, because the server keeps trying. */
+/**
+ * Runs in the page: returns "waits" while something is loading, otherwise "ready" and the visible text. A spinner
+ * beside the message that a data source doesn't respond is ignored, because the server keeps trying.
+ */
 function seen(): string {
   const top = [...document.querySelectorAll<HTMLElement>('#view, .sheet.show, .chart-overlay')].at(-1);
   const waits = [...(top?.querySelectorAll('.skeleton, .spinner') ?? [])].some(
@@ -71,7 +83,10 @@ function seen(): string {
   return waits ? 'waits' : `ready: ${top?.innerText}`;
 }
 
-/** The text of a place once nothing in it is loading. The app's pauses between its attempts are skipped. */
+/**
+ * Waits until nothing in a place is loading and its text matches `says`, then returns this text. The page's clock is
+ * moved forward, to skip the app's pauses between its attempts.
+ */
 function settled(page: Page, name: string, says = /^/): Promise<string> {
   const look = async (): Promise<string> => {
     const text = await page.evaluate(seen);

@@ -1,6 +1,6 @@
 /**
- * Clicks every visible control of every page once, and checks that something happens. Then the same on the overview in
- * every theme.
+ * Clicks the controls of every page and checks that each does something. On the overview, each control must do the same
+ * in every theme.
  */
 // oxlint-disable unicorn/consistent-function-scoping -- what runs in the page brings all that it needs
 import type { Page } from 'playwright-core';
@@ -14,7 +14,7 @@ import { loadSampleDiary } from './sample-diary';
 declare const QZ: Required<Namespace>;
 
 interface Pressed {
-  /** The visible name of the control, with a number if several have the same name. */
+  /** The label or text of the control, with a number that distinguishes controls with the same text. */
   name: string;
   /** What happened after the click, "nothing", or what covered the control. */
   answer: string;
@@ -22,21 +22,22 @@ interface Pressed {
 
 interface Asked {
   view: string;
-  /** Earlier results by the control's name. */
+  /** What each control did in the themes that were checked before, by the control's name. */
   known: Record<string, string>;
-  /** How long to wait for something that may never happen, in milliseconds. */
+  /** How many milliseconds to wait before concluding that something won't happen. */
   moment: number;
 }
 
 /**
- * Runs in the page: clicks the controls of a screen one by one, and opens the screen again for each. If a sheet opened
- * for this control before, it waits longer for it.
+ * Runs in the page: clicks the controls of a screen one by one and returns what each did. After a click that led to
+ * another screen, the first one is opened again. If `known` says that a control opens something, the function waits
+ * longer for this.
  */
 async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
   // Long texts and tables can also have the focus, but only so that they can be scrolled with the keyboard.
   const CONTROLS =
     'button, a[href], [role="button"], :is(tr, [role])[tabindex="0"], tr[data-asset], .row[data-op], .kpi[data-category]';
-  /** By then the app has stopped waiting for missing data. */
+  /** How many milliseconds to wait at most until the app has loaded missing prices or given up. */
   const WAITED_FOR = 60_000;
   const until = async (done: () => boolean, ms: number): Promise<void> => {
     for (const end = performance.now() + ms; !done() && performance.now() < end;)
@@ -69,7 +70,7 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
     QZ.tour.close();
     QZ.term.home();
   };
-  /** Counts a layer as soon as it exists, even while it is fading in. */
+  /** Returns the titles of all open sheets, menus and other layers, including those that are still fading in. */
   const layers = (): string =>
     [
       ...document.querySelectorAll<HTMLElement>(
@@ -131,7 +132,7 @@ async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
   return found;
 }
 
-/** Attributes of the app itself that any element may have, to look as in another theme. */
+/** Attributes of the root element that other elements may have, too, to look as in another theme. */
 const LOOK = ['data-skin', 'data-theme'];
 
 async function home(width: number): Promise<Page> {

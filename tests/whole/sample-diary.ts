@@ -63,7 +63,7 @@ function createSampleDiary(): Diary {
   return doc;
 }
 
-/** Replaces the open diary by this one. The language and the theme stay. */
+/** Replaces the open diary by the sample diary. The language, the theme and the colour scheme stay. */
 export async function loadSampleDiary(page: Page): Promise<void> {
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(async (doc) => {

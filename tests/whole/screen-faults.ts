@@ -2,7 +2,10 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 
-/** Runs in the page: finds containers that scroll horizontally. Rows of chips and wide tables inside them may do so. */
+/**
+ * Runs in the page: returns a description of each container that scrolls horizontally although it shouldn't. Rows of
+ * chips and wide tables may scroll, so they aren't checked.
+ */
 export function findSidewaysScrolling(): string[] {
   const holders = document.querySelectorAll(
     'html, body, #view, .sheet.show, .sheet.show .sheet-body, .drawer.show, .chart-overlay, .setup-body',
@@ -17,8 +20,9 @@ export function findSidewaysScrolling(): string[] {
 }
 
 /**
- * Runs in the page: returns one element of each kind in the topmost layer. Elements of the same kind differ only in
- * their text.
+ * Runs in the page: returns one visible element of each kind in the topmost layer, by a text that describes the kind.
+ * Elements are of one kind if their tags, roles, classes and attribute names are the same, and those of their parents.
+ * Elements with and without text, and those whose content does and doesn't overflow, are of different kinds.
  */
 function collectSamples(): Map<string, Element> {
   const layers = ['.sheet.show', '.drawer.show', '.chart-overlay', '.tour.show', '.setup.show .setup-win', 'html'];
@@ -40,7 +44,10 @@ function collectSamples(): Map<string, Element> {
   return found;
 }
 
-/** Runs in the page: checks the elements of these kinds and their ancestors with axe-core. */
+/**
+ * Runs in the page: returns the serious faults that axe-core finds in the elements of these kinds and in their
+ * ancestors. `all` is the result of `collectSamples`.
+ */
 async function findAccessibilityFaults(all: Map<string, Element>, shapes: string[]): Promise<string[]> {
   const [include] = all.values();
   if (!include?.isConnected) throw new Error('The place has gone');
@@ -68,14 +75,14 @@ export async function loadAxe(page: Page): Promise<void> {
   });
 }
 
-/** Runs in the page: whether everything has loaded. */
+/** Runs in the page: returns whether all loading placeholders and spinners have disappeared. */
 export function isLoaded(): boolean {
   return ![...document.querySelectorAll('.skeleton, .spinner')].some((one) => one.checkVisibility());
 }
 
 /**
- * Checks for horizontal scrolling right before the page is painted, since a figure that has changed is shrunk only
- * then. A `ResizeObserver` is called at that moment.
+ * Returns the containers that scroll horizontally. They are measured right before the page is painted, when a
+ * `ResizeObserver` is called, because the app shrinks a changed figure that is too wide only then.
  */
 function checkBeforePaint(page: Page): Promise<string[]> {
   return page.evaluate(`new Promise((tell) => {

@@ -1,4 +1,7 @@
-/** A user's way through the whole app, with the real server. */
+/**
+ * Tests the whole app with the real server in one long run, from the first start to a second device and a restored
+ * backup.
+ */
 import { buffer as bytesOf } from 'node:stream/consumers';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -22,7 +25,10 @@ async function pressIn(within: Locator, ...names: (string | RegExp)[]): Promise<
 
 const go = (page: Page, view: string): Promise<void> => page.locator(`[data-nav="${view}"]:visible`).first().click();
 
-/** Everything that the user has created. */
+/**
+ * Returns what the user has created so far: holdings, target shares, drawings, alerts on drawings, and trades of the
+ * demo account.
+ */
 function made(page: Page) {
   return page.evaluate(() => ({
     held: QZ.engine.qtyNow(),

@@ -1,4 +1,7 @@
-/** Replays and bots on a chart go on while another tab is used, and aren't closed without a question. */
+/**
+ * Tests that a replay is kept and a bot continues to trade while another tab is open, and that neither is ended without
+ * a question.
+ */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -24,7 +27,10 @@ async function replayWith(page: Page, qty: number): Promise<void> {
   }, qty);
 }
 
-/** How much was bought in the active chart's replay, and whether the replay is running. */
+/**
+ * Returns how many bitcoins were bought in the active chart's replay, and "true" if the replay is playing or "false" if
+ * it is paused.
+ */
 function replayed(page: Page): Promise<unknown[]> {
   return page.evaluate(() => {
     const chart = QZ.term.activeWidget();

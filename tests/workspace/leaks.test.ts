@@ -7,7 +7,10 @@ import { openWorkspace } from './workspace-steps';
 declare const QZ: Required<Namespace>;
 declare const started: { sockets: Set<WebSocket>; charts: number };
 
-/** Runs in the page: records its charts and web sockets from now on. */
+/**
+ * Runs in the page: starts to count the open charts and to collect all new web sockets, both in the global variable
+ * `started`.
+ */
 function keepCount(): void {
   const counted = { sockets: new Set<WebSocket>(), charts: 0 };
   QZ.vc.AssetChart?.guests.push(() => {
@@ -29,8 +32,8 @@ function keepCount(): void {
 }
 
 /**
- * Runs in the page: opens a tab with four charts of seconds, replaces one, leaves a menu open and closes the tab.
- * Returns the number of web sockets.
+ * Runs in the page, `count` times: opens a tab with four charts of one-second candles, replaces one chart, leaves a
+ * menu open and closes the tab. Returns the largest number of web sockets that were open at once.
  */
 async function rounds(count: number): Promise<number> {
   let sockets = 0;
@@ -48,7 +51,7 @@ async function rounds(count: number): Promise<number> {
   return sockets;
 }
 
-/** How many charts remain after a garbage collection. */
+/** Returns how many chart objects are still in memory after a garbage collection. */
 async function chartsKept(session: CDPSession): Promise<number> {
   const prototypeObjectId = await getObjectId(session, 'QZ.vc.AssetChart.prototype');
   const { objects } = await session.send('Runtime.queryObjects', { prototypeObjectId });

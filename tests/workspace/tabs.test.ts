@@ -1,4 +1,4 @@
-/** The charts workspace in a browser, on the simulated market. */
+/** Tests the tabs of the charts workspace in a browser, with the simulated market. */
 import { buffer } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -67,7 +67,7 @@ test('a person opens instruments, lays them out, takes a picture, and finds the 
   expect([await listCharts(page), await page.locator('#view').isVisible()]).toEqual([[], true]);
 });
 
-/** Takes a picture of the active chart. */
+/** Saves a picture of the active chart and returns the title that is written on the picture. */
 function pictureTitle(page: Page): Promise<string | undefined> {
   return page.evaluate(async () => {
     const written: string[] = [];

@@ -1,4 +1,7 @@
-/** Features that only the Windows program has beside its charts. The test begins with damaged records. */
+/**
+ * Tests the parts of the charts workspace that only the Windows program has, such as the favourites panel and the
+ * portfolio table. The first test starts with damaged stored data.
+ */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import {

@@ -4,7 +4,7 @@ import { type PageOptions, openInBrowser } from '../open-in-browser';
 
 declare const QZ: Required<Namespace>;
 
-/** Opens the app on a computer, with bitcoin and ether in the portfolio. */
+/** Opens the app with the charts workspace, and adds bitcoin and ether to the portfolio. */
 export async function openWorkspace(look: PageOptions = {}): Promise<Page> {
   const page = await openInBrowser({ workspace: true, reducedMotion: true, ...look });
   await page.waitForSelector('#splash', { state: 'detached' });
@@ -35,7 +35,7 @@ export async function waitForCandles(page: Page): Promise<void> {
   await page.waitForFunction(() => QZ.term.activeWidget()?.chart.layout);
 }
 
-/** The title and the timeframe of each chart in the open tab. */
+/** Returns the title and the timeframe of each chart in the open tab, for example "BTC 4ч". */
 export function listCharts(page: Page): Promise<string[]> {
   return page
     .locator('.tc-head')

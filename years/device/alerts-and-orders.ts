@@ -1,4 +1,4 @@
-/** Alerts, and orders of the demo account. */
+/** Sets alerts and places orders of the demo account, as a user does in the app. */
 import { remove, saveAlertRule } from '../../src/alerts/edits/save-rules';
 import { log } from '../../src/alerts/firing/alert-history';
 import { list } from '../../src/alerts/rules/rule-list';
@@ -25,14 +25,21 @@ export function listAlertIds(): string[] {
   return list().map(({ id }) => id);
 }
 
-/** The alerts that were triggered, with their times. */
+/**
+ * Returns the alert history, newest first: the time of each triggered alert and the id of its rule, which is null if it
+ * is unknown.
+ */
 export function listAlertHistory(): { alert: string | null; t: number }[] {
   return log();
 }
 
 export type OrderFields = OrderInput;
 
-/** Places an order as a chart's panel does. A market order uses a price that is fetched after the click. */
+/**
+ * Places an order of the demo account, as a chart's trading panel does. If the account has no money yet, it gets
+ * 100,000 dollars first. For a market order, a fresh price is requested if necessary. Returns the order's id, or
+ * "refused: " and the reason.
+ */
 export async function placeOrder(coin: string, order: OrderFields): Promise<string> {
   const key = getMarketKey(coin);
   if (!demo().funded()) demo().fund(100_000);

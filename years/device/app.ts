@@ -1,6 +1,6 @@
 /**
- * What the simulation uses of the app: `main.ts` without its styles and screens, and functions that do what a user does
- * in it.
+ * Starts the app without its styles and screens, and exports functions that do what a user does in it. The simulation
+ * bundles this module.
  */
 import 'the-app';
 export * from './user-actions';

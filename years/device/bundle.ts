@@ -1,4 +1,6 @@
-/** The app's modules as one function: each call of it is an app that has just started, with nothing in its memory. */
+/**
+ * Bundles the app's modules into one function. Each call of this function starts a new app, with nothing in its memory.
+ */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -12,15 +14,23 @@ export type AppModules = typeof App;
 export type Scope = Record<string, unknown>;
 
 const HOME = fileURLToPath(new URL('../../', import.meta.url));
-/** Another checkout may be played in the place of this one. */
+/** The checkout whose app is simulated. The environment variable `APP` can name another checkout than this one. */
 const PLAYED = process.env['APP'] ?? HOME;
-/** The app of a second device, where one is still on the page of before an update. */
+/**
+ * The checkout whose app the second device runs, for example an older version that the user hasn't updated yet. If it
+ * isn't set, both devices run the same app.
+ */
 export const OTHER = process.env['OTHER'];
 
-/** The rooms of which no figure depends. */
+/**
+ * Matches the imports in `main.ts` that the simulation leaves out, such as screens and themes, because no figure
+ * depends on them.
+ */
 const LOOKS = /import '\.\/(?:lang|charts|community|themes|views|workspace|settings)\b.*';\n/g;
 
-/** `home`: the checkout whose app is played, where that is another one. */
+/**
+ * Returns a Vite plugin that loads the app's modules from the checkout `home`, without styles, images and translations.
+ */
 function appIn(home: string): Plugin {
   // Vite's paths have "/" on Windows, too.
   const source = normalizePath(join(home, 'src'));
@@ -58,8 +68,8 @@ async function bundled(home: string): Promise<string> {
 }
 
 /**
- * Whatever is optimised for one start of the app is of little use to the next one: it pays for what runs very often only.
- * The rest is quick enough when it is compiled plainly, once.
+ * Makes V8 compile functions quickly and optimise only those that run very often. Each start of the app creates its
+ * functions anew, so code that was optimised for one start is of little use to the next.
  */
 function compilesPlainly(): void {
   for (const flag of ['--always-sparkplug', '--interrupt-budget=3000000']) setFlagsFromString(flag);

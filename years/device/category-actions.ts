@@ -1,4 +1,7 @@
-/** Does what a category's editor does. Its functions need a sheet to close. */
+/**
+ * Changes and deletes categories with the functions of the app's forms. These functions close a sheet after saving, so
+ * they get a stub of one.
+ */
 import { engine } from '../../src/diary/engine';
 import { prepareCompositionChange } from '../../src/forms/holdings/category-composition';
 import { prepareCategoryDeletion, type DeletionMode } from '../../src/forms/holdings/category-deletion';
@@ -9,8 +12,8 @@ import type { Sheet } from '../../src/foundation/ui/sheets/sheets';
 const sheet = { close() {} } as Sheet;
 
 /**
- * Sets how many units of an asset a category holds. Returns the stored operation, or nothing if the number is
- * unchanged.
+ * Sets how many units of an asset a category holds. Returns the stored operation, or undefined if the number is
+ * unchanged. Throws an error if there isn't enough money for the units.
  */
 export function setCategoryUnits(name: string, asset: string, units: number): Operation | undefined {
   const change = prepareCompositionChange(
@@ -24,7 +27,8 @@ export function setCategoryUnits(name: string, asset: string, units: number): Op
 }
 
 /**
- * Deletes a category as its form does: the holdings go to `heir` or leave the portfolio. Returns the stored operations.
+ * Deletes a category as the app's form does. With the mode "move" its holdings go to the category `heir`, with "drop"
+ * they leave the portfolio. Returns the stored operations, or null if one of the categories doesn't exist.
  */
 export function deleteCategory(name: string, heir: string, mode: DeletionMode): readonly Operation[] | null {
   if (!engine.category(name) || !engine.category(heir)) return null;

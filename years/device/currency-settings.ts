@@ -1,4 +1,4 @@
-/** What the settings do after the display currencies or the source of exchange rates have changed. */
+/** Adds display currencies and chooses the source of the ruble rate, as a user does in the settings. */
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
 import { QZ } from '../../src/foundation/qz';

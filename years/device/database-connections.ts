@@ -16,7 +16,7 @@ export class DatabaseConnections {
     };
   }
 
-  /** An open connection would keep the memory of its run. */
+  /** Closes all connections, because an open one would keep the memory of the ended run from being freed. */
   closeAll(): void {
     for (const database of this.open) database.close();
   }

@@ -14,7 +14,10 @@ export interface DeviceOptions {
   /** Returns a random number from 0 up to 1. */
   chance: () => number;
   zone: string;
-  /** Answers requests to an exchange. With it the device is a computer with the Windows program. */
+  /**
+   * Answers requests to a crypto exchange. If this function is given, the device is a computer with the Windows
+   * program, which can store exchange keys.
+   */
   exchange?: ExchangeRequestSender | undefined;
   /** The checkout whose app this device runs, if it differs from that of the other devices. */
   home?: string | undefined;
@@ -22,14 +25,14 @@ export interface DeviceOptions {
 
 const APP_START_MS = 3000;
 
-/** The bundled apps by checkout. */
+/** The bundled apps by checkout, so that each checkout is bundled only once. */
 const appsByCheckout = new Map<string | undefined, ReturnType<typeof appOf>>();
 
 export class Device {
   readonly clock: SimulatedClock;
   zone: string;
   online = true;
-  /** Warnings and errors that the app has logged. */
+  /** Warnings and errors that the app has logged, and operations that a form has wrongly refused to save. */
   readonly loggedProblems: string[] = [];
   private readonly localStorage = new MemoryStorage();
   private readonly database = new IDBFactory();
@@ -107,14 +110,14 @@ export class Device {
     this.dispatchEvent('visibilitychange');
   }
 
-  /** Connects the device to the network or disconnects it. */
+  /** Connects the device to the network or disconnects it, and sends the app the event "online" or "offline". */
   setOnline(online: boolean): void {
     if (this.online === online) return;
     this.online = online;
     this.dispatchEvent(online ? 'online' : 'offline');
   }
 
-  /** Hides the app, which then gets no time for its timers until it is shown again. */
+  /** Hides the app. Its timers don't run until `openApp` shows the app again. */
   async suspend(): Promise<void> {
     this.setVisible(false);
     await this.clock.waitForPendingWork();

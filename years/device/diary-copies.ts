@@ -1,12 +1,11 @@
-/** Compares, rebuilds, backs up and restores the open diary. */
+/** Lists the figures of the open diary, and rebuilds, backs up and restores the diary. */
 import { backupObject } from '../../src/account/cloud/backup-object';
 import { engine } from '../../src/diary/engine';
 import { applyBackup } from '../../src/excel/backup/apply';
 
 /**
- * All figures of the closed days, by names such as "2026-03-01 usd": the value in total and by category, the inflow and
- * the income in each currency.
- * The last day also has the target share of each category.
+ * Returns the figures of all closed days by names such as "2026-03-01 usd": the value in total and by category, the
+ * inflow, the return and the income. The last closed day also has the target share of each category.
  */
 export function listClosedDayFigures(): Map<string, number> {
   const last = engine.lastClosed()?.d ?? 'yyyy-mm-dd';

@@ -1,6 +1,12 @@
-/** An object that stands in for the DOM: every property, call and construction returns the same stub again. */
+/**
+ * Creates a stub for DOM objects. Most of its properties are the stub itself, and so is the result of calling or
+ * constructing it, so the app's drawing code runs without effect.
+ */
 
-/** Properties that are null, because loops over neighbouring elements would never end otherwise. */
+/**
+ * Properties that are null instead of the stub. For example, loops over neighbouring elements would otherwise never
+ * end, and `await` would take the stub for a promise that never resolves.
+ */
 const MISSING_PROPERTIES = new Set<PropertyKey>([
   'then',
   'firstChild',

@@ -1,4 +1,4 @@
-/** A portfolio with the operations of an exchange account. */
+/** Connects a portfolio to an exchange account, and lists what the app has imported from the account. */
 import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
 import { storeExchangeKeyIfValid, type KeyCandidate } from '../../src/linked/sheets/connect/store-new-key';
@@ -17,34 +17,45 @@ export async function connectExchangeAccount(name: string, candidate: KeyCandida
   return id;
 }
 
-/** Replaces an expired key of the open portfolio's account. */
+/**
+ * Replaces the exchange key of the open portfolio, for example after the old key has expired, and reads the account
+ * with the new key.
+ */
 export async function replaceExchangeKey(candidate: KeyCandidate): Promise<void> {
   await replaceKey(link(), await storeExchangeKeyIfValid({ ...candidate, acct: link()?.acct }));
   await syncLinkedAccountAfterRunningSync();
 }
 
-/** The button "Загрузить историю заново". If the exchange is unavailable, nothing changes. */
+/**
+ * Reads the whole history of the exchange account again, as the button "Загрузить историю заново" does. Errors are
+ * ignored, because the exchange may be unavailable.
+ */
 export async function reloadExchangeHistory(): Promise<void> {
   await syncLinkedAccountAfterRunningSync({ history: true }).catch(() => {});
 }
 
-/** When the open portfolio's account was last read successfully. */
+/** Returns when the open portfolio's account was last read successfully, or 0 if it never was. */
 export const getAccountReadAt = (): number => link()?.lastOk ?? 0;
 
-/** Deposits and withdrawals without a known price. They count at the closing price of their day. */
+/**
+ * Returns the imported deposits and withdrawals without a known price. They count at the closing price of their day.
+ */
 export const listUnpricedTransfers = (): { asset: string; at: number }[] =>
   engine
     .get()
     ?.ops.flatMap(({ api, asset, price, t }) => (api === 'move' && asset && !price ? { asset, at: t } : [])) ?? [];
 
-/** Withdrawals that the app has added because units are missing without a record; it has chosen their times. */
+/**
+ * Returns the withdrawals that the app has added itself, because the account holds fewer units than its records
+ * explain. The app has chosen the times of these withdrawals.
+ */
 export const listUnrecordedWithdrawals = (): { asset: string; units: number; at: number }[] =>
   engine
     .get()
     ?.ops.flatMap(({ api, asset, qty = 0, t }) => (api === 'gapout' && asset ? { asset, units: -qty, at: t } : [])) ??
   [];
 
-/** The coins of the open portfolio's account with their categories. */
+/** Returns the coins of the open portfolio's account with their categories. Stablecoins are left out. */
 export const listAccountCoins = (): { id: string; cat: string }[] =>
   engine.activeAssets().filter((asset) => asset.api && !engine.isStable(asset));
 

@@ -1,8 +1,8 @@
-/** The browser's `localStorage`, which survives when the app is closed. */
+/** Replaces the browser's `localStorage` and `sessionStorage` in a simulation. */
 export class MemoryStorage {
   private readonly texts = new Map<string, string>();
 
-  /** As in a browser, the stored keys are properties of the object. */
+  /** Returns the object that the app uses as its storage. As in a browser, `Object.keys` lists the stored keys. */
   asStorage(): object {
     const { texts } = this;
     const own = {

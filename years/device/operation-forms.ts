@@ -1,4 +1,4 @@
-/** Fills and saves the forms for operations. While a form is open, it looks up prices that the user leaves out. */
+/** Fills and saves the app's forms for operations. An open form looks up the prices that the user leaves out. */
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
 import type { Operation } from '../../src/diary/types';
@@ -45,7 +45,10 @@ function createForm(editor: OperationEditor, typed: TypedFields): OperationForm 
   };
 }
 
-/** The form lists built-in stablecoins under another name until the diary has them. */
+/**
+ * Returns the value that stands for an asset in the form's lists. This is the asset's id, except for a built-in
+ * stablecoin that the diary doesn't have yet.
+ */
 function findListedAsset(id: string | undefined): string | undefined {
   return listMissingStablecoinOptions().find((value) => getBuiltinStablecoinTicker(value) === id) ?? id;
 }
@@ -56,13 +59,19 @@ export function openOperationForm(typed: TypedFields & Pick<OperationDraft, 'typ
   return createForm(new OperationEditor(createFormElement(), { type: does, d, time, ...chosen }), others);
 }
 
-/** The price of a unit in an operation, and the price of the coin that paid for it. */
+/**
+ * Returns two unit prices that are stored in an operation: that of its asset (`price`), and that of the asset that paid
+ * for a purchase or was received for a sale (`fundPrice`).
+ */
 export function getOperationPrices(id: string): Pick<Operation, 'price' | 'fundPrice'> {
   const { price, fundPrice } = engine.get()?.ops.find((one) => one.id === id) ?? {};
   return { price, fundPrice };
 }
 
-/** Edits a stored operation. `typed` has only the changed fields. */
+/**
+ * Edits a stored operation. `typed` has only the changed fields. Returns the changed operation, or the reason why it
+ * wasn't saved.
+ */
 export function editOperation(id: string, typed: TypedFields): string | Operation {
   const op = engine.get()?.ops.find((one) => one.id === id);
   return op
@@ -70,7 +79,10 @@ export function editOperation(id: string, typed: TypedFields): string | Operatio
     : 'gone';
 }
 
-/** The form "Новый актив" with "Валюта" chosen, which adds holdings of a national currency. */
+/**
+ * Opens the form "Новый актив", chooses "Валюта" and fills in the `typed` fields. Saving the form adds holdings of a
+ * national currency.
+ */
 export function openCurrencyForm(code: string, typed: TypedFields): OperationForm {
   const asset = { kind: 'market', source: 'aggregate', cat: typed.cat, color: engine.freeColor() } as const;
   const editor = new AssetEditor(createFormElement(), asset, true, true, { close() {} });

@@ -1,4 +1,4 @@
-/** The page's `fetch` and its event streams from the server. */
+/** Simulates the page's `fetch`, including event streams from the server. Responses take simulated time. */
 import type { Page } from './page';
 
 export interface PageRequest {
@@ -14,13 +14,13 @@ export type EventReceiver = (text: string) => boolean;
 export interface PageResponse {
   status: number;
   text: string;
-  /** How many milliseconds the response takes. */
+  /** An additional delay of the response, in milliseconds. */
   late?: number;
-  /** For an event stream: gets a function that sends events to the page. */
+  /** Only set for an event stream. It is called once, with a function that sends events to the page. */
   events?: (hear: EventReceiver) => void;
 }
 
-/** Answers a request of a device. It rejects if there is no connection. */
+/** Answers a request of a device. The promise is rejected if there is no connection. */
 export type Network = (request: PageRequest) => Promise<PageResponse>;
 
 const PING = ': ping\n\n';

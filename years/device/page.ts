@@ -1,4 +1,4 @@
-/** The global variables that the app finds in a browser. Nothing is drawn. */
+/** Creates the global variables that the app finds in a browser. The DOM is a stub, so nothing is drawn. */
 import type { SimulatedClock, TimerOwner } from '../life/simulated-clock';
 import { createDateClass } from '../life/process-time';
 import { createSeededCrypto } from './seeded-crypto';
@@ -13,7 +13,7 @@ export interface Page extends TimerOwner {
   readonly chance: () => number;
   readonly localStorage: MemoryStorage;
   readonly database: DatabaseConnections;
-  /** Receives the events of the window and the document. */
+  /** Dispatches the events of both the window and the document to the app's listeners. */
   readonly events: EventTarget;
   readonly isOnline: () => boolean;
   /** Warnings and errors that the app has logged. */

@@ -1,4 +1,4 @@
-/** The figures that the screens show, from the same functions with which the screens are drawn. */
+/** Returns the figures that the app's screens show, computed by the functions that the screens themselves use. */
 import { getAssetRowsIncludingSoldToday } from '../../src/app/kit/assets/sort';
 import { assetTotals } from '../../src/app/kit/assets/table';
 import { conv, totalIn } from '../../src/app/kit/format-money';
@@ -16,8 +16,8 @@ import { calculatePnlAndReturn } from '../../src/views/overview/key-figures';
 type Amount = number | null;
 
 /**
- * The total, "Изменение за день" and the income of the whole time. A figure is null while the screen shows that it is
- * unknown.
+ * Returns the figures of the overview: `worth` is the total, `day` is "Изменение за день" and `ever` is the income
+ * since the beginning. A figure is null while the screen shows it as unknown.
  */
 export function getOverview(currency: string): { worth: Amount; day: Amount; ever: Amount } | null {
   const { live, catchingUp } = state;
@@ -27,7 +27,7 @@ export function getOverview(currency: string): { worth: Amount; day: Amount; eve
   return { worth: totalIn(live, currency), day: income('1D'), ever: income('ALL') };
 }
 
-/** The table of assets in dollars: its rows and its totals. */
+/** Returns the rows and the totals of the asset table, in dollars. `day` is today's change. */
 export function getAssetTable(): {
   rows: { id: string; worth: number; day: Amount }[];
   worth: number;
@@ -46,7 +46,9 @@ export interface MonthFigures {
   money: number;
 }
 
-/** The income and the inflow of each month, as the analytics show them. */
+/**
+ * Returns the income and the inflow (`money`) of each month, as the analytics show them. Withdrawals reduce the inflow.
+ */
 export function listMonthFigures(currency: string): MonthFigures[] {
   const all = engine.allViews(state.live);
   const counting = { all, cur: currency, convert: conv };
@@ -64,7 +66,10 @@ export function listMonthFigures(currency: string): MonthFigures[] {
   });
 }
 
-/** The portfolio's chart: its value by day. Null while the chart waits for prices. */
+/**
+ * Returns the portfolio's value by day, as its chart shows it. Returns null if prices are missing or if
+ * `loadPortfolioChart` must compute the chart first.
+ */
 export function getPortfolioChart(currency: string): Map<string, number> | null {
   const days = series.portfolioCached('1D');
   const running = days && series.liveCandle('1D', days.at(-1), state.live);
@@ -72,7 +77,10 @@ export function getPortfolioChart(currency: string): Map<string, number> | null 
   return shown && new Map(series.convert(shown, currency, series.TF['1D'].ms).map(({ d, c }) => [d, c]));
 }
 
-/** Computes the chart of a long history, which takes several steps. Afterwards `getPortfolioChart` has it. */
+/**
+ * Computes the portfolio's chart in several steps, which is necessary for a long history. Afterwards
+ * `getPortfolioChart` returns the chart, unless prices are missing.
+ */
 export async function loadPortfolioChart(): Promise<void> {
   await series.portfolioStored('1D');
 }
@@ -82,7 +90,7 @@ export interface Workbook {
   months: MonthFigures[];
 }
 
-/** Exports the diary as a workbook and reads that workbook again. */
+/** Exports the diary as an Excel workbook, reads the workbook again and returns its figures by day and by month. */
 export function exportWorkbook(): Workbook {
   const { byName } = readWorkbook(exporter.build(null, null, { live: state.live, charts: false }));
   const [totals, results] = [SHEET_NAMES.totals, SHEET_NAMES.results].map((name) => byName.get(name));

@@ -1,6 +1,6 @@
 /**
- * The browser's `crypto` with random bytes from a seed. Encryption is real work outside the simulated time, so the
- * clock waits for it.
+ * Replaces the browser's `crypto`. Its random bytes come from a seed, so that each run is the same. Encryption takes
+ * real time, so the simulated clock waits for it.
  */
 import type { SimulatedClock } from '../life/simulated-clock';
 

@@ -1,4 +1,4 @@
-/** What a user does in the app, by the same functions that its screens call. */
+/** Does what a user does in the app, with the same functions that the app's screens call. */
 import { cloud } from '../../src/account/cloud';
 import { listPortfolioRecords } from '../../src/account/merge/backup-data';
 import { replaceAccountSession } from '../../src/account/session/store-new-session';
@@ -16,7 +16,10 @@ import { createStakeFromDraft } from '../../src/views/staking/stake-record';
 export * from './exchange-link';
 export { QZ };
 
-/** Whether the open diary has this operation. One from another device arrives later. */
+/**
+ * Returns whether the open diary has this operation. An operation from another device is missing until the devices have
+ * synchronised.
+ */
 export function hasOperation(id: string): boolean {
   return Boolean(engine.get()?.ops.some((op) => op.id === id));
 }
@@ -26,34 +29,40 @@ export function removeOperation(id: string): void {
   void app.afterDataChange();
 }
 
-/** Fetches prices as an open chart or category editor does. Returns a function that stops it. */
+/**
+ * Fetches the prices of these assets regularly, as an open form or an asset's sheet does. Returns a function that ends
+ * this.
+ */
 export function watchPrices(assets: readonly string[]): () => void {
   const prices = new AssetPricePoller();
   prices.watchAssets(assets);
   return () => prices.stopWatching();
 }
 
-/** Opens another portfolio if this device has it. Returns the id of the open one. */
+/** Opens the portfolio with this id if the device has it. Returns the id of the portfolio that is open afterwards. */
 export function openPortfolio(id?: string): string {
   if (id && pf.entry(id)) pf.switchTo(id);
   return pf.current();
 }
 
-/** Creates and opens a portfolio. With `members` it is a combined portfolio of them. */
+/**
+ * Creates and opens a portfolio, and returns its id. If `members` has the ids of other portfolios, the new one combines
+ * them.
+ */
 export function createPortfolio(name: string, members?: readonly string[]): string {
   const id = pf.create(name, { ...(members && { sum: members }) });
   if (!id) throw new Error(`No portfolio "${name}" could be made`);
   return id;
 }
 
-/** Returns the id of the new stake. */
+/** Saves a new stake and returns its id. */
 export function saveStake(typed: Omit<Stake, 'id'>): string {
   const { id } = engine.saveStake(createStakeFromDraft({ ...typed, id: '' }, null));
   void app.afterDataChange();
   return id;
 }
 
-/** Ends a stake today. */
+/** Ends a stake now. Returns false if the diary doesn't have this stake. */
 export function endStake(id: string): boolean {
   const stake = engine.stake(id);
   if (stake) engine.saveStake({ ...stake, ended: dayNow(), endedAt: Date.now() });
@@ -61,13 +70,15 @@ export function endStake(id: string): boolean {
   return stake !== null;
 }
 
-/** Sets the target share of a category in the whole portfolio. */
+/**
+ * Sets the target share of a category in the whole portfolio, from 0 to 1. Creates the category if it doesn't exist.
+ */
 export function setCategoryPlan(cat: string, share: number): void {
   Object.assign(engine.ensureCategory(cat), { plan: share });
   void app.afterDataChange();
 }
 
-/** The target shares by category. */
+/** Returns the target share of each category, by the category's name. */
 export function getCategoryPlans(): ReadonlyMap<string, number> {
   return new Map(engine.get()?.categories.map(({ name, plan: share }) => [name, share]));
 }
@@ -83,23 +94,29 @@ export function addAsset(asset: NewAsset): void {
   void app.afterDataChange();
 }
 
-/** Questions which data shall stay, which the app has asked the user. */
+/**
+ * The questions about a data conflict that the app has asked the user. The simulation reports such a question as a
+ * fault.
+ */
 export const askedQuestions: string[] = [];
 Object.assign((QZ.forms ??= {}), { cloudChoice: () => void askedQuestions.push('Which data shall stay?') });
 
-/** Signs in with the server's response. Returns what happened to the diary, for example "ask" for a conflict. */
+/**
+ * Signs in with the server's response and synchronises the diary. Returns what happened to the diary, for example "ask"
+ * if the user must choose between two diaries.
+ */
 export async function signIn(signInResponse: object, dataKey: string): Promise<string> {
   const { backup } = replaceAccountSession(signInResponse, dataKey);
   return cloud.afterSignIn(backup ?? null);
 }
 
-/** What the sheet for a data conflict does when the user chooses a side. */
+/** Resolves a data conflict as the app's sheet does: keeps the diary of the account or the one on this device. */
 export async function resolveConflict(side: 'account' | 'device'): Promise<void> {
   const rev = cloud.status().conflict?.rev;
   await (side === 'account' ? cloud.restore(undefined, rev) : cloud.keepLocal(rev));
 }
 
-/** The ids of all operations in the recovery copies. */
+/** Returns the ids of the operations in all recovery copies. */
 export async function listRecoveryCopyOperationIds(): Promise<string[]> {
   const copies = await Promise.all((await cloud.recoveryList()).map(({ id }) => cloud.recoveryObject(id)));
   return copies
@@ -107,7 +124,10 @@ export async function listRecoveryCopyOperationIds(): Promise<string[]> {
     .flatMap(({ db }) => (db['ops'] as Operation[]).map(({ id }) => id));
 }
 
-/** Removes the default instruments from the watched ones, which makes a simulation several times faster. */
+/**
+ * Empties the list of quotes, which contains default instruments at first. Without their prices a simulation is several
+ * times faster.
+ */
 export function clearWatchedInstruments(): void {
   const settings = engine.get()?.settings;
   if (settings) Object.assign(settings, { quotes: [], quotes115: true, quotes360: true });

@@ -1,11 +1,17 @@
-/** The Windows program around the page: files instead of the browser's storage, and a vault for exchange keys. */
+/**
+ * Simulates the Windows program in which the page runs. The program stores data in files instead of the browser's
+ * storage, and keeps exchange keys in a vault.
+ */
 import { createHost } from '../../tests/fakes/simulated-host';
 import type { VaultWorld } from '../../tests/fakes/host-vault';
 import type { PageNetwork } from './page-network';
 
 export type ExchangeRequestSender = VaultWorld['ask'];
 
-/** `files` is the storage of the device, which survives when the app is closed. */
+/**
+ * Returns the object through which the page calls the Windows program. `files` has the device's stored files, which
+ * survive when the app is closed.
+ */
 export function createWindowsHost(
   network: PageNetwork,
   files: Map<string, string>,

@@ -1,4 +1,4 @@
-/** Compares everything that the app shows after a visit with the reference ledger. */
+/** Compares the figures that the app shows after a visit with the reference ledger. */
 import type { Device } from '../device/device';
 import type { ReferenceDay } from '../reference/reference-ledger';
 import { SeededRandom } from './seeded-random';

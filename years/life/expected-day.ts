@@ -1,6 +1,6 @@
 /**
- * The figures that the app should show for a day, in dollars. Where the app may still lack a price or rate, its own
- * figure is used.
+ * Computes the figures that the app should show for a day, in dollars. Where the app may still lack a price or an
+ * exchange rate, the one that the app uses is accepted.
  */
 import type { Device } from '../device/device';
 import type { ReferenceDay } from '../reference/reference-ledger';
@@ -22,11 +22,14 @@ export interface ExpectedDay {
   cats: ReferenceDay['cats'];
   prices: Readonly<Record<string, number>>;
   worth: number;
-  /** The value at the right prices, also where the app may not know them yet. */
+  /**
+   * The portfolio's value at the right prices. Only midnight prices of Moscow's shares that the app can't know are
+   * taken from the app. In `worth`, all prices that the app may still lack are taken from the app.
+   */
   trueWorth: number;
   money: number;
   roubles: number;
-  /** Units per dollar of the other currencies that the diary uses. */
+  /** The exchange rates of currencies other than the ruble, by currency code, as units per dollar. */
   others: Readonly<Record<string, number>>;
 }
 
@@ -35,7 +38,8 @@ function calculateValue(units: ReferenceDay['units'], prices: ExpectedDay['price
 }
 
 /**
- * The inflow of a day that the app hasn't closed. Units without a price count at the price that the app uses for now.
+ * Returns the inflow of a day that the app hasn't closed yet, in dollars. Units that were transferred without a price
+ * count at the price that the app uses for now.
  */
 export function getInflow({ day, money, unpriced, prices }: ReferenceDay, told: Engine['worthOn']): number {
   const priceOf = (asset: string): number => told(asset, day) || prices[asset]?.[0] || 0;
@@ -49,8 +53,8 @@ function findNearest(prices: readonly number[], shownPrice: number): number {
 }
 
 /**
- * Whether a day has a rate from the currency's own source. A rate from a substitute source is marked with half a day in
- * `fxAway`.
+ * Returns whether a day has a stored exchange rate that isn't provisional. A fraction in `fxAway`, such as 0.5, marks a
+ * provisional rate, which the app requests again later. The dollar needs no rate.
  */
 function hasOwnRate(code: string, { fx, fxs, fxAway }: StoredDay): boolean {
   return code === 'USD' || (Boolean(code === 'RUB' ? fx : fxs?.[code]) && (fxAway?.[code] ?? 0) % 1 === 0);
@@ -63,13 +67,17 @@ function hasOwnPrice(asset: string, view: ShownDay, stored: StoredDay | undefine
   return Boolean(stored.assets?.[asset]?.p) && !stored.awaits?.includes(asset);
 }
 
-/** A name for a day in the list of unknown figures. A running day and the same day once closed are separate entries. */
+/**
+ * Returns the name of a day for `UnknownFigures`. A day has one name until it is closed and another one afterwards, so
+ * a figure may be unknown for a while in each of the two states.
+ */
 function describeMoment(day: string, stored: StoredDay | undefined): string {
   return stored ? day : `${day} so far`;
 }
 
 /**
- * The rate that the app should have for a day. While the day has none of its own, the app may use that of another day.
+ * Returns the exchange rate that the app should use for a day, as units per dollar. While the app may still lack the
+ * day's own rate, the rate that the app uses is accepted.
  */
 function getExpectedRate(
   code: string,
@@ -84,7 +92,10 @@ function getExpectedRate(
   return findNearest(rates(code), told);
 }
 
-/** `currencies` are the other currencies that the diary uses. */
+/**
+ * Returns the figures that the app should show for a day. `view` has the figures that the app does show, and
+ * `currencies` are those besides the dollar and the ruble for which the day needs exchange rates.
+ */
 export function createExpectedDay(
   day: ReferenceDay,
   view: ShownDay,

@@ -28,18 +28,24 @@ import { UnknownFigures } from './unknown-figures';
 
 const HOUR_MS = 3_600_000;
 const DAY_MS = 24 * HOUR_MS;
-/** The app notices a new day at its next request for prices. */
+/** How long the app may take to notice a new day, which happens at its next request for prices. */
 const NEW_DAY_MS = 30_000;
-/** "—" stands in the place of today's change for no longer than this. */
+/** How long the app may show "—" instead of today's change while it looks up yesterday's closing prices. */
 const MAX_CLOSING_MS = 90_000;
-/** Two devices that keep correcting each other upload more copies than this in half a minute. */
+/**
+ * The allowed number of uploads while the devices synchronise for half a minute. More uploads mean that two devices
+ * keep correcting each other.
+ */
 const MAX_UPLOADS = 8;
-/** The allowed difference right after midnight, when today's change is still close to zero. */
+/**
+ * The allowed error of today's change in dollars right after midnight, as a share of the portfolio's value. It is small
+ * because today's change is still close to zero.
+ */
 const AFTER_MIDNIGHT_TOLERANCE = 0.001;
 
 export interface ScenarioResult {
   difference: Difference | null;
-  /** The number of visits until the first difference. */
+  /** The number of visits up to the first difference, or of all visits if there is no difference. */
   visits: number;
   /** What happened, one line for each event. */
   story: string[];
@@ -64,7 +70,7 @@ function describeDevices({ device, both, offline, alone }: Visit): string {
   return `, ${both ? 'both devices' : device === 0 ? 'the phone' : 'the laptop'}${offline ? ' without a connection' : alone ? ' without the account' : ''}`;
 }
 
-/** A last visit in which both devices synchronise. */
+/** Returns an additional visit, one hour after the given one, in which both devices synchronise. */
 function createFinalVisit({ at }: Visit): Visit {
   return { at: at + HOUR_MS, seconds: 90, acts: [], sleeps: false, device: 0, both: true };
 }
@@ -135,7 +141,11 @@ async function playVisits(
     }
     return null;
   };
-  /** Checks today's change while the app starts or wakes up. Only for a single device without an exchange account. */
+  /**
+   * Lets each of the times in `waits` pass and then checks today's change, for example while the app starts. Scenarios
+   * with several devices or an exchange account aren't checked. The check is also skipped while the app may lack data,
+   * for example without a connection, after a failure of a data source or right after midnight.
+   */
   const checkWhileStarting = async (
     [device]: readonly Device[],
     portfolios: UserPortfolios,

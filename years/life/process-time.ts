@@ -1,13 +1,13 @@
 /**
- * During a simulation the whole process uses its time and its random numbers, including the app's real server and the
- * devices' databases.
+ * Gives the whole process simulated time and seeded random numbers, including the app's real server and the devices'
+ * databases.
  */
 import crypto from 'node:crypto';
 import { syncBuiltinESMExports } from 'node:module';
 import { SeededRandom } from './seeded-random';
 import type { SimulatedClock } from './simulated-clock';
 
-/** A `Date` class that reads the time of a clock. */
+/** Returns a `Date` class whose current time is the time of the simulated clock. */
 export function createDateClass(clock: Pick<SimulatedClock, 'now'>): DateConstructor {
   return class extends Date {
     constructor(...given: []) {
@@ -21,7 +21,10 @@ export function createDateClass(clock: Pick<SimulatedClock, 'now'>): DateConstru
 
 type Secrets = Record<'randomBytes' | 'randomInt', unknown>;
 
-/** The server's ids and secrets come from a seed, so that each run is the same. */
+/**
+ * Returns replacements for the random functions of `node:crypto`. The server's ids and secrets then come from a seed,
+ * so that each run is the same.
+ */
 function createSeededSecrets(chance: SeededRandom): Secrets {
   return {
     randomBytes: (count: number) => Buffer.from(Array.from({ length: count }, () => chance.integer(0, 255))),
@@ -34,12 +37,14 @@ function replaceSecrets(secrets: Secrets): void {
   syncBuiltinESMExports();
 }
 
-/** A string can't change, so `structuredClone` needn't copy it. That saves time in the databases. */
+/**
+ * Returns a `structuredClone` that doesn't copy strings, because they can't change. This saves time in the databases.
+ */
 function skipCopyingTexts(copy: typeof structuredClone): typeof structuredClone {
   return (value, options) => (typeof value === 'string' ? value : copy(value, options));
 }
 
-/** Returns a function that restores the real time and random numbers. */
+/** Replaces the time and the random numbers of the process. Returns a function that restores the real ones. */
 export function simulateProcessTime(clock: SimulatedClock, seed: number): () => void {
   const { Date: date, setImmediate: immediately, structuredClone: copy } = globalThis;
   const awaited = (run: (...given: unknown[]) => void, ...given: unknown[]): NodeJS.Immediate => {

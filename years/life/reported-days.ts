@@ -1,4 +1,4 @@
-/** Each day that the app shows, paired with the figures that it should have. */
+/** Pairs each day that the app shows with the figures that the app should show for it. */
 import type { Device } from '../device/device';
 import type { ReferenceDay } from '../reference/reference-ledger';
 import { getQuoteCurrency } from '../world/listed-assets';
@@ -26,13 +26,14 @@ export interface ReportedDay {
   scale: number;
 }
 
-/** Units of a currency per dollar on that day. */
+/** Returns the exchange rate of a currency on a day, as units per dollar. */
 export function getDayRate(currency: string, { roubles, others }: ExpectedDay): number {
   return currency === 'RUB' ? roubles : (others[currency] ?? 1);
 }
 
 /**
- * The inflow in a currency. What was paid in this currency counts with its own units, whatever the exchange rate was.
+ * Returns the inflow in a currency, converted at the exchange rate `units`. Money that was paid in this currency itself
+ * counts with its exact amount.
  */
 export function getInflowIn(
   currency: string,
@@ -50,8 +51,8 @@ export function createShownRateLookup(currency: string, told: readonly ReportedD
 }
 
 /**
- * The value and the income of a day in a currency, at the rates of the day and the one before it.
- * A day without a known rate has no income in this currency. The next day then counts both at its own rate.
+ * Returns the value and the income of a day in a currency. The previous value is converted at the rate of its own day,
+ * or at this day's rate if the other is unknown. If this day's rate is unknown, the income is 0.
  */
 export function getValueAndIncome(currency: string, one: ReportedDay): { worth: number; income: number } {
   const { day, before } = one;
@@ -74,8 +75,8 @@ function addCurrencyFlows(one: ReferenceDay['own'], other: ReferenceDay['own']):
 }
 
 /**
- * Returns all closed days, then today. The inflow of a day that isn't closed counts for the next one; `onUnclosedDay` is called
- * with such a day.
+ * Returns all closed days, then today. If the app hasn't closed a day, `onUnclosedDay` is called with it, and its
+ * inflow is added to that of the next day.
  */
 export function listReportedDays(
   { QZ: { engine, app } }: Device['app'],
@@ -89,7 +90,10 @@ export function listReportedDays(
   const stored = new Map(engine.get()?.days.map((record) => [record.d, record]));
   views.set(today, app?.live ?? null);
   const codes = engine.fiatCodes().filter((code) => code !== 'RUB');
-  /** The currencies that a day needs rates for: the displayed ones, and those in which its holdings are quoted. */
+  /**
+   * Returns the currencies, apart from the ruble, for which a day needs exchange rates: those that the user displays,
+   * and those in which the day's holdings are quoted.
+   */
   const countedOn = ({ units }: ReferenceDay): string[] => {
     const held = new Set(Object.keys(units).flatMap((asset) => (units[asset] ? getQuoteCurrency(asset) : [])));
     return codes.filter((code) => held.has(code) || engine.ownCur(code));

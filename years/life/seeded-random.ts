@@ -2,12 +2,12 @@
 export class SeededRandom {
   private state: number;
 
-  /** A seed may have a fraction, so that separate decisions of one scenario get seeds of their own. */
+  /** `seed` may have a fraction, such as 17.5. Each part of scenario 17 can then have random numbers of its own. */
   constructor(seed: number) {
     this.state = seed * 2 ** 16;
   }
 
-  /** Returns a number from 0 up to 1. */
+  /** Returns a random number that is at least 0 and less than 1. */
   readonly next = (): number => {
     this.state = (this.state + 0x6d2b79f5) | 0;
     let mixed = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state);
@@ -23,7 +23,7 @@ export class SeededRandom {
     return Math.floor(this.between(low, high + 1));
   }
 
-  /** Returns true with this probability. */
+  /** Returns true with this probability, which is a number from 0 to 1. */
   is(probability: number): boolean {
     return this.next() < probability;
   }

@@ -1,8 +1,14 @@
-/** Finds the shortest scenario in which the same figure is still wrong. */
+/**
+ * Shortens a scenario in which the app shows a wrong figure: leaves out visits and actions as long as the same figure
+ * stays wrong.
+ */
 import type { Scenario, Visit } from '../user/scenario';
 import { playScenario, type ScenarioResult } from './play-scenario';
 
-/** Removes halves of the list, then quarters and so on down to single items, as long as the failure remains. */
+/**
+ * Returns a part of the list with which the failure still occurs. Tries to leave out halves of the list, then quarters
+ * and so on down to single items.
+ */
 async function findSmallestSubset<One>(
   all: readonly One[],
   stillFails: (left: readonly One[]) => Promise<boolean>,

@@ -1,11 +1,14 @@
 /** The time of a simulation. It jumps from one timer to the next and stands still while code runs. */
 
-/** Whoever sets timers, for example a run of the app. While it isn't awake, its timers wait. */
+/** Something that sets timers, such as a running instance of the app. Its timers don't fire while `awake` is false. */
 export interface TimerOwner {
   awake: boolean;
-  /** Its process has ended, so none of its timers run any more. */
+  /** Set when the owner's process has ended. Its timers then never fire again. */
   ended?: true;
-  /** Called before each timer: gives the process the time zone of this device. */
+  /**
+   * Switches the Node process to the time zone of the owner's device. Called before the owner's code runs, for example
+   * before each of its timers fires.
+   */
   enter(): void;
 }
 
@@ -24,7 +27,10 @@ const SECOND_MS = 1000;
 const LONGEST_WORK_MS = 600 * SECOND_MS;
 
 export class SimulatedClock {
-  /** Callbacks of `setImmediate` that wait to run. The databases and the app's real server use them. */
+  /**
+   * The number of `setImmediate` callbacks that haven't run yet. The databases and the app's real server use
+   * `setImmediate`.
+   */
   pendingImmediates = 0;
   /** Work that takes real time, such as encryption, in the order in which it began. */
   private readonly realWork: { ended: Promise<unknown>; tell: () => void }[] = [];
@@ -51,8 +57,8 @@ export class SimulatedClock {
   }
 
   /**
-   * Waits for real work while the simulated time stands still. Results arrive in the order in which the work began, so
-   * that each run is the same.
+   * Waits for work that takes real time, such as encryption, while the simulated time stands still. Results arrive in
+   * the order in which the work began, so that every run of a scenario is the same.
    */
   async waitForRealWork<Result>(work: Promise<Result>): Promise<Result> {
     const ended = work.catch(() => null);
@@ -72,7 +78,10 @@ export class SimulatedClock {
     }
   }
 
-  /** Lets simulated time pass until the work is done. */
+  /**
+   * Lets simulated time pass until `work` is done, and returns its result. Throws an error if that takes more than ten
+   * simulated minutes.
+   */
   async advanceUntilDone<Result>(work: Promise<Result>): Promise<Result> {
     const state = { ended: false };
     const end = (): void => void (state.ended = true);

@@ -1,4 +1,7 @@
-/** Figures that the app may lack for a while. A day later, with every data source available, the app must have them. */
+/**
+ * Decides which figures the app may lack for now. A day after a figure was first missing, the app must have it if every
+ * data source is available. Only midnight prices of Moscow's shares may stay unknown.
+ */
 import { TRADING_HOURS, listTradingSessionsStartingBetween } from '../../server/simulated/trading-hours';
 import { dayAfter, dayOf, endOf } from '../reference/days';
 import { LISTED_ASSETS } from '../world/listed-assets';
@@ -6,9 +9,9 @@ import { LISTED_ASSETS } from '../world/listed-assets';
 const DAY_MS = 86_400_000;
 
 /**
- * Whether a share of Moscow's exchange is traded at the end of this day. Its price at that midnight is hard to find:
- * browsers can't fetch candles of these shares, and quotes have only the open and the close of a session.
- * Trading at a weekend belongs to Monday's session.
+ * Returns whether a share of Moscow's exchange may be traded at the midnight that ends this day. Its price at such a
+ * midnight is hard to find: browsers can't fetch candles of these shares, and quotes have only the open and the close
+ * of a session. Saturdays and Sundays always count, since trading at a weekend belongs to Monday's session.
  */
 export function isMidnightWithinSession(asset: string, day: string): boolean {
   if (!LISTED_ASSETS[asset]?.tv.startsWith('MOEX')) return false;
@@ -21,17 +24,23 @@ export function isMidnightWithinSession(asset: string, day: string): boolean {
 
 export class UnknownFigures {
   private readonly since = new Map<string, number>();
-  /** The time of the current visit. */
+  /** The simulated time at which the app's figures are compared with the reference. */
   now = 0;
   /** Whether every data source was available since the visit began. */
   hasEverySourceAnswered = true;
-  /** The portfolio that is being compared. */
+  /** The key of the portfolio whose figures are being compared with the reference. */
   portfolio = '';
 
-  /** The midnight prices of Moscow's shares that the app could take from the next day's quotes. */
+  /**
+   * The midnight prices of Moscow's shares that the app could take from the next day's quotes. Each is named by its
+   * asset, day and portfolio.
+   */
   private readonly knownMidnightPrices = new Set<string>();
 
-  /** Whether the app can't know a share's midnight price, because it wasn't opened on the next day. */
+  /**
+   * Returns whether the app may lack a Moscow share's price at the end of this day. The app can know the price only if
+   * it was open on the next day with every data source available, and if the share wasn't traded at midnight.
+   */
   isMidnightPriceUnknown(asset: string, day: string): boolean {
     if (!LISTED_ASSETS[asset]?.tv.startsWith('MOEX')) return false;
     const name = `${asset} ${day} ${this.portfolio}`;

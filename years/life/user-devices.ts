@@ -11,7 +11,7 @@ const ACCOUNT_PATHS = /\/v1\/(?:me|sync|auth)\b/;
 const EXCHANGER_RATE_PATH = /\/v1\/fx\/rate\b/;
 const SERVER_ERROR = { status: 500, text: '{"error":"Internal","code":"internal"}' };
 
-/** A change has reached the server and the other device after this time. */
+/** How long to wait until a change has reached the server and the other device. */
 const SYNC_MS = 30_000;
 const HOUR_MS = 3_600_000;
 
@@ -66,7 +66,10 @@ export class UserDevices {
     return begun;
   }
 
-  /** The first visits are to a single device, as long as the second one isn't connected to the account. */
+  /**
+   * Returns the visit with the given index as it can take place. Before the second device is connected to the account,
+   * a visit uses a single device, which is online.
+   */
   adaptEarlyVisit(visit: Visit, place: number): Visit {
     const alone = { later: 1, bare: 0, strangers: 2 }[this.meet] > place;
     return alone ? { ...visit, device: place ? 1 : 0, both: false, offline: false, alone: false } : visit;
@@ -76,7 +79,10 @@ export class UserDevices {
     return this.meet === 'strangers' && place === 1 && this.devices.length > 1;
   }
 
-  /** Starts the second device with a diary of its own, if this is its first visit. Returns whether that was so. */
+  /**
+   * Starts the second device with a diary of its own, if the scenario has separate diaries and this is the second
+   * device's first visit. Returns whether the device was due to start.
+   */
   async startSeparateDevice(place: number): Promise<boolean> {
     const isStranger = this.isSeparateDevice(place);
     if (isStranger && this.devices[1]) await this.start(this.devices[1], null);
@@ -84,8 +90,9 @@ export class UserDevices {
   }
 
   /**
-   * Connects the devices to one account after a visit, if it is time for that.
-   * If both had operations, returns whose diary was kept and which operations are in the recovery copies.
+   * Connects both devices to one account after the visit for which the scenario plans this. If they had separate
+   * diaries, returns the index of the device whose diary was kept (`left`) and the ids of the operations in the
+   * recovery copies (`aside`). Otherwise returns null.
    */
   async connectAfterVisit(
     place: number,
@@ -140,7 +147,10 @@ export class UserDevices {
     device.closeApp();
   }
 
-  /** Opens the devices of a visit. The device that the visit is about comes first. */
+  /**
+   * Opens the app on the devices of a visit and returns these devices. The device on which the visit mainly takes place
+   * comes first.
+   */
   async openForVisit({ device: which, both, offline = false, alone, zone, lineAfter = 0 }: Visit): Promise<Device[]> {
     const own = this.devices[which] ?? this.devices[0];
     const taken = this.devices.filter((device) => device === own || both).toSorted((a) => (a === own ? -1 : 1));
@@ -156,7 +166,10 @@ export class UserDevices {
     return taken;
   }
 
-  /** The server ends a session that wasn't used for half a year. The user then signs in again. */
+  /**
+   * Signs in each device whose session has expired, if the device can reach the account. The server ends a session that
+   * wasn't used for half a year.
+   */
   async signInAgain(taken: readonly Device[], accounts: AccountServer): Promise<void> {
     for (const device of taken) {
       const { server } = device.app.QZ;
@@ -166,8 +179,8 @@ export class UserDevices {
   }
 
   /**
-   * Whether an operation may be edited on this device. The same operation must not be edited on two devices before they
-   * synchronise, since the last edit would be unclear.
+   * Returns whether operations may be edited on this device. The same operation must not be edited on two devices
+   * before they synchronise, since it would be unclear which edit is the last one.
    */
   canEdit(device: Device): boolean {
     const isApart = !device.online || this.refusedByServer === device || this.recentlyRefused.has(device);
@@ -179,7 +192,10 @@ export class UserDevices {
     for (const other of this.devices) if (other !== device) this.behind.add(other);
   }
 
-  /** Waits for the synchronisation. Returns the devices that must have all data now. */
+  /**
+   * Waits until the devices of a visit have synchronised. Returns those that must have all data now, or none if any
+   * device still has changes that weren't uploaded.
+   */
   async waitForSync(taken: readonly Device[]): Promise<Device[]> {
     if (this.devices.length === 1) return [...taken];
     await this.clock.advance(SYNC_MS);

@@ -1,4 +1,4 @@
-/** Calendar days as texts. They begin at midnight in the current time zone of the process. */
+/** Calendar days as texts such as "2025-09-01". A day begins at midnight in the current time zone of the process. */
 
 export function dayOf(timestamp: number): string {
   const date = new Date(timestamp);
@@ -20,7 +20,7 @@ export function daysBetween(first: string, last: string): string[] {
   return days;
 }
 
-/** The process takes long to change its time zone, so each midnight is computed only once. */
+/** A cache of midnights by time zone and day, because switching the time zone of the process is slow. */
 const midnights = new Map<string, number>();
 
 function findMidnight(zone: string, day: string): number {
@@ -35,7 +35,7 @@ function findMidnight(zone: string, day: string): number {
   return end;
 }
 
-/** The midnights at which a day ends in several time zones. */
+/** Returns the timestamps at which a day ends in these time zones, without duplicates. */
 export function listMidnights(day: string, zones: Iterable<string>): number[] {
   return [...new Set([...zones].map((zone) => findMidnight(zone, day)))];
 }

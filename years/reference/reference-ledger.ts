@@ -1,4 +1,7 @@
-/** The reference ledger: what really happened to a user's money. It shares no code with the app. */
+/**
+ * The reference ledger, which records what a simulated user really did with money and assets. The app's figures are
+ * compared with it, so it shares no code with the app.
+ */
 import { dayAfter, daysBetween } from './days';
 import { isCurrency } from '../world/listed-assets';
 import type { ReferenceMarket } from './reference-market';
@@ -15,19 +18,22 @@ export interface UnitsChange {
 
 export interface LedgerEntry {
   day: string;
-  /** Orders the entries of one day. */
+  /** A timestamp that orders the entries of one day. */
   at: number;
   moves: readonly UnitsChange[];
   /** Dollars brought into the portfolio, negative if taken out. */
   money: number;
-  /** The part of `money` that was a national currency, in its own units. */
+  /** The national currency that was brought in or taken out, in its own units. `money` is its value in dollars. */
   own?: UnitsChange;
   /**
-   * Units that were deposited or withdrawn without a price. They count at the price of that moment, or else at the
-   * closing price.
+   * Units that were deposited or withdrawn without a price. Their value is calculated from `prices`, or else from the
+   * closing prices of the day. For today, the current prices are used instead of closing prices.
    */
   unpriced?: UnitsByAsset;
-  /** Prices in dollars at that moment, if the app was open. */
+  /**
+   * Prices in dollars at the time of the entry. They are missing if, for example, the user entered an operation for an
+   * earlier day.
+   */
   prices?: UnitsByAsset;
   /**
    * The user has corrected the quantity of an asset to this many units. The difference is an inflow if `asMoney` is
@@ -41,42 +47,51 @@ export interface LedgerEntry {
   /** A share was split: each became `ratio` shares. */
   split?: { asset: string; ratio: number };
   /**
-   * The entry repeats every `days` days until `last`, each time larger by the share `growth`. The last period pays its
-   * part if it ends early.
+   * The entry takes effect every `days` days until `last`, like the rewards of a stake. The first time is `days` days
+   * after `day`. Each time the entry is larger than the time before by the share `growth`. If the last period is cut
+   * short, it counts in proportion to its length.
    */
   every?: { days: number; last: string; growth: number };
 }
 
-/** The state at the end of a day. */
+/** A portfolio's holdings at the end of a day, with the prices, the exchange rates and the inflow of that day. */
 export interface ReferenceDay {
   day: string;
   units: UnitsByAsset;
   /** The holdings by category. An empty name stands for holdings without a category. */
   cats: Readonly<Record<string, UnitsByAsset>>;
-  /** Prices in dollars. If there are several, each of them is right. */
+  /**
+   * The right prices of each asset in dollars. There may be several, for example if the user has changed the time zone.
+   */
   prices: Readonly<Record<string, readonly number[]>>;
-  /** Dollars brought in on this day. Units without a price are in `unpriced`. */
+  /** Dollars brought in on this day, less those taken out. Units without a price are in `unpriced` instead. */
   money: number;
   /** The part of `money` that came as national currencies, by code. */
   own: Readonly<Record<string, { units: number; dollars: number }>>;
   unpriced: UnitsByAsset;
-  /** Units of a currency per dollar. If there are several rates, each of them is right. */
+  /**
+   * Returns the right exchange rates of a currency, in units per dollar. There may be several, for example if two
+   * devices received different quotes.
+   */
   rates: (code: string) => readonly number[];
 }
 
-/** Smaller amounts are rounding errors. */
+/** Amounts smaller than this are rounding errors. */
 const ROUNDING_REMAINDER = 1e-9;
 
 function addUnits(sum: Record<string, number>, units: UnitsByAsset): void {
   for (const [asset, moved] of Object.entries(units)) sum[asset] = (sum[asset] ?? 0) + moved;
 }
 
-/** The holdings of all categories at one moment. */
+/** The holdings of all categories, which change with each entry that is applied. */
 class Holdings {
   readonly cats = new Map<string, Record<string, number>>();
   private readonly heirs = new Map<string, string>();
 
-  /** Replaces a deleted category by the one that got its holdings. */
+  /**
+   * Returns the change for the category that it now belongs to: a deleted category is replaced by the one that got its
+   * holdings.
+   */
   private moveToHeir = (move: UnitsChange): UnitsChange => {
     const heir = this.heirs.get(move.cat ?? '');
     return heir === undefined ? move : this.moveToHeir({ ...move, cat: heir });
@@ -97,7 +112,7 @@ class Holdings {
     return this.moveAllToHeirs([...moves, { asset: 'USDT', cat: by, units: -cost }]);
   }
 
-  /** Returns the changes that move all holdings to the heir. */
+  /** Marks a category as deleted, and returns the changes that move all its holdings to the category `heir`. */
   close({ cat, heir }: NonNullable<LedgerEntry['closed']>): UnitsChange[] {
     this.heirs.set(cat, heir);
     return Object.entries(this.cats.get(cat) ?? {}).flatMap(([asset, units]) => [
@@ -119,7 +134,10 @@ class Holdings {
     return this.cats.get(cat)?.[asset] ?? 0;
   }
 
-  /** The changes that add `times` the held units of an asset in every category. */
+  /**
+   * Returns a change for each category, which adds the category's units of the asset multiplied by `times`. If each
+   * share was split into three, `times` is 2.
+   */
   multiply(asset: string, times: number): UnitsChange[] {
     return [...this.cats].map(([cat, units]) => ({ asset, cat, units: (units[asset] ?? 0) * times }));
   }
@@ -186,7 +204,7 @@ function resolveEntry(
   return { ...entry, moves, unpriced: {}, money: entry.money + worth, ...(own && { own }) };
 }
 
-/** A map that counts its changes, so that computed results can be reused until the next one. */
+/** A map that counts its changes, so that a result computed from the map can be reused until the map changes. */
 class CountingMap extends Map<string, LedgerEntry> {
   changes = 0;
 
@@ -233,7 +251,10 @@ export class ReferenceLedger {
     return new ReferenceLedger(ledgers[0].today, new Map(all.map((entry, place) => [String(place), entry])));
   }
 
-  /** All entries in their order, with repetitions and corrections resolved. */
+  /**
+   * Returns all entries in order of time. Repetitions, corrections and splits are turned into plain changes of units
+   * and money.
+   */
   private replay(): readonly LedgerEntry[] {
     const [{ changes }, today] = [this.entries, this.today()];
     if (this.replayed?.changes === changes && this.replayed.today === today) return this.replayed.story;
@@ -246,21 +267,26 @@ export class ReferenceLedger {
     return story;
   }
 
-  /** The units at the end of a day, in one category. */
+  /**
+   * Returns how many units of an asset a category holds at the end of a day. Without `cat`, only units without a
+   * category count.
+   */
   getUnits(asset: string, day: string, cat?: string): number {
     const holdings = new Holdings();
     for (const entry of this.replay()) if (entry.day <= day) holdings.apply(entry);
     return holdings.units(asset, cat);
   }
 
-  /** The units at the end of a day, in all other categories. */
+  /** Returns how many units of an asset all categories except `cat` hold at the end of a day. */
   getUnitsOutside(asset: string, day: string, cat: string): number {
     const holdings = new Holdings();
     for (const entry of this.replay()) if (entry.day <= day) holdings.apply(entry);
     return (holdings.sumUnits()[asset] ?? 0) - holdings.units(asset, cat);
   }
 
-  /** The units that can be removed on a day without making a later balance negative. */
+  /**
+   * Returns how many units of an asset can be removed from a category on a day without making a later balance negative.
+   */
   getRemovableUnits(asset: string, day: string, cat?: string): number {
     const holdings = new Holdings();
     let least = 0;
@@ -282,14 +308,17 @@ export class ReferenceLedger {
     return [...this.entries.values()].flatMap((one) => (one.filled && one.day >= day ? one.filled : []));
   }
 
-  /** Whether prices are known of everything that an entry could change in a category whose holdings were set later. */
+  /**
+   * Returns whether every entry that sets a category's holdings on the same day or later has prices for all assets of
+   * this entry. Without these prices, the cost of those holdings can't be calculated again.
+   */
   private isPriced(entry: LedgerEntry): boolean {
     return this.listLaterFillings(entry).every(({ prices }) => entry.moves.every(({ asset }) => prices[asset]));
   }
 
   /**
-   * Whether the effect of a new entry is clear. It isn't if a category whose holdings were set later could no longer be
-   * paid for.
+   * Returns whether the effect of a new entry is clear. The effect is unclear if the holdings of a category were set on
+   * the same day or later, and their cost could then no longer be calculated or paid.
    */
   isUnambiguous(entry: LedgerEntry): boolean {
     if (this.listLaterFillings(entry).length === 0) return true;
@@ -300,7 +329,11 @@ export class ReferenceLedger {
     return !owes;
   }
 
-  /** Replaces or removes an entry. Refuses and returns false if a balance would become negative at any time. */
+  /**
+   * Replaces an entry, or removes it if `replacement` is null. Changes nothing and returns false if there is no entry
+   * with this id, if a balance would become negative at any time, or if the effect on holdings that were set later
+   * would be unclear.
+   */
   tryReplace(id: string, replacement: LedgerEntry | null): boolean {
     const before = this.entries.get(id);
     if (!before) return false;
@@ -311,7 +344,6 @@ export class ReferenceLedger {
     return false;
   }
 
-  /** Renames a category in all entries. */
   renameCategory(from: string, to: string): void {
     const named = <One extends UnitsChange>(move: One): One => (move.cat === from ? { ...move, cat: to } : move);
     for (const [id, entry] of this.entries) {
@@ -327,7 +359,9 @@ export class ReferenceLedger {
     }
   }
 
-  /** All days from the first entry up to `last`. */
+  /**
+   * Returns the right holdings, prices and inflow of each day, from the first change of holdings up to the day `last`.
+   */
   listDays(last: string, market: Pick<ReferenceMarket, 'prices' | 'rates'>): ReferenceDay[] {
     const story = this.replay();
     const holdings = new Holdings();

@@ -23,17 +23,17 @@ const PRICE_AGES_SECONDS = [0, 3, 6, 9, 20, 32, 60];
  */
 const PRICE_TOLERANCE = 0.005;
 
-/** For this long the app reuses an exchanger's quote, also across midnight. */
+/** How long the app reuses an exchanger's quote, even across midnight. */
 const QUOTE_CACHE_MS = 1_500_000;
 
 const HOUR_MS = 3_600_000;
 /**
- * For older days sources have only hourly candles of shares. They begin at the full or at the half hour, depending on
- * the exchange.
+ * The age up to which data sources have 15-minute candles of shares. For older days they have only hourly candles,
+ * which begin at the full or at the half hour, depending on the exchange.
  */
 const SHARE_QUARTER_HOURS_MS = 55 * 24 * HOUR_MS;
 const HOUR_OFFSETS_MS = [0, HOUR_MS / 2];
-/** For older days exchanges have only hourly candles of coins. */
+/** The age up to which the app uses 15-minute candles of coins. For older days it uses hourly candles. */
 const COIN_QUARTER_HOURS_MS = 100 * 24 * HOUR_MS;
 
 export class ReferenceMarket {
@@ -41,15 +41,18 @@ export class ReferenceMarket {
   private readonly rateSources: { since: string; by: Scenario['roubles'] }[];
   private readonly quotesByDay = new Map<string, (ReceivedQuote & { by: MarketClient })[]>();
   /**
-   * Days that ended while another source was chosen. The quotes of such a day are ignored, but earlier days may still
-   * be based on them.
+   * Days on which the user switched from the exchangers' ruble rate to another source and didn't switch back. The app
+   * ignores the exchangers' quotes of such a day, but may already have used them for the rates of earlier days.
    */
   private readonly ignoredDays = new Set<string>();
   /** The last day on which each device was online. */
   private readonly lastOnlineDay = new Map<MarketClient, string>();
-  /** The ruble rates by day, cached until the next visit or the next day. */
+  /**
+   * The exchangers' ruble rates by day. This cache is cleared at each visit, each new quote, each new day and each
+   * change of the rate's source.
+   */
   private readonly ratesByDay = new Map<string, number[]>();
-  /** The quotes that each device has, cached in the same way. */
+  /** The exchangers' quotes that each device has, by day. This cache is cleared together with `ratesByDay`. */
   private readonly quotesByClient = new Map<MarketClient, ReadonlyMap<string, readonly ReceivedQuote[]>>();
   private today = '';
   /** The last quote of the exchangers. */
@@ -57,9 +60,9 @@ export class ReferenceMarket {
 
   constructor(
     private readonly now: () => number,
-    /** With "bank" the ruble is treated like the other currencies. */
+    /** The source of the ruble rate at the beginning. With "bank", it is the official rate of the central bank. */
     roublesBy: Scenario['roubles'],
-    /** Whether the source of the dollar's market price is unavailable, or was until a moment ago. */
+    /** Returns whether the source of market exchange rates was unavailable at any time in the last hour. */
     private readonly isSilent: () => boolean,
   ) {
     this.rateSources = [{ since: '', by: roublesBy }];
@@ -78,7 +81,10 @@ export class ReferenceMarket {
     this.quotesByClient.clear();
   }
 
-  /** A device has received a quote of the exchangers. */
+  /**
+   * Records that a device has received the exchangers' current quote. Does nothing if the user has chosen another
+   * source of the ruble rate.
+   */
   addExchangerQuote(client: MarketClient): void {
     if (this.rateSources.at(-1)?.by !== 'exchangers') return;
     this.ignoredDays.delete(dayOf(this.now()));
@@ -88,7 +94,9 @@ export class ReferenceMarket {
     this.quotesByDay.set(day, [...(this.quotesByDay.get(day) ?? []), { by: client, ...this.lastQuote }]);
   }
 
-  /** The user opens the app on these devices. */
+  /**
+   * Records that the app was opened on these devices: their time zones, and for devices that are online also the day.
+   */
   recordVisit(devices: readonly MarketClient[]): void {
     const today = dayOf(this.now());
     this.clearCaches();
@@ -99,7 +107,10 @@ export class ReferenceMarket {
     }
   }
 
-  /** Units of a currency per dollar. If there are several rates, each of them is right. */
+  /**
+   * Returns the right exchange rates of a currency on a day, in units per dollar. There may be several, for example if
+   * two devices received different quotes.
+   */
   rates(code: string, day: string): readonly number[] {
     if (code === 'USD') return [1];
     const isThen = ({ since }: { since: string }): boolean => since <= day;
@@ -130,7 +141,8 @@ export class ReferenceMarket {
   }
 
   /**
-   * Whether a device has the quotes of that day. Those of another device arrive when that one is online on a later day.
+   * Returns whether a device has exchangers' quotes of that day. A quote that another device received is synchronised
+   * only when that other device is online on a later day.
    */
   private hasQuotesOf(device: MarketClient, day: string): boolean {
     return (
@@ -147,9 +159,10 @@ export class ReferenceMarket {
   }
 
   /**
-   * The rates of today are the quotes received today.
-   * For a past day the rate is the market's at midnight plus the exchangers' margin, taken from the quotes of that day
-   * or of the nearest one.
+   * Returns the ruble rates that are right for a day if the user has chosen the exchangers as the source. For today
+   * these are the quotes received today, or a quote from shortly before midnight. Otherwise the rate is the market's at
+   * the end of the day (for today, the current one) plus the exchangers' margin, taken from the nearest day with
+   * quotes. Without any quotes it is the central bank's rate.
    */
   private calculateExchangerRates(day: string): number[] {
     const evening = day === this.today && !this.quotesByDay.has(day) ? this.listCachedQuote() : [];
@@ -174,8 +187,8 @@ export class ReferenceMarket {
   }
 
   /**
-   * Prices in dollars now, or at the end of an earlier day. A user who has changed the time zone had several midnights,
-   * and the price at each of them is right.
+   * Returns the right prices of an asset in dollars: for today the current ones, for an earlier day those at its end. A
+   * user who has changed the time zone had several midnights, and the price at each of them is right.
    */
   prices(asset: string, day: string): number[] {
     const now = this.now();
@@ -187,8 +200,8 @@ export class ReferenceMarket {
   }
 
   /**
-   * The closing price. For long past days only hourly candles are available, so the app may have interpolated within
-   * the hour of midnight.
+   * Returns the prices that are right for the midnight `end`. For days long past the app has only hourly candles, so it
+   * may use the price at the end of the hour or interpolate within the hour.
    */
   private listClosingPrices(asset: string, day: string, end: number, units: number): number[] {
     const close = getClosingPrice(asset, day, end, units);
@@ -209,15 +222,15 @@ export class ReferenceMarket {
     return this.prices(asset, day)[0] ?? 0;
   }
 
-  /** The one among the right prices that is closest to the app's. */
+  /** Returns the right price that is closest to the price shown by the app. */
   getNearestPrice(asset: string, day: string, shownPrice: number): number {
     const away = (price: number): number => Math.abs(price - shownPrice);
     return this.prices(asset, day).toSorted((a, b) => away(a) - away(b))[0] ?? 0;
   }
 
   /**
-   * The app's own price if it is close enough to a right one, since what the app computes from it must match to the
-   * last digit.
+   * Returns the price shown by the app if it is close enough to a right price, otherwise the right price. Figures that
+   * the app computes from its own price can then be checked exactly.
    */
   getConfirmedPrice(asset: string, day: string, shownPrice: number): number {
     const price = this.getNearestPrice(asset, day, shownPrice);

@@ -4,7 +4,7 @@ import type { OTHER_STABLECOINS } from './operation-actions';
 import type { Visit } from './scenario';
 import type { OwnPortfolioIndex } from './user-portfolios';
 
-/** An operation may be entered for a day as long ago as this. */
+/** The greatest number of days between an operation and the day on which the user enters it. */
 export const MAX_DAYS_BACK = 60;
 
 export type ActionType =
@@ -15,8 +15,8 @@ export type ActionType =
   | ('fill' | 'giveUp' | 'restore' | 'sort');
 
 /**
- * An action. `which`, `other` and `size` are numbers from 0 to 1 that choose among whatever exists at that moment, so
- * actions can be combined in any order.
+ * An action of a simulated user. `which`, `other` and `size` are numbers from 0 to 1. They pick assets, operations and
+ * amounts from those that are possible when the action is performed, so actions can be combined in any order.
  */
 export interface Action {
   does: ActionType;
@@ -35,7 +35,7 @@ export interface Action {
   into?: OwnPortfolioIndex;
 }
 
-/** The usual actions. One that is listed several times is more frequent. */
+/** The actions from which a random one is picked. An action that is listed several times is picked more often. */
 const USUAL_ACTIONS: readonly ActionType[] = [
   ...(['bring', 'bring', 'buy', 'buy', 'buy', 'buy', 'sell', 'sell', 'take', 'gift', 'lose', 'swap', 'pay'] as const),
   ...(['correct', 'correct', 'delete'] as const),
@@ -53,7 +53,10 @@ export function createRandomAction(random: SeededRandom, does = random.pick(USUA
   };
 }
 
-/** An additional kind of actions that some visits get. */
+/**
+ * Actions that are added to some visits. `often` is the probability that a visit gets one, which is picked from
+ * `deeds`. `in` limits the visits that can get one, and `with` sets fields of the action.
+ */
 interface ExtraActions {
   often: number;
   deeds: readonly ActionType[];
@@ -63,13 +66,13 @@ interface ExtraActions {
 
 const isLater = (_: Visit, place: number): boolean => place > 0;
 /**
- * Visits without a connection to the account. An operation deleted there must stay deleted after the devices
- * synchronise.
+ * Returns whether a visit has no connection to the account. An operation deleted in such a visit must stay deleted
+ * after the devices synchronise.
  */
 const isApart = ({ offline, alone }: Visit): boolean => Boolean(offline || alone);
 /**
- * The first visits. Two diaries that began separately are a better test when each has several portfolios, one of them
- * from an exchange account.
+ * Returns whether this is one of the first two visits. If two devices begin with separate diaries, each diary should
+ * get operations in several portfolios before the devices are connected.
  */
 const isFirst = (_: Visit, place: number): boolean => place < 2;
 
@@ -80,18 +83,24 @@ export const EXTRA_ACTIONS = {
   secondThoughts: { often: 0.15, deeds: ['redate', 'compose'] },
   regrets: { often: 0.5, deeds: ['delete'], in: isApart },
   secondPortfolio: { often: 1, deeds: ['bring'], in: isFirst, with: { into: 1 } },
-  /** Stablecoins other than USDT, and coins bought with a national currency. */
+  /**
+   * Operations with stablecoins, and coins bought with a national currency. Users with categories also use another
+   * stablecoin than USDT.
+   */
   otherMoney: { often: 0.15, deeds: STABLECOIN_ACTIONS },
-  /** Holdings of a national currency. */
+  /** Purchases of a national currency, which the user then holds. */
   savings: { often: 0.08, deeds: ['save'] },
-  /** Categories whose holdings are set anew, and deleted categories. */
+  /** Sets the holdings of a category, or deletes a category. */
   newOrder: { often: 0.1, deeds: ['fill', 'fill', 'giveUp'], in: isLater },
-  /** A backup is restored, which affects every device. */
+  /** Restores a backup, which affects every device. */
   copies: { often: 0.03, deeds: ['restore'], in: isLater },
   sortedCoins: { often: 0.06, deeds: ['sort'] },
 } satisfies Record<string, ExtraActions>;
 
-/** Uses random numbers of its own, so that the rest of a scenario stays the same when such actions change. */
+/**
+ * Returns the visits, some of them with an extra action of this kind, in which `own` sets some fields. These actions
+ * have random numbers of their own, so that the rest of a scenario stays the same when they change.
+ */
 export function addExtraActions(
   seed: number,
   kind: keyof typeof EXTRA_ACTIONS,
@@ -108,8 +117,8 @@ export function addExtraActions(
 }
 
 /**
- * Replaces some actions by ones for a user with categories: moving and counting holdings, renaming categories, target
- * shares.
+ * Replaces some actions by ones for a user with categories: moving holdings, correcting quantities, renaming categories
+ * and setting target shares.
  */
 export function addCategoryActions(random: SeededRandom, visits: readonly Visit[]): Visit[] {
   const does = (one: Action): Action =>

@@ -18,13 +18,16 @@ export interface MarketObserver {
   now(): number;
   /** Whether all data sources worked without failures in this time. */
   isQuiet(from: number, to: number): boolean;
-  /** Closing prices in dollars. There are several if the user has changed the time zone. */
+  /**
+   * Returns the right closing prices of a coin in dollars. There may be several, for example if the user has changed
+   * the time zone.
+   */
   closes(coin: string, day: string): readonly number[];
   /** Whether the user changes the time zone, so that some days are longer or shorter. */
   travels: boolean;
 }
 
-/** What the user sees when looking at a coin. */
+/** What an action with an alert or an order needs: the coin and its price, the user's device, and random numbers. */
 export interface CoinContext {
   chance: SeededRandom;
   coin: string;
@@ -35,7 +38,9 @@ export interface CoinContext {
 
 type AlertOrOrderAction = (waits: AlertsAndOrders, glance: CoinContext) => string | null | Promise<string | null>;
 
-/** The actions with their probabilities in per cent. */
+/**
+ * The actions with their probabilities in per cent. The sum is less than 100, because some visits have no such action.
+ */
 const ACTIONS: readonly (readonly [often: number, does: AlertOrOrderAction])[] = [
   [20, ({ alerts }, glance) => alerts.addAlert(glance, 'price', 'once')],
   [20, ({ orders }, glance) => orders.place(glance, 'limit')],
@@ -68,8 +73,9 @@ export class AlertsAndOrders {
   }
 
   /**
-   * Maybe performs an action and returns its description. `mayChange` is false if this device lacks changes of another
-   * one.
+   * Performs a random action with an alert or an order and returns its description, or null if nothing was done.
+   * Nothing is done if `mayChange` is false, which means that a change on this device could conflict with one on the
+   * other device.
    */
   async performRandomAction(device: Device, mayChange: boolean): Promise<string | null> {
     // The choice depends on the time, so that a shortened scenario keeps the actions of the visits that remain.
@@ -82,7 +88,10 @@ export class AlertsAndOrders {
     return told ? `  ${told}` : null;
   }
 
-  /** Only for a device that has all data and has been open for a while. */
+  /**
+   * Returns the first alert or order that the app handled wrongly, or null. The device must have all data and must have
+   * been open for a while.
+   */
   findFirstDifference({ app }: Device): Difference | null {
     const found = this.alerts.findFirstDifference(app) ?? this.orders.findFirstDifference(app);
     return found && { day: dayOf(this.now()), ...found };

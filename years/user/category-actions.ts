@@ -1,4 +1,7 @@
-/** Actions on whole categories: one gets new holdings that the cash fund pays for, and one is deleted. */
+/**
+ * Actions on whole categories: setting the holdings of a category, which the cash fund pays for, and deleting a
+ * category.
+ */
 import type { Device } from '../device/device';
 import { dayOf } from '../reference/days';
 import {
@@ -20,7 +23,7 @@ const COUNTED_CATEGORY = 'Корзина';
 const MIN_CATEGORIES = 3;
 
 export const CATEGORY_ACTIONS = {
-  /** The user sets the holdings of a category. The cash fund pays for the difference. */
+  /** Sets how many units of an asset a category holds. The cash fund pays for the difference. */
   fill: async (act, { app, clock }, { truth, cats, homes, done }, { assets, coins, market, now, knows }) => {
     const { which, other, size } = act;
     const day = dayOf(now);

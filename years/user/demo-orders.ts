@@ -1,6 +1,6 @@
 /**
- * Orders of the demo account. Checks that each is filled only once, when its price is reached, and at a price that
- * occurred.
+ * Places and cancels orders in the demo account. Checks that each order is filled only once, when its price is reached,
+ * and at a price that occurred.
  */
 import type { Device } from '../device/device';
 import type { Difference } from '../life/checks/findings';
@@ -20,7 +20,7 @@ interface Order extends PriceLevel {
   type: Type;
   side: 'buy' | 'sell';
   units: number;
-  /** The order that this one closes, as a take-profit or stop-loss. */
+  /** For a take-profit or stop-loss: the order whose position it closes. */
   closes?: Order;
   /** Whether the order is filled or cancelled. */
   ended: boolean;
@@ -28,22 +28,25 @@ interface Order extends PriceLevel {
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
-/** How long the app may take to notice a price. */
+/** How long the app may take to notice that the price has reached an order's level. */
 const REACTION_MS = MINUTE_MS;
-/** The chart is open for this long before the order, so that it has a current price. */
+/** How long the coin's chart is open before an order is placed, so that the app has a current price. */
 const CHART_OPEN_MS = 8000;
 /** The value of an order in dollars. */
 const ORDER_DOLLARS = 1000;
 const PRICE_TOLERANCE = 0.003;
-/** An order may also be filled at a price that is as old as this. */
+/** The greatest age of a price at which an order may be filled. */
 const MAX_PRICE_AGE_MS = 10_000;
-/** A short position is liquidated when the coin costs nearly twice as much. */
+/**
+ * The app may liquidate a short position only when the coin's price is at least this multiple of the price at which the
+ * coin was sold.
+ */
 const LIQUIDATION_FACTOR = 1.98;
 
 const describeOrder = ({ coin, side, type, units, above, price }: Order): string =>
   `${side} ${units} ${coin} ${type === 'market' ? 'at once' : `${above ? 'above' : 'below'} ${price} $`}`;
 
-/** The position after these fills: positive for units held, negative for a short position. */
+/** Returns the position after these fills: positive for units held, negative for a short position. */
 function sumPosition(fills: readonly Fill[]): number {
   return fills.reduce((held, { side, qty }) => held + (side === 'buy' ? qty : -qty), 0);
 }
@@ -95,7 +98,7 @@ export class DemoOrders {
     return this.watch.isQuiet(from, to) && (order.type === 'market' || mustHaveReached(order, from, to));
   }
 
-  /** Why a fill doesn't fit its order, or null. */
+  /** Returns what the app did and what would have been right if a fill doesn't fit its order, otherwise null. */
   private findFillFault(order: Order, fill: Fill): Pick<OrderDifference, 'app' | 'truth'> | null {
     const isQuiet = this.watch.isQuiet(fill.at - HOUR_MS, fill.at);
     const seen = getCoinPrice(order.coin, fill.at);
@@ -111,7 +114,11 @@ export class DemoOrders {
     return isQuiet && !isNear ? { app: told, truth: `at ${order.price} $` } : null;
   }
 
-  /** Whether a take-profit or stop-loss still has the whole position of its order to close. */
+  /**
+   * Returns whether a take-profit or stop-loss still has its whole position to close. This is certain only if the
+   * newest fill is the one that opened the position, and if that fill didn't reduce an opposite position. Also returns
+   * true for any other order. The newest fill comes first.
+   */
   private hasPositionToClose({ closes }: Order, [last, ...before]: readonly Fill[]): boolean {
     return !closes || (last?.id === closes.id && sumPosition(before) * sumPosition([last]) >= 0);
   }

@@ -16,7 +16,10 @@ import { describeOperation } from './describe-operation';
 
 type EditAction = (act: Action, device: Device, portfolio: Portfolio, scene: ActionContext) => string;
 
-/** A category that no other operation uses: the holdings of a trading bot, which the user enters now and then. */
+/**
+ * The category for the holdings of a trading bot, which the user enters now and then. No other operation uses this
+ * category.
+ */
 const BOT_CATEGORY = 'Торговый бот';
 
 /** The fields that grow in proportion with the size of an operation. */

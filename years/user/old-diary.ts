@@ -1,6 +1,6 @@
 /**
- * A diary in the format of an early version of the app, with kinds of operations that can't be entered any more and
- * another form for the holdings of a category.
+ * A diary in the format of an early version of the app. It has kinds of operations that can't be entered any more, and
+ * it stores changes of a category's holdings with the category instead of as operations.
  */
 import type { Device } from '../device/device';
 import { dayAfter, daysBetween, endOf } from '../reference/days';
@@ -27,8 +27,8 @@ const createCoin = (id: string) => ({
 });
 
 /**
- * An operation as it was stored, with the number of days since the first one, and the changes in holdings that it
- * caused.
+ * An operation of the old diary: the number of days since the first operation, the stored fields, the changes in
+ * holdings, and the dollars brought in.
  */
 type Row = readonly [after: number, stored: object, moves: readonly UnitsChange[], money?: number];
 
@@ -96,7 +96,10 @@ function createOldFile(today: string, stored: readonly object[], composed: strin
   };
 }
 
-/** Opens the old diary in today's app and adds its operations to the reference ledger. */
+/**
+ * Restores the old diary as a backup in the current version of the app, and adds its operations to the reference
+ * ledger.
+ */
 export async function importOldDiary(device: Device, { truth }: Portfolio, today: string): Promise<void> {
   const dayOf = (after: number): string => dayAfter(today, after - DIARY_DAYS);
   const all = listOldOperations(dayOf);

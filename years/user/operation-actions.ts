@@ -1,6 +1,6 @@
 /**
- * What all actions that enter operations share. Each such action gives the typed fields and, separately, what really
- * happened.
+ * Types and functions for all actions that enter an operation. Each action returns the fields that the user types and,
+ * separately, what really happened, for the reference ledger.
  */
 import type { TypedFields } from '../device/operation-forms';
 import type { LedgerEntry, ReferenceLedger, UnitsChange } from '../reference/reference-ledger';
@@ -20,13 +20,18 @@ export type { TypedFields };
 export interface TypedEntry {
   typed: TypedFields & { type: NonNullable<TypedFields['type']> };
   true: Omit<LedgerEntry, 'day' | 'at'>;
-  /** The user leaves the price to the form, and whatever price the form finds was paid. */
+  /**
+   * Whether the user leaves the price to the form. The price that the form finds then also counts in the reference
+   * ledger, if it is close to the right one.
+   */
   isOpen?: boolean;
-  /** A currency that the diary doesn't have yet is entered with the form for new assets. */
+  /**
+   * Whether the operation is entered with the form for new assets, because the diary may not have this currency yet.
+   */
   isNew?: boolean;
 }
 
-/** What an action can use at that moment. */
+/** The state in which an action takes place: the user's holdings, assets and categories, the market and the time. */
 export interface ActionContext {
   truth: ReferenceLedger;
   /** The assets that this user trades. */
@@ -38,14 +43,17 @@ export interface ActionContext {
   market: ReferenceMarket;
   now: number;
   day: string;
-  /** Whether the app can fetch right prices now. */
+  /** Whether the app is online and gets correct current prices. */
   knows: boolean;
 }
 
-/** An action returns null when it is impossible at the moment, for example because nothing is held. */
+/**
+ * Functions that create an operation, by the name of the action. A function returns null if the action is impossible at
+ * the moment, for example because nothing is held.
+ */
 export type OperationActions = Readonly<Record<string, (act: Action, scene: ActionContext) => TypedEntry | null>>;
 
-/** How long a form stays open. */
+/** How long the user keeps a form open before saving it. The form finds its prices in this time. */
 export const FORM_OPEN_MS = 8000;
 
 export const roundToDigits = (value: number, count: number): number => Number(value.toPrecision(count));
@@ -54,7 +62,10 @@ export function pickByFraction<One>(all: readonly One[], fraction: number): One 
   return all[Math.floor(fraction * all.length) % all.length] as One;
 }
 
-/** Picks a holding and returns how many of its units can be removed on that day. */
+/**
+ * Picks a holding among the assets `from` and returns it with the units that can be removed on that day, or undefined
+ * if there are none. `fraction`, from 0 to 1, decides which holding is picked.
+ */
 export function findHolding(
   { truth, day, cats }: ActionContext,
   from: readonly string[],
@@ -70,16 +81,17 @@ export function findHolding(
 }
 
 /**
- * For a deposit or withdrawal of a national currency: its units, which count as they are for a user who has this
- * currency on display.
+ * Returns the deposited or withdrawn units if the asset is a national currency, otherwise an empty object. A user who
+ * displays this currency sees these units as they are, without conversion through the dollar.
  */
 export function getOwnCurrencyFlow(asset: string, units: number): Pick<LedgerEntry, 'own'> {
   return isCurrency(asset) ? { own: { asset, units } } : {};
 }
 
 /**
- * The inflow or outflow of units that are deposited or withdrawn. Without a typed price the units themselves are
- * returned.
+ * Returns the inflow in dollars of deposited units, which is negative for withdrawn ones. `typed` is the price that the
+ * user has typed. Without a price the units are returned as `unpriced`, except for stablecoins, which then count as a
+ * dollar.
  */
 export function getFlow(
   { asset, units }: UnitsChange,
@@ -91,12 +103,15 @@ export function getFlow(
   return { money: units * price, ...getOwnCurrencyFlow(asset, units) };
 }
 
-/** What the user types as the price; null leaves the field empty. */
+/** Returns the price that the user types, or null if the user leaves the field empty. */
 export function getTypedPrice({ market, day }: ActionContext, asset: string, { priced }: Action): number | null {
   return priced && !isCountedAsDollar(asset) ? roundToDigits(market.getPrice(asset, day), 6) : null;
 }
 
-/** Adjusts an entry to the price that the form has found: what was paid for `traded` is multiplied by `factor`. */
+/**
+ * Returns the entry adjusted to the price that the form has found. `factor` is this price divided by the expected one.
+ * It multiplies what was paid or received for the asset `traded`, but not the units of `traded`.
+ */
 export function scaleToPrice<Told extends Pick<LedgerEntry, 'moves' | 'money'>>(
   entry: Told,
   traded: string,

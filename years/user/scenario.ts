@@ -22,7 +22,7 @@ export interface Visit {
   at: number;
   seconds: number;
   acts: readonly Action[];
-  /** Afterwards the app stays in memory, hidden. Otherwise its process ends. */
+  /** Whether the app stays in memory, hidden, after the visit. Otherwise its process ends. */
   sleeps: boolean;
   /** The portfolio that stays open after the visit. */
   leaves?: PortfolioKey;
@@ -31,35 +31,35 @@ export interface Visit {
   /** The source of the ruble rate from this visit on. */
   roubles?: Scenario['roubles'];
   /**
-   * The device of this visit, for a user with two. `both` also opens the other one, and `offline` leaves them without a
-   * connection.
+   * The device that the user opens, for a user with two. If `both` is set, the other device is opened as well. If
+   * `offline` is set, the opened devices have no connection.
    */
   device: 0 | 1;
   both?: boolean;
   offline?: boolean;
-  /** The server provides prices, but requests to the account fail. */
+  /** Whether requests to the account fail during the visit, while the server still provides prices. */
   alone?: boolean;
   /** Seconds from the start of the visit until there is a connection. */
   lineAfter?: number;
-  /** The page stays open until after midnight. */
+  /** Whether the app stays open until after midnight. */
   stays?: boolean;
 }
 
 export interface Scenario {
   seed: number;
   zone: string;
-  /** Two devices share one account. */
+  /** The number of the user's devices. Two devices share one account. */
   devices: 1 | 2;
   /**
-   * How two devices come to share the account: the second one is connected after the first visit, both are connected
-   * before there are any operations, or each begins with its own diary.
+   * How two devices come to share the account. `later`: the second one is connected after the first visit. `bare`: both
+   * are connected before there are any operations. `strangers`: each begins with its own diary.
    */
   meet: 'later' | 'bare' | 'strangers';
-  /** The scenario begins with a diary in the format of an early version of the app. */
+  /** Whether the scenario begins with a diary in the format of an early version of the app. */
   old: boolean;
   /** The assets that this user trades. */
   assets: readonly string[];
-  /** One of the portfolios follows an exchange account. */
+  /** Whether one of the portfolios gets its operations from an exchange account. */
   linked: boolean;
   /** The source of the ruble rate. A number is the user's own rate, which is the same on all days. */
   roubles: 'exchangers' | 'bank' | number;
@@ -73,7 +73,10 @@ const COINS = ['BTC', 'ETH', 'SOL', 'TON'];
 /** Assets that only few users hold. */
 const RARELY_HELD: ReadonlySet<string> = new Set(['GOLD', 'SILVER', 'PLN', 'AZN']);
 
-/** The categories for coins, for shares, the cash fund, and one that the app doesn't know. */
+/**
+ * The categories of a user who has some: the app's default ones for coins, shares and cash, and one that the user has
+ * created.
+ */
 const CATEGORY_NAMES = ['Монеты', 'Акции', 'Валютный фонд', 'Запас'];
 
 function withSeveralPortfolios(random: SeededRandom, visits: readonly Visit[]): Visit[] {

@@ -25,7 +25,7 @@ import { STAKE_ACTIONS } from './stake-actions';
 import { TRADE_ACTIONS } from './trade-actions';
 import { describeOperation } from './describe-operation';
 
-/** An action on one of the user's own portfolios. */
+/** An action on one of the portfolios in which the user enters operations by hand. */
 type OwnPortfolioAction = Action & { does: Exclude<Action['does'], 'sort'> };
 type Stored = Exclude<ReturnType<Device['app']['editOperation']>, string>;
 
@@ -37,9 +37,9 @@ function hasKey<Table extends object>(table: Table, does: PropertyKey): does is 
 }
 
 /**
- * While the app can't fetch right prices, the user types them.
- * A correction has no field for a price, so it becomes a gain instead of an inflow. A coin bought with a national
- * currency has none either, so dollars are bought instead.
+ * Returns the action with a price that the user types, for times when the app can't fetch correct prices. Two actions
+ * depend on a price but have no field for it, so they are changed: a correction counts as a gain instead of an inflow,
+ * and instead of another coin the user buys USDT with the national currency.
  */
 function withTypedPrice(act: Action): Action {
   const { does } = act;
@@ -47,12 +47,12 @@ function withTypedPrice(act: Action): Action {
 }
 
 /**
- * A backup contains the operations of the other device only after this one has received them. A slow server may need
- * this long.
+ * How long a device waits before it makes a backup, so that it has received the other device's operations even from a
+ * slow server.
  */
 const FULL_SYNC_MS = 40_000;
 
-/** Creates the assets and categories that an operation needs. */
+/** Creates the assets and categories that an operation needs, if the diary doesn't have them yet. */
 function createMissingAssets(device: Device, assets: readonly string[], { cats, homes }: Portfolio): void {
   const { engine } = device.app.QZ;
   for (const cat of cats) engine?.ensureCategory(cat);
@@ -83,7 +83,10 @@ export class SimulatedUser {
     this.portfolios = new UserPortfolios(() => dayOf(now()), scenario.cats, exchange);
   }
 
-  /** Performs an action and returns a description of it. */
+  /**
+   * Performs an action and returns a description of it. If `mayChange` is false, existing operations aren't edited,
+   * because the edit could conflict with one on the other device.
+   */
   async perform(act: Action, device: Device, mayChange: boolean): Promise<string> {
     const { into = 0 } = act;
     if (act.does === 'sort')
@@ -114,8 +117,8 @@ export class SimulatedUser {
   }
 
   /**
-   * The user makes a backup, enters operations and restores the backup, twice, as users do when nothing seems to
-   * happen.
+   * Makes a backup, enters and edits operations, and restores the backup. It is restored twice, as users do when
+   * nothing seems to happen. Returns a description.
    */
   private async restoreOldCopy(act: Action, device: Device, portfolio: Portfolio): Promise<string> {
     await device.clock.advance(FULL_SYNC_MS);
@@ -143,7 +146,10 @@ export class SimulatedUser {
     };
   }
 
-  /** Adjusts the units of a paying coin that has a price of its own to the price that the app has stored. */
+  /**
+   * Converts the amount paid from dollars into units of the coin `fund`, at the price that the app has stored for it.
+   * Without such a price the coin counts as a dollar, and nothing changes.
+   */
   private applyPaymentPrice(
     moves: readonly UnitsChange[],
     { fund = '', fundPrice }: Stored,

@@ -1,4 +1,7 @@
-/** Splits of shares. The app shows a notice, and the user lets it multiply the units held. */
+/**
+ * Share splits. The app shows a notice about a split, and the user accepts the correction that multiplies the units
+ * held.
+ */
 import type { Device } from '../device/device';
 import { dayAfter, endOf } from '../reference/days';
 import type { ReferenceLedger } from '../reference/reference-ledger';
@@ -10,7 +13,7 @@ const DAY_MS = 86_400_000;
 const getSplitDay = (at: number): string => new Date(at).toISOString().slice(0, 10);
 const getEntryId = (asset: string): string => `split of ${asset}`;
 
-/** Whether a share was split by that day and the diary still has the old units. */
+/** Returns whether a share was split by `day`, but the split hasn't been entered in the diary yet. */
 export function isSplitMissing({ entries }: ReferenceLedger, share: string, day: string): boolean {
   return SHARE_SPLITS.some(
     ({ asset, at }) => asset === share && getSplitDay(at) <= day && !entries.has(getEntryId(asset)),
@@ -23,7 +26,10 @@ function wasHeldBeforeSplit({ truth, cats }: Portfolio, { asset, at }: (typeof S
   return [undefined, ...cats].some((cat) => truth.getUnits(asset, day, cat) > 1e-6);
 }
 
-/** Whether a split hasn't been entered yet. Until then the app shows the new price with the old units. */
+/**
+ * Returns whether the split of a held share hasn't been entered yet. Until it is, the app shows a wrong value, because
+ * it multiplies the old units by the new price.
+ */
 export function hasMissingSplit(portfolio: Portfolio, now: number): boolean {
   const isEntered = (asset: string): boolean => portfolio.truth.entries.has(getEntryId(asset));
   return SHARE_SPLITS.some(
@@ -31,7 +37,10 @@ export function hasMissingSplit(portfolio: Portfolio, now: number): boolean {
   );
 }
 
-/** Enters all splits that the app shows. Returns their number, and the shares whose split the app has missed. */
+/**
+ * Accepts all splits about which the app shows a notice. Returns their number, and the shares whose split the app still
+ * hasn't noticed a day later.
+ */
 export function applySplits({ app, clock }: Device, portfolio: Portfolio): { putIn: number; missed: string[] } {
   const { truth } = portfolio;
   const missed: string[] = [];

@@ -1,4 +1,7 @@
-/** Stakes with daily or weekly rewards. A week that is cut short pays its part. */
+/**
+ * Actions that start and end stakes with daily or weekly rewards. If a stake ends within a week, it earns a part of
+ * that week's reward.
+ */
 import type { Device } from '../device/device';
 import { dayOf, daysBetween } from '../reference/days';
 import type { LedgerEntry } from '../reference/reference-ledger';
@@ -21,14 +24,17 @@ function endStakeOn({ truth, stakes }: Portfolio, earning: ActiveStake, day: str
   stakes.splice(stakes.indexOf(earning), 1);
 }
 
-/** The staked units on a day, including rewards that are staked again. */
+/**
+ * Returns the units of a stake on a day, including rewards that were staked again. `qty` is the number of units at its
+ * start.
+ */
 function getStakedUnits(day: string, { entry, qty }: { entry: LedgerEntry | undefined; qty: number }): number {
   if (!entry?.every) return 0;
   const times = Math.floor((daysBetween(entry.day, day).length - 1) / entry.every.days);
   return qty * (1 + entry.every.growth) ** Math.max(0, times);
 }
 
-/** Ends all stakes of an asset if fewer units stay than are staked. */
+/** Ends all stakes of an asset if its remaining units, `staying`, are fewer than the staked ones. */
 export function endUncoveredStakes(portfolio: Portfolio, asset: string, staying: number, day: string): void {
   const all = portfolio.stakes.filter((one) => one.asset === asset);
   const needed = all.map(({ id, qty }) => getStakedUnits(day, { entry: portfolio.truth.entries.get(id), qty }));

@@ -12,7 +12,10 @@ import {
 } from './operation-actions';
 import type { Action } from './actions';
 
-/** The exchange takes its fee in dollars or in units of the traded asset. */
+/**
+ * Returns the fee of a trade as the user types it, and what it costs in units of the traded asset or in dollars. Fees
+ * below 0.1 % are taken in the asset, others in dollars.
+ */
 function createFee({ fee = 0 }: Action, qty: number, price: number) {
   if (!fee) return { typed: {}, units: 0, dollars: 0 };
   const inAsset = fee < 0.001;
@@ -28,7 +31,10 @@ function getTradePrice({ market, day }: ActionContext, asset: string): number {
   return roundToDigits(market.getPrice(asset, day), 6);
 }
 
-/** Whether the price is left to the form, which knows the current prices and all exchange rates. */
+/**
+ * Returns whether the user leaves the price to the form. The form can find today's prices, and those of national
+ * currencies for past days too.
+ */
 function isPriceLeftToForm({ priced, fee }: Action, { day, now }: ActionContext, asset: string): boolean {
   return !priced && !fee && (day === dayOf(now) || isCurrency(asset));
 }
@@ -86,7 +92,7 @@ export const TRADE_ACTIONS = {
       true: { moves: [sold, { asset: coin, cat: payCat, units: brings }], money: 0 },
     };
   },
-  /** The fee reduces the units that are received. */
+  /** Converts one asset into another. The fee reduces the units that are received. */
   swap: ({ which, size, other, fee = 0, money }, scene) => {
     const from = findHolding(scene, money ? [MAIN_STABLECOIN, money] : scene.assets, which);
     const toAsset = pickByFraction([...scene.assets, money ?? MAIN_STABLECOIN], other);

@@ -16,7 +16,10 @@ import {
   getFlow,
 } from './operation-actions';
 
-/** A coin or stablecoin was bought with a national currency, partly with a bank fee. */
+/**
+ * Returns the deposit of a coin or stablecoin that was bought with a national currency. Some of these purchases have a
+ * bank fee.
+ */
 function createFiatDeposit(
   asset: string,
   { which, size, other }: Action,
@@ -49,8 +52,8 @@ export const TRANSFER_ACTIONS = {
     };
   },
   /**
-   * A purchase of a national currency that the diary may not have yet. A user who types its dollar price knows only two
-   * digits.
+   * Buys a national currency that the diary may not have yet. If the user types its price in dollars, the price is
+   * rounded to two significant digits.
    */
   save: ({ which, size, other, priced }, { assets, cats, market, day }) => {
     const moneys = assets.filter(isCurrency);
@@ -78,7 +81,7 @@ export const TRANSFER_ACTIONS = {
       true: { moves: [{ asset, cat, units: -qty }], ...getFlow({ asset, units: -qty }, price) },
     };
   },
-  /** Interest, dividends and gifts. */
+  /** Adds units as income, such as interest, dividends or gifts. */
   gift: ({ which, size, other }, { assets, cats, market, day }) => {
     const asset = pickByFraction([...assets, MAIN_STABLECOIN], which);
     const cat = pickByFraction(cats, other);
@@ -92,7 +95,7 @@ export const TRANSFER_ACTIONS = {
     const qty = roundToDigits(from.units * 0.1 * size + 1e-6, 4);
     return { typed: { type: 'loss', asset, qty, cat }, true: { moves: [{ asset, cat, units: -qty }], money: 0 } };
   },
-  /** Moves stablecoins to another category. */
+  /** Moves USDT to another category. */
   move: ({ which, size, other }, scene) => {
     const { day, now } = scene;
     // After a change of the time zone, an operation of that day may be later than this one, so only units from the
@@ -109,7 +112,7 @@ export const TRANSFER_ACTIONS = {
     ];
     return { typed: { type: 'realloc', fromCat: cat, toCat, value }, true: { moves, money: 0 } };
   },
-  /** The user corrects the quantity of an asset. The difference is an inflow or a gain. */
+  /** Corrects the quantity of an asset. The difference counts either as an inflow or outflow, or as a gain or loss. */
   count: (act, scene) => {
     const { which, size, other } = act;
     const there = findHolding(scene, [MAIN_STABLECOIN, ...scene.assets], which);

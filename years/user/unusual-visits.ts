@@ -6,7 +6,9 @@ import type { Scenario } from './scenario';
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 
-/** In some scenarios the app starts or wakes up without a connection, which comes back seconds or minutes later. */
+/**
+ * In some scenarios, lets many visits begin without a network connection, which comes back seconds or minutes later.
+ */
 export function withLateConnections(scenario: Scenario): Scenario {
   const random = new SeededRandom(scenario.seed + 0.85);
   if (!random.is(0.3)) return scenario;
@@ -16,7 +18,9 @@ export function withLateConnections(scenario: Scenario): Scenario {
   return { ...scenario, visits };
 }
 
-/** In some scenarios the user often opens the app late in the evening and keeps it open until after midnight. */
+/**
+ * In some scenarios, moves many visits to the last hour before midnight and keeps the app open until after midnight.
+ */
 export function withVisitsOverMidnight(scenario: Scenario): Scenario {
   const random = new SeededRandom(scenario.seed + 0.87);
   if (!random.is(0.2)) return scenario;

@@ -1,6 +1,6 @@
 /**
- * The alerts of a simulated user. Checks that each is triggered when its condition is met, and as often as its setting
- * says.
+ * Sets the alerts of a simulated user. Checks that each alert is triggered when its condition is met, and repeated only
+ * as often as its setting allows.
  */
 import type { Device } from '../device/device';
 import type { SeededRandom } from '../life/seeded-random';
@@ -22,25 +22,31 @@ interface Alert {
   words: string;
   made: number;
   /**
-   * The times at which the alert was triggered correctly. They are stored because a change of the time zone changes the
-   * days that the check depends on.
+   * The times at which the alert was triggered and the check found this correct. They aren't checked again, because a
+   * later change of the time zone would change the days that the check depends on.
    */
   told: Set<number>;
-  /** Whether the user has deleted the alert, or it was a single one and has been triggered. */
+  /**
+   * Whether the alert can't be triggered any more, because the user has deleted it or because it was set to be
+   * triggered only once and has been.
+   */
   ended: boolean;
 }
 
 interface AlertKind {
   fields(chance: SeededRandom, price: number): Omit<Fields, 'type' | 'repeat'>;
-  /** The prices at which the alert must be triggered. Where there are several, the app may use any of them. */
+  /**
+   * Returns the prices at which the alert must be triggered at the time `at`. If there are several, the app may use any
+   * of them.
+   */
   levels(alert: Alert, at: number, watch: MarketObserver): number[];
 }
 
 const MINUTE_MS = 60_000;
 const DAY_MS = 1440 * MINUTE_MS;
-/** How long the app may take to notice a price. */
+/** How long the app may take to notice that a price has reached an alert's level. */
 const REACTION_MS = MINUTE_MS;
-/** The least number of minutes between two alerts about sharp moves. */
+/** The least number of minutes before the same alert about a sharp price move may be triggered again. */
 const MIN_REPEAT_MINUTES = 15;
 
 const isUp = ({ cond, dir }: Fields): boolean => cond === 'above' || dir === 'up';
@@ -122,7 +128,10 @@ export class UserAlerts {
     return kind.levels(alert, at, this.watch).map((price) => ({ coin, above: isUp(fields), price }));
   }
 
-  /** Whether the alert's condition was met at this time, or data sources were failing, so that it can't be judged. */
+  /**
+   * Returns whether the app had a reason to trigger the alert at the time `at`. This is also assumed if data sources
+   * failed within the hour before, because the app may have had wrong prices.
+   */
   private hasCause(alert: Alert, at: number): boolean {
     return (
       !this.watch.isQuiet(at - 60 * MINUTE_MS, at) || this.levels(alert, at).some((level) => canHaveReached(level, at))

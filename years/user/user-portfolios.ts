@@ -1,6 +1,6 @@
 /**
- * The portfolios of one user, each with its reference ledger. There is one at first, later a second one and a combined
- * portfolio.
+ * The portfolios of one user, each with its reference ledger. The user begins with one. Some scenarios add a second
+ * one, one for an exchange account, and a combined portfolio.
  */
 import { createDemoKey } from '../../server/simulated/accounts/demo-keys';
 import type { Device } from '../device/device';
@@ -9,9 +9,12 @@ import { type ExchangeAccount, CASH_FUND } from '../world/exchange-account';
 import { pickByFraction, type TypedFields } from './operation-actions';
 import type { Action } from './actions';
 
-/** The user's own portfolios, in which operations are entered by hand. */
+/** Identifies one of the two portfolios in which the user enters operations by hand. */
 export type OwnPortfolioIndex = 0 | 1;
-/** Any portfolio: also the one of the exchange account, and the combined portfolio. */
+/**
+ * Identifies any of the user's portfolios. `linked` is the one of the exchange account, and `sum` is the combined
+ * portfolio.
+ */
 export type PortfolioKey = OwnPortfolioIndex | 'linked' | 'sum';
 
 /** An operation that the user has entered, with the typed fields. */
@@ -20,24 +23,26 @@ export interface EnteredOperation {
   typed: TypedFields;
 }
 
-/** A stake of this many units that hasn't ended. */
+/** A stake that hasn't ended. `qty` is the number of units at its start. */
 export interface ActiveStake {
   id: string;
   asset: string;
   qty: number;
 }
 
-/** The categories that the app chooses for coins, shares and the money for purchases, under their current names. */
+/**
+ * The current names of the categories that the app chooses by default for coins, for shares and for the cash that pays
+ * for purchases.
+ */
 export type DefaultCategories = Record<'coins' | 'shares' | 'fund', string>;
 
 export class Portfolio {
   readonly homes: DefaultCategories = { coins: 'Монеты', shares: 'Акции', fund: CASH_FUND };
   readonly done: EnteredOperation[] = [];
-  /** The stakes that haven't ended. */
   readonly stakes: ActiveStake[] = [];
-  /** Empty for a user without categories. */
+  /** The names of the categories. Some users have none. */
   readonly cats: string[];
-  /** The target shares of the categories that have one. */
+  /** The categories' target shares by name. Categories without a target are missing. */
   readonly plans = new Map<string, number>();
 
   constructor(
@@ -47,7 +52,7 @@ export class Portfolio {
     this.cats = [...cats];
   }
 
-  /** Returns a function that restores the current state. */
+  /** Returns a function that restores the portfolio's present state, including its reference ledger. */
   createSnapshot(): () => void {
     const { truth, homes, done, stakes, cats, plans } = this;
     const entries = [...truth.entries];
@@ -64,7 +69,10 @@ export class Portfolio {
     };
   }
 
-  /** A category was renamed, or deleted in favour of another one. */
+  /**
+   * Records that the category `by` has taken the place of `cat`: wherever `cat` was the app's default category, `by` is
+   * now. The target share of `cat` is removed. Called after `cat` was renamed to `by`, or deleted in favour of it.
+   */
   replaceCategory(cat: string, by: string): void {
     const { homes, plans } = this;
     for (const home of ['coins', 'shares', 'fund'] as const) if (homes[home] === cat) homes[home] = by;
@@ -75,19 +83,19 @@ export class Portfolio {
 function createExchangeKey({ ex, outages }: ExchangeAccount): Parameters<Device['app']['connectExchangeAccount']>[1] {
   return { ex, fields: createDemoKey(ex, outages.key) };
 }
-/** A category that the app doesn't create for the account. */
+/** The name of a category that the user creates for coins of the exchange account. */
 const CUSTOM_CATEGORY = 'Надолго';
 const PORTFOLIO_OPEN_MS = 10_000;
 
 export class UserPortfolios {
   readonly own: readonly [Portfolio, Portfolio];
-  /** The device with the exchange key. */
+  /** The device that has the API key of the exchange account. */
   private keyDevice: Device | null = null;
-  /** The account's categories that were renamed: their current names by the original ones. */
+  /** The current names of the exchange account's renamed categories, by their original names. */
   private readonly categoryNames = new Map<string, string>();
-  /** The account's coins that the user has moved, with their new categories. */
+  /** The new categories of the exchange account's coins that the user has moved, by coin. */
   private readonly coinCategories = new Map<string, string>();
-  /** The ids of the portfolios, once there are several. */
+  /** The ids that the app has given to the portfolios, or null while there is only one portfolio. */
   private ids: Readonly<Partial<Record<PortfolioKey, string>>> | null = null;
 
   constructor(
@@ -99,7 +107,10 @@ export class UserPortfolios {
     this.own = [made(), made()];
   }
 
-  /** The reference ledger of a portfolio. */
+  /**
+   * Returns the reference ledger of a portfolio. The ledgers of the exchange account and of the combined portfolio are
+   * computed anew at each call.
+   */
   getReferenceLedger(which: PortfolioKey): ReferenceLedger {
     const [first, second] = this.own;
     if (which === 0 || which === 1) return this.own[which].truth;
@@ -118,7 +129,10 @@ export class UserPortfolios {
     return ReferenceLedger.combine([first.truth, other, linked]);
   }
 
-  /** A coin that was moved to another category takes its whole history along. */
+  /**
+   * Returns the entry with the present categories of its coins. Moving a coin to another category also moves all its
+   * earlier operations.
+   */
   private applyCategoryChanges(entry: LedgerEntry): LedgerEntry {
     const catOf = ({ asset, cat = '' }: UnitsChange): string =>
       this.coinCategories.get(asset) ?? this.categoryNames.get(cat) ?? cat;
@@ -150,7 +164,7 @@ export class UserPortfolios {
     return this.ids ? several : [0];
   }
 
-  /** Which portfolio is open on a device. */
+  /** Returns which portfolio is open on a device. */
   getOpenKey(device: Device): PortfolioKey {
     const id = device.app.openPortfolio();
     return this.listKeys().find((which) => this.ids?.[which] === id) ?? 0;
@@ -182,8 +196,8 @@ export class UserPortfolios {
   }
 
   /**
-   * Opens the portfolio for an operation. The other portfolios are created when the second one is needed for the first
-   * time.
+   * Opens the portfolio in which an operation is to be entered, or returns false if that isn't possible. The first
+   * operation for the second portfolio also creates the user's other portfolios.
    */
   async openForEntry(device: Device, into: OwnPortfolioIndex): Promise<boolean> {
     // An exchange account can't be connected without a connection to the network.

@@ -5,7 +5,10 @@ import type { Scenario, Visit } from './scenario';
 const HOUR_MS = 3_600_000;
 const DAY_MS = 24 * HOUR_MS;
 
-/** Habits of opening the app. Each returns the number of days until the next visit, and its hour. */
+/**
+ * How often and at what time users open the app. Each habit returns the number of days until the next visit, and the
+ * visit's hour in UTC.
+ */
 const HABITS: Readonly<Record<string, (random: SeededRandom, weekday: number) => [days: number, hour: number]>> = {
   mornings: (random) => [1, random.between(6, 10)],
   weekdays: (random, weekday) => [weekday === 5 ? 3 : 1, random.between(8, 19)],
@@ -14,7 +17,7 @@ const HABITS: Readonly<Record<string, (random: SeededRandom, weekday: number) =>
   anytime: (random) => [random.integer(0, 4), random.between(0, 24)],
 };
 
-/** The times of all visits within so many days. */
+/** Returns the times of a user's visits during `days` days from `start` on. The user's habit may change in between. */
 export function createVisitTimes(random: SeededRandom, start: number, days: number): number[] {
   const looks: number[] = [];
   let habit = random.pick(Object.values(HABITS));
@@ -33,10 +36,13 @@ export function pickVisitDevices(random: SeededRandom): Pick<Visit, 'device' | '
 }
 
 export const TIME_ZONES = ['Europe/Moscow', 'Europe/London', 'America/New_York', 'Asia/Tbilisi', 'Asia/Vladivostok'];
-/** Time zones with an offset of half or a quarter of an hour: there midnight lies within an hourly candle. */
+/** Time zones whose offset from UTC isn't a whole number of hours, so that midnight lies within an hourly candle. */
 const ZONES_WITH_PARTIAL_HOURS = ['Asia/Kolkata', 'Asia/Kathmandu'];
 
-/** In some scenarios the user lives in or travels to such a time zone. */
+/**
+ * In some scenarios, lets the user live in or travel to a time zone whose offset from UTC isn't a whole number of
+ * hours.
+ */
 export function withRareTimeZone(scenario: Scenario): Scenario {
   const random = new SeededRandom(scenario.seed + 0.75);
   const there = random.pick(ZONES_WITH_PARTIAL_HOURS);
@@ -54,7 +60,10 @@ const MIDNIGHT_UTC_HOURS: Readonly<Record<string, number>> = {
   'Australia/Sydney': 13,
 };
 
-/** In some scenarios the user holds American shares and opens the app around midnight. */
+/**
+ * In some scenarios, gives the user American shares and a time zone where they are traded around midnight, and moves
+ * many visits to that time.
+ */
 export function withNightVisits(scenario: Scenario): Scenario {
   const random = new SeededRandom(scenario.seed + 0.79);
   const [zone, midnight] = random.pick(Object.entries(MIDNIGHT_UTC_HOURS));
@@ -71,7 +80,7 @@ export function withNightVisits(scenario: Scenario): Scenario {
   return { ...scenario, zone, visits, assets: [...new Set([...scenario.assets, 'AAPL', 'NFLX'])] };
 }
 
-/** In some scenarios the user doesn't open the app for months. */
+/** In some scenarios, adds a break of 40 to 200 days in which the user doesn't open the app. */
 export function withLongAbsence(scenario: Scenario): Scenario {
   const random = new SeededRandom(scenario.seed + 0.81);
   if (!random.is(0.15)) return scenario;
@@ -84,7 +93,7 @@ export function withLongAbsence(scenario: Scenario): Scenario {
   return { ...scenario, visits };
 }
 
-/** In some scenarios the user changes the source of the ruble rate. Only with a single device. */
+/** In some scenarios with a single device, lets the user change the source of the ruble rate. */
 export function withRateSourceChanges(scenario: Scenario): Scenario {
   const random = new SeededRandom(scenario.seed + 0.83);
   if (scenario.devices > 1 || !random.is(0.25)) return scenario;

@@ -10,7 +10,7 @@ import type { PageResponse, EventReceiver, PageRequest } from '../device/page-ne
 const EMAIL = 'somebody@mail.example';
 const createRandomText = (bytes: number): string => randomBytes(bytes).toString('base64url');
 
-/** What a device gets when it signs in. */
+/** The result of signing in a device. `answer` is the server's response. */
 export interface Session {
   answer: object;
   /** The data key, which decrypts the account's copy of the diary. */
@@ -25,7 +25,7 @@ export class AccountServer {
     keyPw: createRandomText(60),
   };
   private readonly dataKey = createRandomText(32);
-  /** Devices that listen for new copies of the diary. */
+  /** Functions that tell the connected devices about a new copy of the diary on the server. */
   private eventReceivers: EventReceiver[] = [];
   /** How many copies of the diary the server has accepted. */
   uploads = 0;
@@ -78,7 +78,7 @@ export class AccountServer {
     return answer.json();
   }
 
-  /** Registers a new account the first time; later signs in another device. */
+  /** Signs in a new device. The first call also registers the account. */
   async signIn(): Promise<Session> {
     const { authKey } = this.keys;
     const device = createRandomText(9);

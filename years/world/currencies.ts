@@ -5,32 +5,41 @@ const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
 const DAY_MS = 24 * HOUR_MS;
 
-/** Currencies whose banks publish past rates, only today's rate, or none. */
+/**
+ * Currencies of which some scenarios add one to the displayed ones. They differ in what their central banks publish:
+ * past rates, only today's rate, or none.
+ */
 export const DISPLAY_CURRENCIES = ['EUR', 'GBP', 'KZT', 'PLN', 'RSD'] as const;
-/** Currencies whose banks also publish past rates. The app uses market rates for the others. */
+/**
+ * Currencies whose past rates the app can get from a central bank in the simulation. For all other currencies it uses
+ * market rates.
+ */
 const CURRENCIES_WITH_BANK_HISTORY: ReadonlySet<string> = new Set(['RUB', 'KZT', 'PLN']);
 
-/** The market's rate at a moment, in units per dollar. */
+/** Returns the market rate at a moment, in units per dollar. */
 export function getMarketRate(currency: string, moment: number): number {
   return getDollarRateCandle(currency, moment - 1000, moment)?.c ?? NaN;
 }
 
-/** By this time in UTC every bank has set its rate of the day. */
+/** The time of day in UTC by which every central bank has set its rate. */
 const RATE_SET_BY_MS = 20 * HOUR_MS;
 
-/** Cached, because all days are compared after each visit. */
+/** Caches the possible rates of past days, because all days are compared after each visit. */
 const cachedRates = new Map<string, readonly number[]>();
 
-/** The central bank's rate for a day, as far as it is known at `now`. */
+/** Returns the central bank's rate for a day in units per dollar, or the latest one that was known at `now`. */
 export const getOfficialRate = (currency: string, day: string, now = Infinity): number =>
   getLatestOfficialDollarRate(currency, Math.min(now, Date.parse(day) + RATE_SET_BY_MS)).units;
 
-/** Most banks return one day per request, so for older days the app uses market rates, at least at first. */
+/**
+ * How far back the app uses only the central banks' rates. For earlier days it begins with market rates, because most
+ * banks return a single day per request. The ruble has no such limit, because its bank returns a whole period at once.
+ */
 const BANK_HISTORY_MS = 31 * DAY_MS;
 
 /**
- * All rates that are right for a past day. `midnights` are the midnights in the user's time zones; for long past days the
- * app uses midnight in London.
+ * Returns all rates that are right for a past day, in units per dollar. `midnights` are the moments at which the day
+ * ended in the user's time zones. The app may also have used midnight in UTC.
  */
 export function listPossibleRates(
   currency: string,
@@ -50,8 +59,8 @@ export function listPossibleRates(
 }
 
 /**
- * All rates that the app may show now: it requests a bank's rate every three hours and the market's every quarter of an
- * hour.
+ * Returns all rates that the app may show now. It requests a central bank's rate every three hours and the market's
+ * rate every quarter of an hour, so older ones are right too.
  */
 export function listPossibleCurrentRates(currency: string, now: number): readonly number[] {
   if (CURRENCIES_WITH_BANK_HISTORY.has(currency))

@@ -7,7 +7,10 @@ const DAY_MS = 24 * HOUR_MS;
 const STABLECOIN = 'USDT';
 const FIRST_DEPOSIT = 5000;
 
-/** Interest that isn't in the exchange's records. The app notices it at `at`, when it reads the balances. */
+/**
+ * Interest that is missing in the exchange's records. It was paid at `since`. The app notices it when it reads the
+ * balances, at `at`.
+ */
 interface Interest {
   units: number;
   since: number;
@@ -20,10 +23,13 @@ export class ExchangeAccountOwner {
   private nextTradeAt: number;
   private nextTransferAt: number;
   private readonly interest: Interest[] = [];
-  /** Dollars in Binance's funding account. */
+  /** The USDT that the owner has moved to Binance's funding account, which the app doesn't read. */
   private lentUnits = 0;
 
-  /** `late` has the random numbers for transfers and interest. */
+  /**
+   * `chance` provides the random numbers for trades, and `late` those for transfers and savings. The account was opened
+   * at `opened`.
+   */
   constructor(
     private readonly account: SpotAccount,
     private readonly chance: SeededRandom,
@@ -35,7 +41,10 @@ export class ExchangeAccountOwner {
     this.nextTransferAt = opened + late.between(10, 100) * HOUR_MS;
   }
 
-  /** Simulates the time until `now`. `earns` allows interest, which only makes sense once the app reads the account. */
+  /**
+   * Performs the trades and transfers that are due before `now`. `earns` is whether the app has already read the
+   * account; until then savings bring no interest, because the app couldn't notice it.
+   */
   simulateUntil(coins: readonly string[], now: number, earns: boolean): void {
     for (;;) {
       const ts = Math.min(this.nextTradeAt, this.nextTransferAt);
@@ -75,7 +84,7 @@ export class ExchangeAccountOwner {
     else this.useSavings(ts, earns);
   }
 
-  /** A deposit or withdrawal that is in transit for hours or days. Some withdrawals are refused. */
+  /** Starts a deposit or withdrawal, which is in transit for up to 90 hours. Some withdrawals are refused. */
   private send(ts: number): void {
     const { account, late } = this;
     const held = [...account.spot].filter(
@@ -95,7 +104,9 @@ export class ExchangeAccountOwner {
       account.changeBalance({ kind: 'withdrawal', code, qty, fee, takes, refused }, ts);
   }
 
-  /** Withdraws everything and does nothing for a month. */
+  /**
+   * Withdraws everything except savings from the exchange account, and stops trades and transfers for about a month.
+   */
   private withdrawAll(ts: number): void {
     const { account } = this;
     for (const [code, qty] of account.spot)
@@ -105,9 +116,9 @@ export class ExchangeAccountOwner {
   }
 
   /**
-   * Moves money between the trading account and the funding account. The app reads both on OKX.
-   * On Binance it reads only the trading account, whose transfers are available for half a year, so nothing is moved
-   * before the app reads the account.
+   * Moves money between the trading account and the funding account. On OKX the app reads both. On Binance it reads
+   * only the trading account and the transfers of the last half year, so nothing is moved there before the app has read
+   * the account.
    */
   private moveBetweenAccounts(ts: number, isRead: boolean): void {
     const { account, late } = this;
@@ -123,7 +134,10 @@ export class ExchangeAccountOwner {
     this.lentUnits = this.lentUnits ? 0 : qty;
   }
 
-  /** Moves money into savings, or out of them with interest. It stays in the account. */
+  /**
+   * Moves USDT into savings, or takes half or all of them out again. Interest is paid only if `earns` is true. Savings
+   * remain a part of the exchange account.
+   */
   private useSavings(ts: number, earns: boolean): void {
     const { account, late } = this;
     const [lent] = account.positions;

@@ -32,7 +32,10 @@ interface UnrecordedWithdrawal extends TransferTime {
   units: number;
 }
 
-/** Withdrawals of Binance have their time only in whole seconds. */
+/**
+ * Returns a text that identifies a transfer by its asset and its time in whole seconds. Binance gives the time of
+ * withdrawals no more exactly.
+ */
 const getTransferKey = ({ asset, at }: TransferTime): string => `${asset} ${Math.floor(at / 1000)}`;
 
 export class ExchangeAccount {
@@ -40,16 +43,21 @@ export class ExchangeAccount {
   private readonly reloadChance: SeededRandom;
   private readonly account: SpotAccount;
   private readonly owner: ExchangeAccountOwner;
-  /** The day of each event, in the time zone that the user had when the app first read it. */
+  /**
+   * The day of each event, by the event's timestamp. It is the day in the time zone that the user had when the app
+   * first read the event.
+   */
   private readonly days = new Map<number, string>();
   /**
-   * The dollar price for each deposit or withdrawal: at the moment of the reading if that was on the same day, else at
-   * the end of the day.
+   * The dollar price of each deposit or withdrawal, by its timestamp. If the app first read the transfer on the day of
+   * the transfer, this is the price at the time of reading, otherwise the price at the end of that day.
    */
   private readonly prices = new Map<number, number>();
-  /** Transfers without a price in the app. They count at the closing price of their day. */
+  /** The transfers for which the app has no price. They count at the closing price of their day. */
   private unpriced: ReadonlySet<string> = new Set();
-  /** Withdrawals that the app has added because units were missing. */
+  /**
+   * Withdrawals that the app has added itself, because units were missing and the exchange returned no record of them.
+   */
   private unrecordedWithdrawals: readonly UnrecordedWithdrawal[] = [];
   /** The time up to which the app has read the account. */
   private readUntil = 0;
@@ -70,7 +78,7 @@ export class ExchangeAccount {
     this.reloadChance = new SeededRandom(seed + 0.9);
   }
 
-  /** Whether the user reloads the whole history this time. */
+  /** Decides at random whether the user reloads the account's whole history now. */
   shouldReloadHistory(): boolean {
     return this.reloadChance.is(0.2);
   }
@@ -98,8 +106,8 @@ export class ExchangeAccount {
   }
 
   /**
-   * Records that the app has read the account at `at`, with the transfers that the app has no price or no exact time
-   * for.
+   * Records that the app has read the account at `at`. `unpriced` are the transfers for which the app has no price, and
+   * `left` the withdrawals that it has added itself because units were missing.
    */
   recordReading(at: number, unpriced: readonly TransferTime[], left: readonly UnrecordedWithdrawal[]): void {
     const { account, owner, days, prices } = this;
@@ -117,8 +125,8 @@ export class ExchangeAccount {
   }
 
   /**
-   * Deposits that have arrived, and withdrawals including those in transit. A withdrawal has the time at which it was
-   * sent.
+   * Returns the transfers that the app knows from its last reading: credited deposits, and withdrawals including those
+   * in transit, but no refused ones.
    */
   private listKnownTransfers(): Timestamped<AccountMove>[] {
     const { account, readUntil: read } = this;
@@ -151,9 +159,9 @@ export class ExchangeAccount {
   }
 
   /**
-   * What happened, as far as the app can know it. If the exchange no longer returns some events, only their result is
-   * known: it counts as a deposit.
-   * If there are fewer units of a coin than before, the time of the withdrawal is unknown.
+   * Returns what happened in the account, as far as the app can know it. Events that the exchange no longer returned
+   * are replaced by their sum for each asset, as a deposit or withdrawal without a price. The app chooses the time of
+   * such a withdrawal.
    */
   listReferenceEntries(): LedgerEntry[] {
     let all = this.listAllEntries();

@@ -1,4 +1,4 @@
-/** Outages of an exchange: unavailable, failing during a longer reading, or refusing an expired key. */
+/** Simulates outages of an exchange: it is unavailable, fails during a longer reading, or refuses an expired key. */
 import type { DemoExchange } from '../../server/simulated/accounts/demo-keys';
 import type { PageResponse } from '../device/page-network';
 import type { SeededRandom } from '../life/seeded-random';
@@ -23,7 +23,10 @@ const OUTAGE_RESPONSES: Readonly<Record<DemoExchange, Readonly<Record<OutageKind
 };
 
 export class ExchangeOutages {
-  /** The only key that the exchange accepts. */
+  /**
+   * The API key that the exchange accepts at present, by the name of its permission. Requests with another key are
+   * refused.
+   */
   key: 'read' | 'trade' = 'read';
   private kind: OutageKind = 'gone';
   private from = 0;
@@ -34,12 +37,12 @@ export class ExchangeOutages {
     private readonly chance: SeededRandom,
   ) {}
 
-  /** Whether the key has expired. It stays so until the user replaces it. */
+  /** Returns whether the API key has expired. It remains expired until `replaceKey` is called. */
   hasKeyExpired(now: number): boolean {
     return this.kind === 'over' && this.to > 0 && now >= this.from;
   }
 
-  /** The user creates another key. */
+  /** Makes the exchange accept another API key instead of the present one, and ends the outage. */
   replaceKey(): void {
     this.key = this.key === 'read' ? 'trade' : 'read';
     this.to = 0;
@@ -52,7 +55,10 @@ export class ExchangeOutages {
     this.kind = chance.pick(['gone', 'busy', 'busy', 'over']);
   }
 
-  /** The error response to a request, or null if the exchange works. */
+  /**
+   * Returns the error response to a request that was signed with the key `signer`, or null if the exchange accepts the
+   * request.
+   */
   getErrorResponse(signer: string, now: number): PageResponse | null {
     const answers = OUTAGE_RESPONSES[this.ex];
     if (signer !== this.key) return answers.over;

@@ -1,10 +1,13 @@
-/** The exchangers' ruble rate, which lies a little above the market's. */
+/**
+ * The ruble rate of exchangers, the services that change money through bank cards. It is a little above the market's
+ * rate.
+ */
 import { getMarketRate, getOfficialRate } from './currencies';
 
 const HOUR_MS = 3_600_000;
 const DAY_MS = 24 * HOUR_MS;
 
-/** The factor between the exchangers' rate and the market's, between about 1.015 and 1.035. */
+/** Returns the exchangers' rate divided by the market's rate, which varies between about 1.015 and 1.035. */
 function getExchangerMargin(timestamp: number): number {
   const date = timestamp / DAY_MS;
   return 1.025 + 0.008 * Math.sin(date / 40) + 0.001 * Math.sin(2.3 * date);
@@ -15,26 +18,29 @@ export function getExchangerRate(timestamp: number): number {
   return getMarketRate('RUB', timestamp) * getExchangerMargin(timestamp) * (1 + 0.0003 * Math.sin(timestamp / HOUR_MS));
 }
 
-/** A quote of the exchangers that a device has received. */
+/** The exchangers' rate in rubles per dollar, as a device received it at the time `at`. */
 export interface ReceivedQuote {
   at: number;
   rate: number;
 }
 
-/** What the app can know of the market at a moment. */
+/**
+ * What the right rate of a past day depends on, apart from the quotes. `endsOf` returns the moments at which a day
+ * ended in the user's time zones.
+ */
 export interface KnownMarket {
   now: number;
   endsOf: (day: string) => readonly number[];
   /**
-   * Whether the source of market rates is unavailable. Quotes are then used as they are, or adjusted by the bank's rate
-   * for other days.
+   * Whether the source of market rates was unavailable at any time in the last hour. The app may then have used a quote
+   * as it is, or converted it to another day by the change in the central bank's rate.
    */
   isSilent: boolean;
 }
 
 /**
- * The ruble rates that are right for a past day: the market's rate at midnight plus the exchangers' margin of the
- * nearest day with quotes. Two days may be equally near.
+ * Returns the ruble rates that are right for a past day: the market's rate at midnight, raised by the exchangers'
+ * margin on the nearest day with quotes. If two days are equally near, the margins of both are right.
  */
 export function listPossibleExchangerRates(
   day: string,

@@ -39,13 +39,16 @@ export const LISTED_ASSETS: Readonly<Record<string, ListedAsset | undefined>> = 
 
 export const isCurrency = (asset: string): boolean => Boolean(LISTED_ASSETS[asset]?.money);
 
-/** The currency of the asset's price. British shares are quoted in pence, which count as pounds. */
+/**
+ * Returns the currency in which the asset's price is given. For a national currency this is the currency itself. Prices
+ * of British shares are quoted in pence and given in pounds.
+ */
 export function getQuoteCurrency(asset: string): string {
   const { money: own, cur = 'USD' } = LISTED_ASSETS[asset] ?? {};
   return own ?? (cur === 'GBX' ? 'GBP' : cur);
 }
 
-/** Each share became `ratio` shares. */
+/** The splits of the shares in `LISTED_ASSETS`. At the time `at`, each share became `ratio` shares. */
 export const SHARE_SPLITS = Object.entries(LISTED_ASSETS).flatMap(([asset, share]) => {
   const split = share && findInstrumentByTicker(share.tv)?.split;
   return split ? [{ asset, ...split }] : [];

@@ -1,4 +1,7 @@
-/** The market data of the app's own server, computed from the true prices without delay. */
+/**
+ * Simulates the part of the app's server that provides market data. The responses are computed from the true prices,
+ * without delay.
+ */
 import { getCoinPriceSeries } from '../../server/simulated/coins';
 import { generateCandles } from '../../server/simulated/service';
 import type { Bar } from '../../server/simulated/price-generator';
@@ -8,12 +11,12 @@ import { getExchangerRate } from './exchanger-rates';
 const HOUR_MS = 3_600_000;
 const DAY_MS = 24 * HOUR_MS;
 const MAX_CANDLES = 5000;
-/** How long minute candles are available. Older ones would take most of a simulation's time. */
+/** How far back minute candles are available. Computing older ones would take most of a simulation's time. */
 export const MINUTE_CANDLES_MS = 7_200_000;
 
 interface RequestTime {
   now: number;
-  /** The time from which on there are candles. */
+  /** The start of the price history. Minute candles begin later. */
   beginning: number;
 }
 
@@ -38,7 +41,9 @@ interface CandleRow {
   text: string;
 }
 
-/** Cached by coin and length, because each app that starts requests all candles again. */
+/**
+ * Caches candles by coin and length, and then by start time, because the app requests all candles again at each start.
+ */
 const candleRows = new Map<string, Map<number, CandleRow>>();
 
 function getCandleRow(coin: string, start: number, end: number): CandleRow {
@@ -62,7 +67,10 @@ function respondWithCandles(query: URLSearchParams, { now, beginning }: RequestT
     sym: '',
     listed: tf === '1m' ? now - MINUTE_CANDLES_MS : beginning,
     at: (moment: number) => getCoinPrice(coin, moment),
-    /** Called once for each candle; collects the texts. */
+    /**
+     * Returns the prices of a candle, and adds the candle to the response. `generateCandles` calls this once for each
+     * candle.
+     */
     bar(start: number, end: number): Bar {
       const { bar, text } = getCandleRow(coin, start, end);
       told.push(text);
@@ -94,7 +102,7 @@ const RESPONSES: Readonly<Record<string, QueryHandler | undefined>> = {
   '/v1/fx/rate': respondWithExchangerRate,
 };
 
-/** Returns null for requests that aren't about the market. */
+/** Returns the response to a request for market data or for the server's state, and null for all other requests. */
 export function respondToMarketRequest(address: URL, when: RequestTime): { status: number; text: string } | null {
   const answer = RESPONSES[address.pathname]?.(address.searchParams, when);
   return answer === undefined

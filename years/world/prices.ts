@@ -1,6 +1,6 @@
 /**
- * The true prices. They depend only on the asset and the time, and both the simulated sources and the reference ledger
- * use them.
+ * The true prices of the simulated market. They depend only on the asset and the time. The simulated data sources and
+ * the reference ledger both use them.
  */
 import { getCoinPriceSeries } from '../../server/simulated/coins';
 import { findInstrumentByTicker, getInstrumentQuote } from '../../server/simulated/instruments';
@@ -8,12 +8,12 @@ import { LISTED_ASSETS, SHARE_SPLITS } from './listed-assets';
 
 const DAY_MS = 86_400_000;
 
-/** In dollars. */
+/** Returns the price of a coin in dollars. */
 export function getCoinPrice(coin: string, timestamp: number): number {
   return getCoinPriceSeries(coin).at(timestamp);
 }
 
-/** The lowest and the highest price of a coin in a period. */
+/** Returns the lowest and the highest price of a coin in a period, in dollars. */
 export function getPriceRange(coin: string, from: number, to: number): { l: number; h: number } {
   return getCoinPriceSeries(coin).bar(from, to);
 }
@@ -23,22 +23,31 @@ function getLastTradePrice(ticker: string, timestamp: number): number {
   return (instrument && getInstrumentQuote(instrument, timestamp)?.c) ?? NaN;
 }
 
-/** The price in the currency in which the asset is quoted. */
+/**
+ * Returns the price in the currency in which the asset is quoted, with pounds instead of pence. For a national currency
+ * this is 1.
+ */
 function getQuotedPrice(asset: string, timestamp: number): number {
   const { tv = '', cur, money } = LISTED_ASSETS[asset] ?? {};
   return money ? 1 : getLastTradePrice(tv, timestamp) / (cur === 'GBX' ? 100 : 1);
 }
 
-/** The price in dollars. `exchangeRate` is the exchange rate of the asset's currency, in units per dollar. */
+/**
+ * Returns the price in dollars. `exchangeRate` is the rate of the currency in which the asset is quoted, in units per
+ * dollar.
+ */
 export function getDollarPrice(asset: string, timestamp: number, exchangeRate: number): number {
   if (asset === 'USDT' || asset === 'USDC') return 1;
   return LISTED_ASSETS[asset] ? getQuotedPrice(asset, timestamp) / exchangeRate : getCoinPrice(asset, timestamp);
 }
 
-/** Cached, because all days are compared after each visit. */
+/** Caches closing prices before their conversion to dollars, because all days are compared after each visit. */
 const closingPrices = new Map<string, number>();
 
-/** The price in dollars at the end of a day, which is the user's midnight. */
+/**
+ * Returns the price in dollars at the end of a day. `midnight` is the moment at which the day ends in the user's time
+ * zone, and `exchangeRate` is in units per dollar.
+ */
 export function getClosingPrice(asset: string, day: string, midnight: number, exchangeRate: number): number {
   // One second earlier, because a split takes effect at midnight.
   const end = LISTED_ASSETS[asset] ? midnight - 1000 : midnight;

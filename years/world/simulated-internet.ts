@@ -7,7 +7,10 @@ import type { SimulatedClock } from '../life/simulated-clock';
 import type { AccountServer } from './account-server';
 import { respondToMarketRequest, MINUTE_CANDLES_MS } from './market-server';
 
-/** Default instruments of a new diary. Their charts would take most of the simulation's time. */
+/**
+ * Matches chart requests for the instruments that a new diary shows by default. They aren't answered with data, because
+ * computing these charts would take most of the simulation's time.
+ */
 const WATCHED_INSTRUMENTS = /\/chart\/(?:%5E|DX-Y|USDT-)/;
 /** The simulated bank of Azerbaijan never responds, so the relay returns a timeout. */
 const UNREACHABLE_BANK = 'cbar.az';
@@ -43,7 +46,10 @@ export class SimulatedInternet {
   };
 }
 
-/** Cuts off the older part of Yahoo's history, because years of hourly candles would take too long. */
+/**
+ * Returns the request's address with a later start if it asks Yahoo for a long price history, because years of hourly
+ * candles would take too long to compute.
+ */
 function limitHistory(url: string, now: number, beginning: number): string {
   const since = url.includes('interval=1m') ? now - MINUTE_CANDLES_MS : beginning;
   return url.replace(/(?<=period1=)\d+/, (from) => String(Math.max(Number(from), Math.floor(since / 1000))));

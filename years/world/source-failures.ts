@@ -1,4 +1,4 @@
-/** Temporary failures of data sources. */
+/** Simulates temporary failures of the data sources, such as missing, late or wrong responses. */
 import type { SeededRandom } from '../life/seeded-random';
 import type { PageResponse, Network } from '../device/page-network';
 
@@ -16,13 +16,15 @@ const SOURCE_ADDRESSES = {
 } as const;
 
 /**
- * `silent`: no response. `late`: a very slow response. `refuses`: an error response. `halves`: half of the prices or
- * candles are missing. `lags`: old prices are repeated. `mistakes`: the prices of two coins are swapped.
+ * How a data source can fail. `silent`: no response. `late`: a very slow response. `refuses`: an error response.
+ * `halves`: half of the prices or candles are missing. `lags`: old prices are repeated. `mistakes`: the prices of two
+ * coins are swapped.
  */
 const FAILURE_KINDS = ['silent', 'late', 'refuses', 'halves', 'lags', 'mistakes'] as const;
 /**
- * `alone`: only a single exchange has candles, and some of them belong to other coins of the same name. `asks`: the
- * server is still waiting for the exchangers.
+ * Failures that only one source can have. `alone`: the candles come from a single exchange, and some of them belong to
+ * other coins of the same name. `asks`: the server has no ruble rate yet, because it is still waiting for the
+ * exchangers.
  */
 const SPECIAL_FAILURES = [
   ['averages', 'alone'],
@@ -46,13 +48,18 @@ function createRandomFailure(chance: SeededRandom, from: number): SourceFailure 
   return { from, to: from + length * HOUR_MS, source, way };
 }
 
-/** Half of the scenarios have no failures. */
+/**
+ * Returns the failures of a scenario, at random times within `days` days from `start` on. Half of the scenarios have
+ * none.
+ */
 export function createRandomFailures(chance: SeededRandom, start: number, days: number): SourceFailure[] {
   const times = chance.is(0.5) ? chance.integer(1, 6) : 0;
   return Array.from({ length: times }, () => createRandomFailure(chance, start + chance.next() * days * 24 * HOUR_MS));
 }
 
-/** Requests for current prices. Only these get old or swapped prices. */
+/**
+ * Matches the addresses of requests for current prices. Old and swapped prices are returned only for these requests.
+ */
 const CURRENT_PRICE_REQUESTS = /\/avg\/quotes|ticker|\/scan/i;
 
 function keepHalf(text: string): string {
@@ -67,7 +74,10 @@ function swapCoins(text: string): string {
   return text.replace(/\b(BTC|ETH)(?=[-_]?USDT\b)/g, (coin) => (coin === 'BTC' ? 'ETH' : 'BTC'));
 }
 
-/** The last number of a candle is how many exchanges it is based on. */
+/**
+ * Returns the response's candles as if they were based on a single exchange, which is what the 1 at the end of each
+ * candle says. Two coins get the prices of other coins of the same name.
+ */
 function createSingleExchangeCandles(text: string, address: string): string {
   const factor = /s=(?:SOL|TON)USDT/.test(address) ? 2.6 : 1;
   const { candles } = JSON.parse(text) as { candles: number[][] };
@@ -91,7 +101,10 @@ function findActiveFailure(
   return failures.find(({ from, to, source }) => from <= now && now < to && address.includes(SOURCE_ADDRESSES[source]));
 }
 
-/** Whether there were no failures in this time, of any source or of the given one. */
+/**
+ * Returns whether there were no failures between `from` and `to`. If `source` is given, failures of other sources are
+ * ignored.
+ */
 export function hasNoFailures(
   failures: readonly SourceFailure[],
   from: number,
@@ -103,14 +116,14 @@ export function hasNoFailures(
   );
 }
 
-/** Whether the app may get wrong current prices. */
+/** Returns whether a data source returns old or swapped prices at the time `now`. */
 export function areCurrentPricesWrong(failures: readonly SourceFailure[], now: number): boolean {
   return failures.some(({ from, to, way }) => from <= now && now < to && ['lags', 'mistakes'].includes(way));
 }
 
-/** Adds the failures to a network. */
+/** Returns a network that behaves like `network`, except that a data source fails during its `failures`. */
 export function withSourceFailures(network: Network, failures: readonly SourceFailure[], now: () => number): Network {
-  /** The last right response to each request for prices. */
+  /** The last correct response to each request for current prices. It is repeated while a source returns old prices. */
   const before = new Map<string, PageResponse>();
   return async (request) => {
     const address = decodeURIComponent(request.url);

@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Azerbaijani. */
+/** The spelling rules and the glossary for Azerbaijani. */
 export const az: Language = {
   letter: /[əığşçöüİ]/i,
   quotes: '«»',

@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Belarusian, in the official orthography. */
+/** The spelling rules and the glossary for Belarusian in its official orthography. */
 export const be: Language = {
   letter: /[а-зй-шы-яёіў]/i,
   quotes: '«»',

@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** German. */
+/** The spelling rules and the glossary for German. */
 export const de: Language = {
   letter: /[äöüßø]/i,
   quotes: '„“',

@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Spanish. */
+/** The spelling rules and the glossary for Spanish. */
 export const es: Language = {
   letter: /[áéíóúüñº]/i,
   quotes: '«»',

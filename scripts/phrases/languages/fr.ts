@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** French. */
+/** The spelling rules and the glossary for French. */
 export const fr: Language = {
   letter: /[àâæçéèêëîïôœùûüÿ]/i,
   quotes: '«»',

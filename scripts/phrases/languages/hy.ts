@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Armenian. */
+/** The spelling rules and the glossary for Armenian. */
 export const hy: Language = {
   letter: /[ա-և]/i,
   quotes: '«»',

@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Italian. */
+/** The spelling rules and the glossary for Italian. */
 export const it: Language = {
   letter: /[àèéìòù]/i,
   quotes: '«»',

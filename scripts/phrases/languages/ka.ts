@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Georgian. */
+/** The spelling rules and the glossary for Georgian. */
 export const ka: Language = {
   letter: /[ა-ჰ]/,
   quotes: '„“',

@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Kazakh. */
+/** The spelling rules and the glossary for Kazakh. */
 export const kk: Language = {
   letter: /[а-яёәғқңөұүһі]/i,
   quotes: '«»',

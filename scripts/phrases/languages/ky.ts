@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Kyrgyz. */
+/** The spelling rules and the glossary for Kyrgyz. */
 export const ky: Language = {
   letter: /[а-яёңөү]/i,
   quotes: '«»',

@@ -14,27 +14,37 @@ export type RuleName =
 
 /** The spelling rules and the glossary of a language. */
 export interface Language {
-  /** Matches one letter of the alphabet. Plain Latin letters are allowed in every language. */
+  /**
+   * Matches the letters of the language. The letters from a to z are allowed in every language and needn't be included.
+   */
   letter: RegExp;
   quotes: string;
   apostrophes?: string;
-  /** Where capital letters don't follow the English text: the script has none, or nouns begin with one. */
+  /**
+   * How the language uses capital letters, if it differs from English. `none`: its script has no capital letters, so
+   * the first letter of a translation isn't checked. `nouns`: every noun begins with one, so a translation may begin
+   * with a capital letter where its English text doesn't.
+   */
   capitals?: 'none' | 'nouns';
   noBreakSpaces?: true;
-  /** Signs that the language places by its own rules instead of where the English text has them. */
+  /** Signs that a translation may add or leave out, because the language has its own rules for them. */
   ownSigns?: string;
-  /** Amounts are written as "$5", as in English. All other languages write "5 $". */
+  /** Amounts are written as "$5", as in English, and not as "5 $". */
   dollarFirst?: true;
-  /** The end marks that replace the English ones. */
+  /**
+   * Patterns for the end of a translation, by the last punctuation mark of its English text. Without a pattern, the
+   * mark must be the same.
+   */
   ends?: Readonly<Record<string, RegExp>>;
-  /** Names in quotation marks may take endings. */
+  /** Whether the names of buttons and pages take grammatical endings within a sentence. */
   inflectsNames?: true;
   /**
-   * Forbidden spellings, each with a message for the translator. The third part limits a rule to certain English texts.
+   * Forbidden words and spellings, each with a message for the translator. If `english` is given, the rule applies only
+   * to English texts that match this pattern.
    */
   never?: readonly (readonly [pattern: RegExp, message: string, english?: RegExp])[];
-  /** Fixed translations by their English text. All other texts use the same terms. */
+  /** The required translations of some English texts. All other translations should use the same terms. */
   glossary: Readonly<Record<string, string>>;
-  /** English texts whose translation may break a rule. */
+  /** For each rule, the English texts whose translation may break it. */
   exceptions?: Partial<Record<RuleName, readonly string[]>>;
 }

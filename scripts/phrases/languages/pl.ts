@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Polish. */
+/** The spelling rules and the glossary for Polish. */
 export const pl: Language = {
   letter: /[ąćęłńóśźż]/i,
   quotes: '„”',

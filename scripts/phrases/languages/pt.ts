@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** European Portuguese. */
+/** The spelling rules and the glossary for European Portuguese. */
 export const pt: Language = {
   letter: /[áàâãçéêíóôõúº]/i,
   quotes: '«»',

@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Tajik. */
+/** The spelling rules and the glossary for Tajik. */
 export const tg: Language = {
   letter: /[а-ъь-яёғӣқӯҳҷ]/i,
   quotes: '«»',

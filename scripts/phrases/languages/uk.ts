@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Ukrainian. */
+/** The spelling rules and the glossary for Ukrainian. */
 export const uk: Language = {
   letter: /[а-щьюяєії]/i,
   quotes: '«»',

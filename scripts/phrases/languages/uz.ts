@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Uzbek, in Latin letters. */
+/** The spelling rules and the glossary for Uzbek in Latin letters. */
 export const uz: Language = {
   letter: /[ʻʼ]/,
   quotes: '«»',

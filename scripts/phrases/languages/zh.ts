@@ -1,6 +1,6 @@
 import type { Language } from './language';
 
-/** Simplified Chinese. */
+/** The spelling rules and the glossary for Simplified Chinese. */
 export const zh: Language = {
   letter: /\p{sc=Han}/u,
   quotes: '「」《》',

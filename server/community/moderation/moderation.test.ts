@@ -8,7 +8,8 @@ async function withReporters() {
   const server = await startCommunityServer();
   const reporters = [await server.member(), await server.member(), await server.member()];
   /**
-   * Each of the three users reports the content twice. Returns whether it was hidden after each user's first report.
+   * Reports the content as each of the three users, twice each. Returns for each user whether the content was hidden
+   * after the first of the two reports.
    */
   async function reportAll(path: string, more = {}): Promise<boolean[]> {
     const heard = [];

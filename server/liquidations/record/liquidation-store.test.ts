@@ -19,7 +19,10 @@ afterEach(() => void vi.setSystemTime(NOW));
 
 const luck = createSeededRandomSource('record');
 const pick = (...list: string[]) => list[Math.floor(luck() * list.length)] ?? '';
-/** One liquidation per minute. Many are reported late, and together they fill more than one slice of a search. */
+/**
+ * About one liquidation per minute, in the order in which the server receives them. This often isn't the order in which
+ * they took place. There are so many that a search through all of them takes several slices.
+ */
 const told = Array.from({ length: 30_000 }, (_, i): ReportedLiquidation => {
   const [sym, ex] = [pick('BTC', 'BTC', 'ETH', 'SOL'), pick('okx', 'htx', 'gate')];
   const at = NOW - (30_000 - i) * MINUTE - Math.floor(luck() * 5) * MINUTE;

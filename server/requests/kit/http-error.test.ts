@@ -10,7 +10,7 @@ const headers = { 'Content-Type': 'application/json', 'Content-Length': LARGE.le
 const TICKET = { method: 'POST', path: '/v1/support/tickets', headers };
 const LENGTHLESS = { 'Transfer-Encoding': 'chunked' };
 
-/** Starts as many large uploads as one address may send at the same time. */
+/** Starts large uploads from one IP address until the server refuses a further one. */
 async function fill(hostname: string, port: string): Promise<void> {
   const piece = Buffer.alloc(5000, ' ');
   const coming = new Set<ClientRequest>();

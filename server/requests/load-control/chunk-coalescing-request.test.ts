@@ -6,7 +6,10 @@ import { setImmediate as letItGo } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { ClientMemoryLimiter } from './connection-memory';
 
-/** Mostly single bytes, and some chunks that are larger than the buffer. */
+/**
+ * The chunks in which the request body is sent: mostly single bytes, and a few that are larger than the server's
+ * buffer.
+ */
 const SENT = Array.from({ length: 3000 }, (_, place) => `${place % 10}`.repeat(place % 500 === 250 ? 9000 : 1));
 
 test.each([

@@ -6,7 +6,10 @@ import { getClientNetwork } from '../kit/client-info';
 import { ConcurrencyLimiter } from './concurrency-limiter';
 import { ReadRequestTask, runInTaskContext } from './server-task';
 
-/** Runs a job for the client with this IP address. The client has disconnected once `raw.destroyed` is true. */
+/**
+ * Runs a job as part of a request from the client with this IP address. `raw.destroyed` says whether the client has
+ * already disconnected.
+ */
 function as<Result>(ip: string, job: () => Result, raw = { destroyed: false }): Result {
   return runInTaskContext(
     new ReadRequestTask(getClientNetwork(ip), { req: { socket: {} }, ...raw } as ServerResponse),

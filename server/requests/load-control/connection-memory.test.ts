@@ -13,7 +13,10 @@ import { runInTaskContext, WriteRequestTask } from './server-task';
 
 const MEGABYTE = 1024 * 1024;
 
-/** A server whose responses use much memory. `files` are the streams that it has begun to send. */
+/**
+ * Starts a server with routes whose responses use much memory. All clients together may use `most` bytes. `files`
+ * contains the streams that the server has begun to send.
+ */
 async function holdingServer(most?: number, isProxy = true) {
   const connections = new ClientMemoryLimiter(
     ({ headers, socket }) => String(isProxy ? headers['x-forwarded-for'] : socket.remoteAddress),
@@ -186,7 +189,7 @@ test.each([
 
 test('of the responses that a client doesn’t read the oldest are cancelled, and none of other clients', async () => {
   const { open } = await holdingServer(60 * MEGABYTE);
-  /** Requests a long response, and reads only its beginning. */
+  /** Requests a long response and waits only for its beginning, so that the server has to keep the rest in memory. */
   const ask = async (address: string): Promise<Socket> => {
     const socket = open(address, 'GET /long');
     await once(socket, 'readable');

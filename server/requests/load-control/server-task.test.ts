@@ -12,10 +12,16 @@ import { queueRequestsFairly } from './request-queue';
 import { runDetachedFromClient, runRequestsAsServerTasks } from './server-task';
 
 const STEPS = 40;
-/** A short polling interval, so that little more is done before the test notices a change. */
+/**
+ * Options for `expect.poll`. With a short interval, the test notices a change before the server has done much more
+ * work.
+ */
 const SOON = { interval: 5 };
 
-/** A server whose paths do long work. `steps` contains how many steps of each request are done. */
+/**
+ * Starts a server with routes that do long work in steps. `steps` contains the number of completed steps for the name
+ * of each request.
+ */
 async function busyServer() {
   const server = Fastify({ trustProxy: '127.0.0.1', forceCloseConnections: true });
   onTestFinished(() => server.close());

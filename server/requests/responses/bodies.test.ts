@@ -46,7 +46,10 @@ test('a body without a Content-Length is refused and read no further, because it
   expect(await text(socket)).toMatch(/^HTTP\/1.1 411 [^]*"code":"bad_request"/);
 });
 
-/** Sends the headers and the beginning of a request whose body has this length. The rest of the body is never sent. */
+/**
+ * Sends a request that announces a body of `length` bytes, but only the bytes `sent` of this body. By default, this is
+ * a single byte.
+ */
 function begin(address: string, path: string, length: number, token = '', sent = Buffer.from('{')) {
   const { hostname, port } = new URL(address);
   const socket = connect(Number(port), hostname).on('error', () => {});
@@ -116,7 +119,8 @@ const dropTheGone: preHandlerHookHandler = (_, { raw }, done) =>
   void setTimeout(() => hasClientDisconnected(raw) || done(), 100);
 
 /**
- * A server with a path for each way in which an upload can end. One address may not send two of these bodies at once.
+ * Starts a server with a route for each way in which an upload can end. The uploads are so large that one IP address
+ * may send only one at a time.
  */
 async function uploadServer() {
   const server = Fastify({ forceCloseConnections: true });

@@ -1,4 +1,7 @@
-/** Reads the simulated accounts with the app's own code, through the simulated vault of the native host. */
+/**
+ * Tests the simulated exchange accounts with the app's own code, which reads them and places orders through the
+ * simulated key vault of the native host.
+ */
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import { fetchBinanceSnapshot as readBinance } from '../../../src/linked/binance/snapshot';
@@ -28,7 +31,10 @@ function device(ex: DemoExchange, rights: KeyPermission = 'trade') {
   const btc = ex === 'okx' ? 'BTC-USDT' : 'BTCUSDT';
   return {
     allow: () => host.vaultTradeAllow(id, 1),
-    /** Places an order. Returns its number, or the reason why it was refused. */
+    /**
+     * Places or cancels an order. Returns the order's number, or an error code if the exchange or the vault refused the
+     * request.
+     */
     async trade(request: object): Promise<string> {
       const wanted = JSON.stringify({ kind: 'order', inst: btc, side: 'buy', type: 'market', ...request });
       const { status, text } = await host.vaultTrade(id, wanted, 'en', 1000);
@@ -38,7 +44,10 @@ function device(ex: DemoExchange, rights: KeyPermission = 'trade') {
         return (error as { code: string }).code;
       }
     },
-    /** Moves the clock on and reads the account. Returns the new operations. */
+    /**
+     * Moves the clock forward by `after` milliseconds and updates the diary from the account. Returns the operations
+     * that this has added to the diary.
+     */
     async sync(after: number) {
       vi.setSystemTime(Date.now() + after);
       const at = Date.now();

@@ -11,7 +11,7 @@ const FORMER = 'https://former.example';
 const IDA = { token: 'first', user: { id: 'ida', kind: 'account' }, key: 'key', sync: {} };
 const asked = vi.spyOn(net, 'requestJson');
 
-/** The fields may have any value, since a server may send anything. */
+/** Creates the error of a failed request. Its fields may have any type, because a faulty server may send anything. */
 function refusal(more: Partial<Record<keyof ResponseError, unknown>>): Error {
   return Object.assign(new Error('refused'), more);
 }

@@ -4,7 +4,7 @@ import { replaceStoredAccount, signedIn } from '../client/account-record';
 import { watchBackups } from './backup-event-stream';
 
 const heard: number[] = [];
-/** The time of each request in seconds, and the revision from which it asked for events. */
+/** Each request for events, as its time in seconds and the last known revision that it sends ("68 since=7"). */
 const asked: string[] = [];
 let line: ReadableStreamDefaultController<Uint8Array>;
 let status = 200;

@@ -23,7 +23,10 @@ import { lockNow } from './screen';
 vi.mock('./screen', () => ({ lockNow: vi.fn<() => void>() }));
 
 const later = (ms: number) => vi.advanceTimersByTime(ms);
-/** Changes only the system clock, not the time that has passed. */
+/**
+ * Changes the system clock by `by` milliseconds, as a user can. The elapsed time that `performance.now` measures stays
+ * the same.
+ */
 const setClock = (by: number) => vi.setSystemTime(Date.now() + by);
 
 beforeEach(async () => {

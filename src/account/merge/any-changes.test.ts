@@ -15,11 +15,17 @@ const start = doc('main', {
   assets: ['SOL', 'BTC'].map((id) => ({ id, cat: 'X', kind: 'market' })),
   ops: ['X', 'Y'].flatMap((cat) => ['SOL', 'BTC'].map((asset) => op(`${cat} ${asset}`, { asset, price: 1, cat }))),
 });
-/** There are only a few names, so that a category often gets the former name of another one. */
+/**
+ * The names that random changes give to categories. There are only a few, so that a category often gets the former name
+ * of another one.
+ */
 const NAMES = ['X', 'Y', 'Z'];
 const nameAt = (pick: number): string => NAMES[pick % NAMES.length] ?? '';
 
-/** The changes that a user can make. `n` is unique and grows with time. */
+/**
+ * Changes that a user can make to a diary. `cat` is the category to change, and `pick` is a random number that chooses
+ * the operation, asset or name. `n` is unique and grows with time.
+ */
 const CHANGES: Record<string, (diary: Diary, cat: string, pick: number, n: number) => unknown> = {
   add: ({ ops }, cat, _, n) => ops.push(op(`${n}`, { asset: 'SOL', price: 1, cat, d, t: moment(n) })),
   edit: ({ ops }, _, pick, n) => Object.assign(ops[pick % ops.length] ?? {}, { qty: n }),
@@ -55,7 +61,10 @@ function after(from: Diary, list: Changes, since: number) {
   return createTestBackup(diary);
 }
 
-/** Returns the diary’s content without the order of its lists, which may differ between devices. */
+/**
+ * Returns a backup’s operations, assets and categories for a comparison. The lists are sorted, because their order may
+ * differ between devices.
+ */
 function content({ db }: { db: Diary }): unknown {
   const lists = [db.ops, db.assets, db.categories].map((list) => list.map((one) => JSON.stringify(one)).toSorted());
   return [lists, db.formerCats, db.catAlias];

@@ -40,7 +40,7 @@ function after(steps: Step[]) {
   return createTestBackup(diary);
 }
 
-/** Returns the units in each listed category and in the whole portfolio. */
+/** Returns how many SOL each category in the diary’s list holds, and how many the whole portfolio holds (`all`). */
 function units(diary: Diary): Record<string, number | undefined> {
   const { alloc, q } = replayLedger(new DiaryIndex(diary), '2026-03-06').finalState;
   const held = diary.categories.flatMap(({ name }) => getHoldingsInCategory(alloc, name).map((part) => [name, part.q]));

@@ -6,7 +6,7 @@ import { counts, isEmpty } from './backup-data';
 import { fingerprint } from './fingerprint';
 import { createTestBackup, doc, op } from './fixture';
 
-/** Returns the canonical JSON text, written in the simplest way. */
+/** Returns a value’s JSON text with sorted keys. This simple version checks the faster functions of the app. */
 function canonical(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(canonical).join()}]`;
   if (typeof value !== 'object' || value === null) return JSON.stringify(value);
@@ -43,7 +43,10 @@ test('the hash is that of the canonical JSON text, and values are equal if their
 
 const main = (more = {}) => doc('main', { ops: [op('a')], ...more });
 const sum = (more = {}) => doc('sum', { settings: { pfKind: 'sum' }, sum: { members: ['main'], created: 1, ...more } });
-/** Returns the fingerprint of a copy with a linked portfolio that was synchronised at the time `last`. */
+/**
+ * Returns the fingerprint of a backup with a linked portfolio, whose data was last read from its account at the time
+ * `last`.
+ */
 function afterReading(last: number, more = {}): string {
   const api = { ex: 'okx', last, lastOk: last, n: last, marks: [[last, { BTC: 1 }]], bal: { BTC: 1 + last / 1e15 } };
   return fingerprint(

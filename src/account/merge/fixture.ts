@@ -1,4 +1,4 @@
-/** Small diaries for tests of the merge and of the synchroniser. */
+/** Creates small diaries, operations and backups for tests of the merge and the synchronisation. */
 import { newDb } from '../../diary/document/document';
 import { category } from '../../diary/document/categories';
 import { DiaryIndex } from '../../diary/document/diary-index';
@@ -22,7 +22,7 @@ export function doc(pfId: string, { settings, ...more }: Record<string, unknown>
   };
 }
 
-/** Creates a backup in which the first document is the open portfolio. */
+/** Creates a backup of these portfolios. `db` is the open one. */
 export function createTestBackup(db: Diary, ...others: Diary[]): BackupObject {
   const portfolios = others.map((one) => ({ id: one.pfId ?? '', name: one.settings.portfolioName, db: one }));
   return { app: 'Jovimar', exportedAt: '', db, ...(portfolios.length > 0 && { portfolios }) };

@@ -18,7 +18,10 @@ const day = (prices: Record<string, number>, more: Partial<DayRecord> = {}): Day
   ...more,
 });
 
-/** Each case has the day of the merge base, this device’s, the account’s and the merged one. */
+/**
+ * Creates a diary with this closed day, or with none. The cases below list the day in the merge base, on this device,
+ * in the account and after the merge.
+ */
 const doc = (day: DayRecord | null) => ({ assets: [SHARE], days: day ? [day] : [] });
 
 test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([

@@ -23,7 +23,10 @@ const made = (color: string, plan: number) => [{ name: 'Y', plan, color }];
 const fired = (id: string, alert: string, t: number) => ({ id, alert, t });
 
 const account = { api: { ex: 'okx' } };
-/** Corrections of one day, as an earlier and a later synchronisation with a linked account created them. */
+/**
+ * Creates the corrections of one day that the app adds when it synchronises with a linked account. `moments` are their
+ * times.
+ */
 const corrected = (...moments: number[]) =>
   moments.map((t, i) => op(`adj-${i}`, { t, type: 'adjust', value: t, api: 'adjust' }));
 

@@ -7,7 +7,7 @@ import { encodeQrCodewords } from './codewords';
 import { calculateMaskPenalty } from './penalty';
 import { QR_MASKS, drawQrMatrix } from './qr-matrix';
 
-/** The maximum number of bytes in each version of a QR code. */
+/** The maximum number of bytes in QR codes of versions 1 to 10, with error correction level M. */
 const CAPACITIES = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213];
 const LINK = 'otpauth://totp/Jovimar:ida%40mail.example?secret=JBSWY3DPEHPK3PXP&issuer=Jovimar';
 const ofLength = (length: number): string => LINK.repeat(3).slice(0, length);
@@ -18,7 +18,7 @@ const TEXTS = [
     .map(ofLength),
 ];
 
-/** Renders the SVG as pixels and decodes them with a QR code reader. */
+/** Returns the text that a QR code reader finds in the SVG, after its modules were drawn as pixels. */
 function scanned(svg: string): string | undefined {
   const zoom = 3;
   const side = Number(/viewBox="0 0 (\d+)/.exec(svg)?.[1]) * zoom;

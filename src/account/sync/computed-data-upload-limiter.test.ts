@@ -35,7 +35,10 @@ test('of uploads attempted every two seconds, only sixty an hour are allowed', (
 const openOf = ({ docs }: TestDevice): Diary => docs[0] as Diary;
 const walletOf = ({ docs }: TestDevice): Diary | undefined => docs.find(({ pfId }) => pfId === 'wallet');
 
-/** Each action of the user, with a function that counts on a device how often it was done. */
+/**
+ * Actions of a user. `act` performs the action for the `n`th time on one device, and `times` returns how many of these
+ * actions a device knows of.
+ */
 const DEEDS: Record<string, [act: (device: TestDevice, n: number) => unknown, times: (device: TestDevice) => unknown]> =
   {
     'sets alerts': [
@@ -75,7 +78,10 @@ test.each(Object.entries(DEEDS))(
   },
 );
 
-/** Each device closes a day by its own rule, and replaces the other device’s result every time. */
+/**
+ * Makes two devices replace each other’s closed day every second, as two app versions with different rules would. Only
+ * the device `here` limits its uploads.
+ */
 function correctEachOther(): void {
   there.sync.session.uploadLimit.countOrDelay = () => 0;
   setInterval(() => {

@@ -22,9 +22,14 @@ export class TestAccount {
   revisions: (RevisionInfo & { data: string })[] = [];
   /** The number of attempted uploads, including refused ones. */
   uploads = 0;
-  /** Refuses uploads with an error code, or with a status as a proxy sends it. */
+  /**
+   * The error with which the server refuses uploads: an error code, or only an HTTP status, as a proxy sends it. Null
+   * if uploads are accepted.
+   */
   refusal: ErrorCode | number | null = null;
-  /** A response that something between the device and the server sends instead of the server's. */
+  /**
+   * An invalid response to uploads, as a proxy may send it instead of the server. Null if the server itself responds.
+   */
   intruder: { says: unknown } | null = null;
   /** The last revision number. No number is used twice, even if the server has lost revisions. */
   private last = 0;
@@ -37,7 +42,7 @@ export class TestAccount {
     return JSON.parse(this.revisions.at(-1)?.data ?? '') as BackupData;
   }
 
-  /** Removes the latest revisions, as if the server were restored from an older backup. */
+  /** Removes the latest `copies` revisions, as if the server were restored from an older backup. */
   putBack(copies: number): void {
     this.revisions = this.revisions.slice(0, -copies);
   }
@@ -61,15 +66,15 @@ export class TestAccount {
 }
 
 export class TestDevice {
-  /** The open portfolio comes first. */
+  /** The device's portfolios. The open one comes first. */
   docs: Diary[] = [doc('main')];
   sync!: DiarySynchroniser;
   bigRecords = new Map<string, string>();
   unreadable: string[] = [];
   token = 'token';
   /**
-   * Whether the device has an older version of the app, which stores the last known price of a share as its closing
-   * price.
+   * Whether the device has an older version of the app. Its backups lack the field `closes`, so other devices recheck
+   * closed days that differ from their own.
    */
   isOld = false;
   /** How often the user was asked to resolve a conflict. */
@@ -86,13 +91,19 @@ export class TestDevice {
     /** The duration of a download in milliseconds. */
     slow: 0,
   };
-  /** Ids of portfolios that are damaged in a copy. The device keeps its own version, if it has one. */
+  /**
+   * Ids of portfolios that this device can't read from a downloaded backup. The device keeps its own version of them,
+   * if it has one.
+   */
   damaged: string[] = [];
   /**
-   * Functions that run once: during the next download or encryption, or right before or after the diary is replaced.
+   * Functions that interrupt the synchronisation once: during the next download (`pull`) or encryption (`seal`), or
+   * right before (`placing`) or after (`placed`) the diary is replaced.
    */
   during: Partial<Record<'pull' | 'seal' | 'placing' | 'placed', () => void>> = {};
-  /** The number of writes until the app is closed instead of the next write. An upload counts as a write. */
+  /**
+   * How many more writes succeed before the app is closed, as if the system had killed it. An upload counts as a write.
+   */
   writesLeft = Infinity;
   private disk = { docs: JSON.stringify(this.docs), record: '{}' };
   private run = 0;
@@ -257,7 +268,7 @@ export class TestDevice {
   }
 }
 
-/** Moves the time forward until the work has ended. */
+/** Moves the clock forward by one second, which is enough for a sync pass, and returns the result of `work`. */
 export async function waitUntilFinished<Value>(work: Promise<Value>): Promise<Value> {
   work.catch(() => {});
   await advanceTestTime(5 * ONE_WAY);
@@ -265,7 +276,8 @@ export async function waitUntilFinished<Value>(work: Promise<Value>): Promise<Va
 }
 
 /**
- * Creates three synchronised devices with two portfolios: the first has the operations "a" and "b", the second has "z".
+ * Creates an account and three synchronised devices. Each device has two portfolios: the open one with the operations
+ * "a" and "b", and another one with "z".
  */
 export async function createSyncedDevices(
   more: Partial<Diary> = {},

@@ -3,7 +3,7 @@ import { type TestDevice, createSyncedDevices, advanceTestTime } from './fixture
 
 let here: TestDevice;
 
-/** Another device adds the operation "c", which this device doesn’t have yet. */
+/** Before each test, another device uploads the operation "c", which this device (`here`) hasn’t downloaded yet. */
 beforeEach(async () => {
   vi.useFakeTimers();
   const [, first, other] = await createSyncedDevices();

@@ -6,13 +6,19 @@ afterEach(() => void vi.useRealTimers());
 
 interface Case {
   what: string;
-  /** What the other device does before the merge. `since` has the operations that it adds after the app was closed. */
+  /**
+   * What the other device does before the merge. `since` lists the operations that it adds after this device’s app was
+   * closed, and `left` those that both devices must have in the end.
+   */
   before: (there: TestDevice) => void;
   since: string[];
   left: string[];
 }
 
-/** Closes the app after some writes and returns the final state, or null if the merge had finished before. */
+/**
+ * Closes the app during a merge, after this number of writes. Returns the operations that each device has in the end,
+ * and how often a user was asked to resolve a conflict (`asked`). Returns null if the merge needed no more writes.
+ */
 async function played(writes: number, { before, since }: Case) {
   vi.useFakeTimers().clearAllTimers();
   const [, here, there] = await createSyncedDevices();

@@ -44,11 +44,11 @@ afterEach(() => {
 class World {
   price = 100;
   readonly asleep = new Set<TestDevice>();
-  /** The trades of the user, which must not be lost. */
+  /** Ids of the user’s demo trades. A synchronisation must not lose any of them. */
   readonly trades = new Set<string>();
   readonly cancelled = new Set<string>();
   readonly deleted = new Set<string>();
-  /** Former prices of alerts that the user has changed. */
+  /** The former prices of each alert that the user has changed, by the alert’s id. */
   readonly replaced = new Map<string, number[]>();
   private edits = 0;
   paidIn = DEPOSIT;
@@ -73,7 +73,9 @@ class World {
     }
   }
 
-  /** Runs a device’s price loop once. Each device sees a slightly different price. */
+  /**
+   * Runs a device’s price loop once. `place` is the device’s index, which slightly changes the price that it receives.
+   */
   turn(device: TestDevice, place: number): void {
     if (this.asleep.has(device) || !device.sync.initialSync.isOpen()) return;
     vi.spyOn(engine, 'get').mockReturnValue(openOf(device));
@@ -146,7 +148,7 @@ const STEPS: Record<string, Step> = {
   poll: ({ asleep }, device) => asleep.has(device) || void device.sync.check(),
 };
 
-/** Creates an alert that fires once, above the first price. */
+/** Creates an alert that fires once, when the price rises above 105. The price starts at 100. */
 const rule = (id: string): StoredAlertRule => ({
   id,
   type: 'price',

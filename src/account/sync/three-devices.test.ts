@@ -14,11 +14,14 @@ afterEach(() => void vi.useRealTimers());
 const CATEGORIES = ['Fund', 'X', 'Y'].map((name) => ({ name, plan: 0, color: '', fund: name === 'Fund' }));
 const ASSETS = [{ id: 'USDT', cat: 'X', kind: 'market' }] as Diary['assets'];
 
-/** Returns the symbols of the quotes, a setting that all portfolios share. */
+/** Returns the symbols in the user’s list of quotes, which all portfolios share. */
 const quotesOf = ({ docs: [open] }: TestDevice): string[] =>
   ((open?.settings.quotes ?? []) as { sym: string }[]).map(({ sym }) => sym);
 
-/** Records all changes. Each version of an operation has its own quantity, so that outdated versions are recognised. */
+/**
+ * Changes operations, categories and quotes, and records what must exist in the end. Each version of an operation has
+ * its own quantity, so that an outdated version is recognised.
+ */
 class Witness {
   readonly added = new Set(['a', 'b', 'z']);
   readonly deleted = new Set<string>();
@@ -128,8 +131,8 @@ type Step = History[number];
 const step = (name: string, device: number, wait: Step['wait'] = 0, pick = 0): Step => ({ name, device, pick, wait });
 
 /**
- * An app that is closed during an upload sends the same data again, although the server has accepted the first upload
- * and other devices have continued from it.
+ * Steps that make a device upload the same data twice. Its app is closed during the first upload, which the server has
+ * accepted and from which other devices have continued.
  */
 const SENT_TWICE = [
   step('add', 0, 6000),
@@ -144,7 +147,7 @@ const SENT_TWICE = [
   step('add', 0, 300),
 ];
 
-/** Runs the steps, and synchronises all devices afterwards. */
+/** Runs the steps, synchronises all devices, and checks that nothing is left to upload. */
 async function played(steps: History) {
   vi.useFakeTimers().clearAllTimers();
   const [account, ...devices] = await createSyncedDevices({ categories: CATEGORIES, assets: ASSETS });

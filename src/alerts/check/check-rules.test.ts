@@ -97,7 +97,10 @@ test('a damaged alert doesn’t stop the check of the next one', () => {
   expect(checkRules(rules, { sides: new Map() }, FACTS).firings.map((firing) => firing.rule.id)).toEqual(['sound']);
 });
 
-/** One check of the alert: the price, and what else has changed. */
+/**
+ * The input of one check: the price, or null if it is missing. `lines` are the prices of the drawing’s lines, `shape`
+ * changes when the drawing is edited, and `off` turns the alert off.
+ */
 type Look = number | null | [price: number, other: { lines?: number[]; shape?: string; off?: true }];
 
 test.each<[string, Look[], string[]]>([

@@ -15,7 +15,10 @@ const android =
 const price = (id: string, asset: string) =>
   createTestRule(id, { type: 'price', asset, cond: 'above', value: 1, repeat: 'once' });
 
-/** Adds a coin with an average price, a coin of another exchange, a share and cash. */
+/**
+ * Creates a diary with these alerts and with assets from different price sources: coins from two exchanges, a coin with
+ * the average price of all exchanges, a share and cash.
+ */
 function mixed(alerts: Parameters<typeof createDiaryWithHoldings>[0]) {
   const doc = createDiaryWithHoldings(alerts);
   Object.assign(doc.assets[2] ?? {}, { source: 'aggregate' });
@@ -174,7 +177,7 @@ it('the job uses the midnight price of a coin that is first held today, as the a
 });
 
 const keepsReports = (own: object) => createHost({ kind: 'android', answer: { deleteFile: () => {} }, ...own });
-/** Creates the text of a report, whose second entry belongs to no alert. */
+/** Creates a report of fired alerts as the native host’s job writes it. The second entry has no alert id. */
 const report = (...titles: string[]) =>
   JSON.stringify(titles.map((title, i) => ({ id: i === 1 ? undefined : 'p', t: NOON + i, title })));
 

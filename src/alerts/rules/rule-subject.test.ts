@@ -12,7 +12,10 @@ const COIN = createCoin('T', { cat: 'ETH' });
 
 const alert = { type: 'price', asset: 'T', cond: 'above', value: 210, repeat: 'once' } as const;
 
-/** Creates an alert in a portfolio with the first asset "T", and then opens a portfolio with the other "T". */
+/**
+ * Creates an alert for the asset "T" of one portfolio, and then opens another portfolio in which "T" is a different
+ * asset.
+ */
 async function startWith(first: Asset, other: Asset) {
   const doc = createDiaryWithHoldings();
   doc.assets.push({ ...first });

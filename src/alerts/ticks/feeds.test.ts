@@ -7,7 +7,7 @@ import { createDiaryWithHoldings, createTestRule, startAlerts, installFakeClock 
 
 installFakeClock();
 
-/** Starts the app on a native host, with a server whose response the test sets. */
+/** Starts the app with these alerts on a native host. The mock `request` returns the server’s responses. */
 async function start(rules: StoredAlertRule[], kind: 'android' | 'windows' = 'android') {
   const started = await startAlerts(createDiaryWithHoldings(rules), (own) => createHost({ kind, ...own }));
   await Promise.all([import('../../market/liq'), import('../../market/markets')]);

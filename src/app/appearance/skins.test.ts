@@ -9,7 +9,10 @@ import { chosenSkin, offSeason, skin, skinsShown } from './skins';
 
 type Conditions = NonNullable<typeof QZ.cond>;
 
-/** The owner's conditions: the season of now and the skins closed to the users. */
+/**
+ * Creates the conditions that the server's owner sets: the current season, and the themes that users can't choose
+ * (`closed`).
+ */
 function conditions(season: string, closed: readonly string[] = []): Conditions {
   return {
     season: () => season,
@@ -49,7 +52,10 @@ test('the seasonal theme follows the season, and a closed theme is replaced by t
   expect(skin().id).toBe('spb');
 });
 
-/** Returns the message that the user gets when the server's season is this one. */
+/**
+ * Returns the message about a new season that the user gets, or null if there is none. `closed` lists the themes that
+ * users can't choose.
+ */
 function hears(season: string, closed?: string[]): string | null {
   QZ.cond = conditions(season, closed);
   return seasonCheck();

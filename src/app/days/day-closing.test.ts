@@ -643,7 +643,10 @@ it('a backdated deposit without a price is no income, neither before its coin ha
   expect([incomes(), engine.view('2024-03-05')?.flow]).toEqual([[0, 0, 0], 2000]);
 });
 
-/** The share closed at 200 and the day of the month, from Monday the 4th to Friday the 8th. */
+/**
+ * Starts the app with a share's archived closing prices: 204 on Monday, 4 March, 205 on Tuesday, and so on until
+ * Friday. `syncedAt` is the time at which the archive was last updated.
+ */
 async function archived(doc: Diary, syncedAt: string) {
   vi.setSystemTime(at('2024-03-11T09:00'));
   const started = await startTestApp(doc);

@@ -97,7 +97,10 @@ it('a metal’s midnight price is estimated from the candles of its future, also
   const wanted = ['2021-11-05', '2021-11-06', '2023-11-03', '2024-03-04'].map((day) => ({ stock: gold, day }));
   await fetchStockMidnightPrices(wanted);
   expect(yahoo.history).not.toHaveBeenCalled();
-  /** Each candle opens and closes at the same price, twice that of the metal. */
+  /**
+   * The time and the metal's price of the first candle for each candle length. The future costs twice as much as the
+   * metal.
+   */
   const told: Record<string, [string, number]> = {
     '1D': ['2021-11-05', 1000],
     '1h': ['2023-11-03T20:00Z', 1200],

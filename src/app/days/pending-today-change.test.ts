@@ -17,7 +17,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Starts the app with yesterday closed and no price requested yet. */
+/** Starts the app at noon, when yesterday is closed and no current price has been requested yet. */
 async function noon() {
   const doc = createDiary({
     ops: ['BTC', 'AAPL'].map((asset) => createOperation('2024-03-04', 'deposit', { asset, qty: 1, price: 150 })),

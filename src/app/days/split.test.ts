@@ -14,7 +14,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Five shares at 200 dollars, each of which is split into ten on the 6th. */
+/** Creates a diary with five shares at 200 dollars each, before each of them is split into ten on 6 March. */
 function holding() {
   const bought = createOperation('2024-03-04', 'deposit', { asset: 'AAPL', qty: 5, price: 200 });
   const doc = createDiary({ ops: [bought], days: [createClosedDay('2024-03-04', { AAPL: 200 })] });

@@ -13,7 +13,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const PAGES = ['overview', 'assets', 'operations', 'opsall', 'settings', 'set-look', 'themes', 'voice'] as const;
 
-/** The names of the closed layers, in order. */
+/** The names of the sheets and other layers that were closed, in this order. */
 let closed: string[] = [];
 
 function layer(name: string, open = true): { isOpen(): boolean; close(): void } {

@@ -14,7 +14,10 @@ const PAST = '2024-03-04';
 /** Replaces non-breaking spaces by ordinary ones, so that the expected texts are readable. */
 const plain = (text: { toString(): string }): string => String(text).replaceAll('\u00a0', ' ');
 
-/** On that day a dollar cost 100 roubles and 0.9 euros, bitcoin 50 000 dollars; now a dollar costs 80 roubles. */
+/**
+ * Opens a diary in which a dollar cost 100 rubles or 0.9 euros on the day `PAST`, and a bitcoin 50 000 dollars. Now a
+ * dollar costs 80 rubles.
+ */
 function open(settings: Partial<Settings> = {}): void {
   const doc = createDiary({
     ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
@@ -118,7 +121,7 @@ it.each([
   expect(plain(price(usd, dayView(PAST), short))).toBe(text);
 });
 
-/** Returns the pill's class, its text, and whether it has an arrow. */
+/** Returns the CSS class and the text of a label that shows a change (a "pill"), and whether it has an arrow. */
 function read(pill: { toString(): string }): [cls: string, text: string, arrow: boolean] {
   const markup = String(pill);
   return [/pill num ?(\w*)/.exec(markup)?.[1] ?? '', plain(markup.replace(/<[^>]*>/g, '')), markup.includes('<svg')];

@@ -17,7 +17,7 @@ let drawn: string[] = [];
 const toasts = (): string[] =>
   [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent?.trim() ?? '');
 
-/** The server's owner opens or closes a theme or feature, and the app applies the change. */
+/** Makes a theme or feature available or unavailable, as the server's owner can, and lets the app apply the change. */
 function change(id: string, open: boolean): void {
   if (open) closed.delete(id);
   else closed.add(id);

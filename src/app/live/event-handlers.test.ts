@@ -3,7 +3,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import { startTestApp } from '../test-app-fixture';
 
-/** Starts an app with an open page, and records what happens in it. */
+/**
+ * Starts the app with an open page. `steps` records in which order the diary is saved, the figures are computed and the
+ * page is updated.
+ */
 async function start() {
   document.body.innerHTML = '<div id="app"><main id="view"></main></div><div id="toast-root"></div>';
   const doc = createDiary({

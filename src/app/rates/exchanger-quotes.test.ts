@@ -19,8 +19,8 @@ afterEach(() => {
 const marketAt = (moment: number): number => (moment > SAID_AT + HOUR / 2 ? 99.96 : 98);
 
 /**
- * Starts the app in the morning. Yesterday exchangers quoted 100 at a market rate of 98, which rose to 99.96 by
- * midnight.
+ * Starts the app in the morning. Yesterday exchangers quoted 100 rubles for a dollar at a market rate of 98, which rose
+ * to 99.96 by midnight. `word` has further fields of this quote.
  */
 async function morning(word: Partial<ExchangerQuote>) {
   const doc = createDiary({

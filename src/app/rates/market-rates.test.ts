@@ -4,7 +4,10 @@ import { cb } from '../../market/rates/cb';
 import { yahoo, type YahooCandleRows } from '../../market/shares/yahoo';
 import { fetchMarketExchangeRates, addMarketRatesToExchangerQuotes } from './market-rates';
 
-/** Each close encodes its own moment: the day of the month, the hour and the minute, in UTC. */
+/**
+ * Creates candles for weekdays, one hour long by default. Each closing price encodes the candle's time in UTC: 7.1345
+ * is the 7th at 13:45.
+ */
 function hours(from: string, to: string, length = HOUR): YahooCandleRows {
   const rows: YahooCandleRows = [];
   for (let t = Date.parse(from); t < Date.parse(to); t += length) {

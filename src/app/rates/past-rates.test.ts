@@ -31,7 +31,11 @@ it('days with estimated exchanger rates keep them when the user switches to the 
   expect(doc.days.map(({ fx }) => fx)).toEqual([76, 76.2, 76.4, 78]);
 });
 
-/** The bank set 95 two days before, and the user looks at amounts in rubles twice, for some minutes each. */
+/**
+ * Each case has a time zone, two times at which the user looks at amounts in rubles, the bank’s rate at the second time
+ * (95 at the first), the rates that the app uses, and its number of requests. The rates are pairs: that of last
+ * midnight and the current one.
+ */
 it.each<[string, string, string, string, number, string[], number]>([
   [
     'a bank that speaks after midnight changes yesterday, and today begins with that',
@@ -67,7 +71,9 @@ it.each<[string, string, string, string, number, string[], number]>([
   vi.mocked(cb.today).mockImplementation(async () => ({ value, date: '', src: 'cbr', ts: Date.now() }));
   market.rates = [{ d: addDays(day, -1), v: value }];
   app.startLoop();
-  /** The exchange rates of midnight and of now, whenever today's change isn't pending. */
+  /**
+   * The pairs of exchange rates, of last midnight and of now, from which the displayed change of today was computed.
+   */
   const seen = new Set<string>();
   const look = async (): Promise<void> => {
     await vi.advanceTimersByTimeAsync(5 * SECOND);

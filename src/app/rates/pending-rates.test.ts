@@ -18,7 +18,9 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Yesterday is closed, and a dollar cost 95 in the evening and 97 at midnight. */
+/**
+ * Starts the app in the morning. Yesterday is closed, and a dollar cost 95 rubles in the evening and 97 at midnight.
+ */
 async function morning(settings: object = {}, days = ['2024-03-04', '2024-03-05']) {
   const doc: Diary = createDiary({
     ops: [createOperation(days[0] ?? '', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
@@ -34,7 +36,7 @@ async function morning(settings: object = {}, days = ['2024-03-04', '2024-03-05'
   const started = await startTestApp(doc);
   const { currency } = await import('../../market/currency');
   const { cb } = await import('../../market/rates/cb');
-  /** Lets this time pass and returns whether today's change is pending. */
+  /** Moves the clock forward by `ms` and returns whether today's change is pending. */
   const waits = (ms = 0): boolean => {
     vi.setSystemTime(Date.now() + ms);
     started.app.refreshLive();

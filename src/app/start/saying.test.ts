@@ -3,7 +3,7 @@ import { pickRandomIndex, getSaying } from './saying';
 import { SAYINGS } from './sayings';
 import { SAYINGS_ZH } from './sayings-zh';
 
-/** Returns these numbers in order, and then always the last one. */
+/** Creates a replacement for `Math.random` that returns these numbers in order, and then repeats the last one. */
 function draws(...numbers: number[]): () => number {
   let at = 0;
   return () => numbers[Math.min(at++, numbers.length - 1)] ?? 0;

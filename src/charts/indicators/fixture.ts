@@ -1,4 +1,4 @@
-/** For tests: random candles and a chart without a canvas. */
+/** Creates random candles, a new diary and a chart without a canvas for tests of indicators. */
 import { vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { store } from '../../foundation/store';

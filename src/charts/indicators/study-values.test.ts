@@ -42,7 +42,7 @@ afterEach(() => {
   delete QZ.cond;
 });
 
-/** Counts how often the list of candles is read for one price update. */
+/** Returns how often one price update reads from a list of `length` candles. */
 function looksOfOneTick(length: number): number {
   let looks = 0;
   const candles = createRandomCandles(length);

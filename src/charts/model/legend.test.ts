@@ -21,7 +21,10 @@ function lines(rows: (number | null)[][], data: ChartData<ValuePoint> = {}): Plo
   return { shape: 'lines', data, series, points: series[0]?.points ?? [] };
 }
 
-/** A portfolio of 100 with a deposit of 50 and then a withdrawal of 99. */
+/**
+ * The value of a portfolio that starts at 100. Then 50 are deposited and 15 gained, and after that 99 are withdrawn and
+ * 33 lost.
+ */
 const portfolio: PlotData = {
   shape: 'line',
   data: {},

@@ -14,7 +14,10 @@ function zone(tz: string): void {
   engine.set(doc);
 }
 
-/** The last `shown` of `count` bars fill a plot of this width. */
+/**
+ * Returns the time labels of a chart that is `width` pixels wide and shows the last `shown` of `count` bars. `bar` is
+ * the duration of a bar.
+ */
 function labels(start: string, bar: number, count: number, shown: number, width: number): string[] {
   const points = Array.from({ length: count }, (_, i) => ({ t: Date.parse(start) + i * bar }));
   const slot = width / shown;

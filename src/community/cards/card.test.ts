@@ -10,7 +10,7 @@ const outlets = (count: number) =>
 const picture = (url: string, w = 0, h = 0) => ({ url, w, h });
 const OWN = '/v1/media/a';
 
-/** How often the card contains each text in each case. */
+/** Each case has a post, and how often the HTML of its card must contain certain texts. */
 test.each<[string, Partial<FeedItem>, Record<string, number>, inThread?: boolean]>([
   ['nobody’s post', {}, { Аноним: 1, '>JV<': 1, 'v-time': 0, 'data-vuser': 0, 'data-vshare': 1, 'data-vread': 0 }],
   [

@@ -18,7 +18,10 @@ const holding = (usd: number, minutesAgo = 0) => ({
   deposit: { usd, at: new Date(Date.now() - minutesAgo * MINUTE).toISOString() },
 });
 
-/** Synchronises the deposit while the portfolio has this value, and returns whether a request was sent. */
+/**
+ * Waits for `afterMs`, then lets the app publish the portfolio’s value of `usd` dollars in the profile. Returns whether
+ * the app sent a request.
+ */
 async function sends(usd: number | null, afterMs = 0): Promise<boolean> {
   await vi.advanceTimersByTimeAsync(afterMs);
   const before = asked.mock.calls.length;

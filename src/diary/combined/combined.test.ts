@@ -31,7 +31,7 @@ const report = (d: string, usd: number, pnl: number, units: Record<string, [q: n
   assets: Object.fromEntries(Object.entries(units).map(([id, [q, p]]) => [id, { q, p }])),
 });
 
-/** A portfolio with one imported report. Its holdings are worth `flow` dollars more than the report's total. */
+/** Creates a portfolio with one imported report. Its holdings are worth `flow` dollars more than the report's total. */
 const reportedOn = (d: string, flow: number, fx: number): Diary =>
   createDiary({
     days: [{ ...report(d, 100, 0, { USDT: [100, 1] }), fx }],

@@ -7,7 +7,10 @@ import { createAssetsByCurrencyLookup } from '../document/asset-currency';
 
 const TODAY = '2024-03-10';
 const rub = (rate: number) => ({ RUB: { rate, buy: rate + 1 } });
-/** A quote that was received while the market's rate was unknown. It has a time instead of this rate. */
+/**
+ * Creates an exchanger quote for rubles that was received while the market rate was unknown. It contains the time of
+ * the quote instead of the market rate.
+ */
 const rubAt = (day: string, rate: number) => ({ RUB: { ...rub(rate).RUB, at: new Date(`${day}T12:00`).getTime() } });
 const best = (day: string, rate: number) => ({
   at: new Date(`${day}T12:00`).getTime(),

@@ -65,7 +65,7 @@ function week(): Diary {
 
 const cents = (value: number | null) => Math.round((value ?? 0) * 100) / 100 + 0;
 
-/** The value, flow and income of each day. */
+/** Returns the value, flow and income of each day in dollars, rounded to cents. */
 function figures(): number[][] {
   return engine.views().map(({ usd, flow, pnl }) => [usd, flow, pnl].map(cents));
 }

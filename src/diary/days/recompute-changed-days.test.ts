@@ -1,5 +1,5 @@
 /**
- * After a change of the operations, recomputed figures must equal those of a full rebuild, to the last digit and in the
+ * Tests that recomputing only the changed days gives the same figures as a full rebuild, to the last digit and in the
  * same order.
  */
 import { array, assert, boolean, constantFrom, integer, option, property, record, tuple } from 'fast-check';
@@ -14,13 +14,16 @@ import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import type { StoredPrices, DayRecord, Diary, Operation } from '../types';
 import { appendClosedDayToDocument, recomputeChangedDays, computeDiary } from './compute-diary';
 
-/** The number of additional earlier days. It is high enough for the ledger to store checkpoints. */
+/**
+ * The number of days before March 2024 that some of the random diaries also have. It is high enough for the ledger to
+ * store checkpoints.
+ */
 const EARLIER = 100;
 const EARLIEST = addDays('2024-03-01', -EARLIER);
 
 /**
- * Serialises figures to compare them exactly. JSON keeps every digit of a number and the order of keys, on which the
- * rounding of sums depends.
+ * Returns figures as JSON text for an exact comparison. The text also keeps the order of keys, because sums may be
+ * rounded differently in another order.
  */
 function said(value: unknown): string {
   return JSON.stringify(value, (_, part: unknown) =>
@@ -42,7 +45,7 @@ function figuresOf(computed: ComputedDiary): Record<string, string> {
   };
 }
 
-/** Adds a trade and a closed day for each of the earlier days. */
+/** Adds a trade and a closed day for each of the `EARLIER` days before March 2024. */
 function longAgo(doc: Diary): void {
   const days = Array.from({ length: EARLIER }, (_, i) => addDays(EARLIEST, i));
   doc.ops.push(
@@ -60,7 +63,7 @@ function longAgo(doc: Diary): void {
   doc.days.push(...closes);
 }
 
-/** Adds an imported report with quantities, from which the ledger then starts. */
+/** Replaces the closed days up to `d` by an imported report with quantities, from which the ledger then starts. */
 function reported(doc: Diary, d: string): void {
   const assets = { USDT: { p: 1, q: 300.3 }, BTC: { p: 20.2, q: 3.1 }, ETH: { p: 7.7, q: 11 } };
   const day: DayRecord = { d, src: 'excel', usd: 450, pnl: 3, assets, fx: 95 };

@@ -14,7 +14,9 @@ const bought = createOperation('2024-03-03', 'buy', { asset: 'AAPL', qty: 5, pri
 const splitOn = (d: string): Operation =>
   createOperation(d, 'adjust', { id: 'split', asset: 'AAPL', value: 50, times: 10, time: '00:00' });
 
-/** A diary with AAPL shares. `closes` are their closing prices from 3 March on, with 0 for a missing price. */
+/**
+ * Creates a diary with five AAPL shares. `closes` are their closing prices from 3 March on, with 0 for a missing price.
+ */
 function holding(closes: readonly number[], ...ops: Operation[]): Diary {
   const days = closes.map((p, i) => createClosedDay(`2024-03-0${3 + i}`, p ? { AAPL: p } : {}));
   const doc = createDiary({ ops: [bought, ...ops], days });

@@ -15,7 +15,10 @@ const STAKE: Stake = {
   compound: true,
 };
 
-/** A diary that held `bought` units before the stake started. `changes` are later deposits and withdrawals. */
+/**
+ * Computes a diary that held `bought` units before the stake started. `changes` are later deposits (positive) and
+ * withdrawals (negative).
+ */
 function bookWith(bought: number, changes: readonly (readonly [day: string, units: number])[], stake = STAKE) {
   const ops = [['2024-01-01', bought] as const, ...changes].map(([d, units]) =>
     createOperation(d, units > 0 ? 'deposit' : 'withdraw', { asset: 'ETH', qty: Math.abs(units), price: 1 }),

@@ -13,7 +13,7 @@ import { addDays } from '../../foundation/time/days';
 const START = '2024-03-01';
 const day = (n: number) => addDays(START, n - 1);
 
-/** Creates closed days from the first day of the month on, with these prices of bitcoin. */
+/** Creates a closed day for each of these bitcoin prices, from 1 March 2024 on. */
 function closes(prices: number[]): DayRecord[] {
   return prices.map((BTC, i) => createClosedDay(day(i + 1), { BTC }));
 }
@@ -117,7 +117,7 @@ describe('the money-weighted return', () => {
   });
 });
 
-/** A random operation that a user may enter. */
+/** Generates random operations that a user may enter. `at` is the day of March. */
 const act = record({
   at: integer({ min: 1, max: 12 }),
   type: constantFrom('deposit', 'withdraw', 'buy', 'sell', 'transfer', 'loss', 'income'),

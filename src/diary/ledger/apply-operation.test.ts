@@ -26,8 +26,8 @@ function rounded(units: Amounts): Amounts {
 }
 
 /**
- * Applies an operation in a diary with categories for BTC and ETH, a manually valued sub-account and yesterday's
- * prices.
+ * Applies an operation to the units in `held`, and returns its flow and the units afterwards. The diary has yesterday's
+ * prices and a sub-account that the user values by hand.
  */
 function after(type: OperationType, fields: Partial<NewOperation>, held: Held): { flow: number; held: Held } {
   const doc = createDiary({ days: [createClosedDay('2024-03-04', { BTC: 30_000, ETH: 2000, USDC: 1 })] });

@@ -4,8 +4,8 @@ import { flowItems, inflowAdj, inflowEdits } from './flows';
 import type { Diary } from '../types';
 
 /**
- * A diary with operations in April after a baseline in March, whose holdings are worth 120 dollars more than the
- * report's total.
+ * Creates a diary with operations in April and a baseline at the end of March, whose holdings are worth 120 dollars
+ * more than the report's total.
  */
 function april(): Diary {
   return createDiary({

@@ -1,4 +1,4 @@
-/** When the app is killed, the diary's file and the change notes together must contain every change. */
+/** Tests that the diary's file and the change notes together contain every change, even if the app is killed. */
 import { array, assert, property } from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
@@ -29,7 +29,10 @@ function started(file: string): Diary {
   return doc;
 }
 
-/** Freezes a record deeply, because the compiler doesn't detect every change of a closed day in place. */
+/**
+ * Freezes a value and everything in it, so that the test fails if the app changes a closed day in place. The compiler
+ * doesn't detect every such change.
+ */
 function frozen(value: unknown): void {
   if (typeof value !== 'object' || value === null) return;
   Object.values(Object.freeze(value)).forEach(frozen);

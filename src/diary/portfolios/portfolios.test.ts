@@ -5,7 +5,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { createHost } from '../../../tests/fakes/simulated-host';
 import type { Diary } from '../types';
 
-/** A simulated disk that stores a copy of all files after every write. */
+/**
+ * A simulated disk. `cuts` has a copy of all files after each write and each deletion, with which a test can restart
+ * the app.
+ */
 class Disk extends Map<string, string> {
   cuts: Disk[] = [];
 
@@ -31,8 +34,8 @@ class Disk extends Map<string, string> {
 const whole = (text: string | null): string | null => text;
 
 /**
- * Starts the app with the files of a disk. `refused` decides which writes fail, and `given` returns the text that a
- * read gets.
+ * Starts the app with the files of a disk. `refused` decides which writes fail, and `given` can change the text that
+ * the app reads from a file.
  */
 async function start(files: Disk, refused: (name: string, text: string) => boolean = () => false, given = whole) {
   vi.resetModules();
@@ -56,7 +59,7 @@ async function start(files: Disk, refused: (name: string, text: string) => boole
     engine.addOp({ d: '2026-01-05', type: 'note', note: text });
     store.save();
   };
-  /** The notes in each portfolio, by its name. The open portfolio comes first. */
+  /** Returns the texts of the notes in each portfolio, by the portfolio's name. The open portfolio comes first. */
   const all = (): Record<string, string[]> => {
     const docs = [{ name: doc().settings.portfolioName, db: doc() }, ...pf.others()];
     return Object.fromEntries(docs.map(({ name, db }) => [name, db.ops.map((op) => op.note ?? '')]));
@@ -106,7 +109,7 @@ function stored(app: App, id: string, name: string, text: string): Diary {
   return Object.assign(made, { pfId: id, settings: { ...made.settings, portfolioName: name, theme: 'light' } });
 }
 
-/** A backup with earlier states of "Основной" and "Second", and with a portfolio from another device. */
+/** Returns a backup with earlier states of "Основной" and "Second", and with a portfolio from another device. */
 function copyOf(app: App): { db: Diary; portfolios: object[] } {
   const second = idOf(app, 'Second');
   return {
@@ -131,8 +134,8 @@ const NEW = { ...THREE, Основной: ['a', 'new'] };
 const COPY = { Основной: ['old a'], Second: ['old b'], Fourth: ['d'] };
 
 /**
- * Changes, each with the portfolios that exist afterwards. After an interruption, either nothing or everything has
- * changed, or the state is `halfway`.
+ * Changes to the portfolios, each with the notes of every portfolio afterwards (`done`). If the app is interrupted
+ * during a change, the next start must find the state before the change, the state after it, or `halfway`.
  */
 const CHANGES: [name: string, act: (app: App) => unknown, done: object, halfway?: object][] = [
   ['another portfolio opens', (app) => app.pf.switchTo(idOf(app, 'Second')), NEW],
@@ -207,7 +210,10 @@ test.each(CHANGES.slice(0, -1))('%s: a failed write leaves either all or nothing
   }
 });
 
-/** Refuses writes that need more space than all files take now. */
+/**
+ * Simulates a full disk. Returns a function that refuses each write with which the files would take more space than
+ * they do now.
+ */
 function full(files: Disk): (name: string, text: string) => boolean {
   const size = (): number => [...files.values()].join('').length;
   const room = size();

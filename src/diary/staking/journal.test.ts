@@ -80,7 +80,10 @@ describe('staking in a diary', () => {
     expect(summarizeAssetStakes(new DiaryIndex(doc), 'BTC', '2024-03-09').q).toBe(30);
   });
 
-  /** A ten-for-one split took place on 15 February. */
+  /**
+   * Each correction consists of its day and the stake's quantity before and after it. The asset had a 10-for-1 split on
+   * 15 February.
+   */
   it.each<[string, [day: string, from: number, to: number][], number]>([
     ['in an earlier version, that took what was typed for units of the start', [['2024-03-01', 4, 40]], 40],
     [

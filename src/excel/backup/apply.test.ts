@@ -52,7 +52,10 @@ const file = () => {
   return db;
 };
 
-/** Restores a backup file twice on a device with these portfolios, and returns what the open diary contains then. */
+/**
+ * Restores the same backup file twice on a device that has portfolios with these ids. Returns the alerts and some
+ * settings of the open diary afterwards.
+ */
 const restored = async (...ids: string[]) => {
   const open = createDiary({ alerts: [alert('eth', { type: 'price' }), alert('own', { pf: 'pother' })] });
   Object.assign(open.settings, { displayCur: 'KZT', kpiCat: 'ETH' });
@@ -109,7 +112,9 @@ it('a restore finishes only after the translations of the backup’s language ar
   expect(T('Данные восстановлены')).toBe('Dane przywrócone');
 });
 
-/** The settings without the errors of exchange rate requests, which depend on the network. */
+/**
+ * Returns the open diary's settings as JSON, without the errors of exchange rate requests, which depend on the network.
+ */
 const settings = () => JSON.stringify({ ...engine.get()?.settings, fxErr: null });
 
 it('a restore finishes once the diary is stored with everything that the app adds to it, so that no later write is needed', async () => {

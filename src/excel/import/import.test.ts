@@ -21,7 +21,9 @@ const on = (day: string): Date => new Date(day);
 const nthDay = (i: number): string => addDays('2024-02-26', i);
 const [D1, D2] = [on('2024-07-01'), on('2024-07-02')];
 
-/** Creates the rows of a totals sheet. Every day has the same value. */
+/**
+ * Creates the rows of a totals sheet: `days` rows with the same value in dollars, whose dates are `step` days apart.
+ */
 function totals(from: string, days: number, usd: number, step = 1): WorksheetRows {
   return [['Дата', '$'], ...Array.from({ length: days }, (_, i) => [on(addDays(from, i * step)), usd])];
 }
@@ -32,7 +34,10 @@ const file = async (name: string, sheets: Record<string, WorksheetRows>) => ({
 const imported = async (sheets: Record<string, WorksheetRows>) =>
   importFiles([await file('a.xlsx', { [SHEET_NAMES.totals]: totals('2024-07-01', 2, 1), ...sheets })]);
 
-/** Imports an exported workbook and expects the figures of the diary. */
+/**
+ * Imports a workbook that was exported from this diary, and checks that the imported figures equal the diary's to
+ * `digits` decimals.
+ */
 function expectBack(doc: Diary, bytes: Uint8Array, digits = 12): void {
   const { days, errors } = importFiles([{ name: 'a.xlsx', bytes }]);
   const { views } = computeDiaryOn(doc, '2025-01-01');

@@ -23,7 +23,7 @@ const listed = (symbol: string, type = 'stock'): TradingViewSearchResult => ({
   logo: null,
 });
 
-/** Returns the tickers in the open list of results. */
+/** Returns the listed search results in their order, each as its ticker, currency code or id. */
 function shown(search: InstrumentSearch): string[] {
   return search.getResults().map((found) => {
     if (found.kind === 'pair') return found.pair.base;

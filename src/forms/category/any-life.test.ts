@@ -1,4 +1,7 @@
-/** Random sequences of renamed, deleted and recreated categories, with operations dated before those changes. */
+/**
+ * Tests random sequences in which categories are renamed, deleted and created again. Deposits and withdrawals between
+ * these changes may be dated up to twelve days back.
+ */
 import { array, assert, constantFrom, integer, nat, property, record } from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../app/app';

@@ -8,7 +8,10 @@ import { validateAndCreateOperation } from './create-operation';
 
 type Stored = Record<string, unknown>;
 
-/** Returns the stored fields without date and time, or the text of the first problem. */
+/**
+ * Returns the fields of the operation that is created from a draft, without its date, time and type. If the draft is
+ * invalid, returns the text of the problem.
+ */
 function outcome(typed: OperationDraft, meeting?: ContextOptions): Stored | string {
   const { op: made, problem } = validateAndCreateOperation(typed, createOperationContext(typed, meeting));
   if (problem) return problem.text ?? `short: ${problem.short?.need} of ${problem.short?.have} ${problem.short?.tk}`;
@@ -24,7 +27,7 @@ function back(type: OperationDraft['type'], fields: Partial<OperationDraft>): Op
   return createTestDraft(type, { d: '2026-03-05', time: '12:00', ...fields });
 }
 
-/** Creates a draft of a purchase for `sum` dollars in the category that holds ETH. */
+/** Creates a draft that buys one ETH for `sum` dollars in the category "ETH". */
 function fromEth(sum: number, more: Partial<OperationDraft> = {}): OperationDraft {
   return createTestDraft('buy', { asset: 'ETH', qty: 1, price: sum, cat: 'ETH', ...more });
 }

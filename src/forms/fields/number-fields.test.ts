@@ -66,7 +66,10 @@ test.each(['ru', 'en'] as const)('a thousands separator is never read as a decim
   expect(typed).toEqual([1234.5, 1234.5, 1_234_567.89, -1000, 0.005, 1.234]);
 });
 
-/** Types into one field after another, as the form does. */
+/**
+ * Enters values into the form's fields one after another. Returns the three amounts, and which of them the form
+ * calculates (`is auto`).
+ */
 function type(...steps: [field: TradeAmountField, value: number | null][]): TradeAmounts {
   let order: LastTypedFields = ['price'];
   const trio: TradeAmounts = { price: 10 };

@@ -61,7 +61,10 @@ const cat = constantFrom(...CATS);
 const id = constantFrom(...Object.keys(PRICES));
 const maybeCat = option(cat, { nil: undefined, freq: 2 });
 
-/** Random operations, also ones that no form would save: debts, and operations later today than the change. */
+/**
+ * Random operations, including some that no form would save: they may leave a negative quantity, or be dated later on
+ * the day of the tested change.
+ */
 const operation = record({
   d: integer({ min: 1, max: 13 }).map((n) => `2024-03-${String(n).padStart(2, '0')}`),
   time: constantFrom('09:00', '18:30'),
@@ -87,8 +90,8 @@ const history = array(operation, { minLength: 1, maxLength: 20 }).map((ops) => [
 ]);
 
 /**
- * Checks that a change alters neither closed days nor the return, and that all money is in the diary's categories
- * afterwards.
+ * Applies a change to the diary. Checks that closed days and the return stay the same, and that the categories together
+ * contain the portfolio's whole value afterwards.
  */
 function expectSound(doc: Diary, change: HoldingsChange, total: 'stays' | 'may change'): void {
   // A stake that ends pays its last reward, which is income.

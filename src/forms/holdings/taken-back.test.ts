@@ -33,13 +33,16 @@ function daysPass(days: number): void {
   engine.rebuild();
 }
 
-/** Returns the stakes and quantities a month later. */
+/** Advances the clock by 30 days and returns the open diary's stakes and the held quantities at that time. */
 function outcome(): unknown {
   daysPass(30);
   return [requireOpenDiary().stakes, engine.qtyNow()];
 }
 
-/** Returns the outcome for a diary that was never changed. */
+/**
+ * Returns the stakes and quantities that this diary has after 33 days if nothing is deleted. The tests compare their
+ * results with them.
+ */
 function untouched(doc: Diary): unknown {
   const now = Date.now();
   engine.set(structuredClone(doc));

@@ -110,7 +110,10 @@ it.each([
 /** Returns the operations that were added after the first deposit. */
 const added = () => engine.get()?.ops.slice(1);
 
-/** Opens a form for SOL, whose last known price is 100 $ and whose market responds with 102 $. */
+/**
+ * Opens the form for an operation with SOL, by default a purchase. The last known price is 100 $ and `ago` milliseconds
+ * old. Requests for the current price wait until `answer` is called, and then get 102 $.
+ */
 function trade(draft: Partial<OperationDraft>, { held = 'USDT', ago = MINUTE } = {}) {
   const doc = createDiary({
     ops: [createOperation(addDays(dayNow(), -1), 'deposit', { asset: held, qty: 999_999, price: 1 })],

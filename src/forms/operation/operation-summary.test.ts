@@ -60,8 +60,8 @@ function textOf(said: MarkupPart): string {
 }
 
 /**
- * Returns the figure of a summary line as the portfolio shows it now. `outside` is the money moved into or out of the
- * portfolio.
+ * Returns what the portfolio now shows for a line of the operation's summary, or undefined if it doesn't show this
+ * figure. `outside` is the money that the operation moved into or out of the portfolio.
  */
 function shownNow(
   context: OperationContext,
@@ -78,7 +78,11 @@ function shownNow(
   return formatMoney(engine.catValue(engine.allocNow()[label], (id) => context.price(id) ?? 0));
 }
 
-/** Returns the figures of the summary with those that the portfolio shows after saving, where they can be looked up. */
+/**
+ * Saves an operation, if it is valid. Returns each figure of the summary shown before saving, with the figure that the
+ * portfolio shows afterwards. `money` lists amounts of USDT that are deposited into categories beforehand, in addition
+ * to those of the test diary.
+ */
 function promises(
   entered: OperationDraft,
   catsOn: boolean,

@@ -13,7 +13,9 @@ const bought = (fields: Partial<Operation> = {}): Operation =>
 const sold = (fields: Partial<Operation> = {}): Operation =>
   createOperation('2024-03-05', 'sell', { asset: 'BTC', qty: 4, price: 120, fund: 'ext', time: '14:30', ...fields });
 
-/** Returns the texts of the last operation's card, with ordinary spaces. */
+/**
+ * Returns the texts of the trade card for the last of these operations. No-break spaces are replaced by ordinary ones.
+ */
 function card(ops: Operation[], cardShow: unknown, more: Partial<Diary> = {}) {
   const doc = createDiary({ ops: [...ops], ...more });
   engine.set({ ...doc, settings: { ...doc.settings, cardShow } });

@@ -5,13 +5,14 @@ const FULL = 'Internal error opening backing store for indexedDB.open.';
 const LOST = 'Connection to Indexed Database server lost. Refresh the page to try again';
 
 /**
- * A simulated device with one page. After it has slept, database connections from before fail with the message `words`.
+ * Simulates a phone with one page of the app. After the phone has slept, the page can open databases only through a new
+ * frame; otherwise opening fails with the message `words`.
  */
 class Sleeper {
   frames = 0;
   /** The time until a database opens, in milliseconds. */
   needsMs = 0;
-  /** Whether the databases are unreachable for new frames, too. */
+  /** If true, no database can be opened, not even through a new frame. */
   staysBroken = false;
   private sleeps = 0;
   private readonly kept = new IDBFactory();

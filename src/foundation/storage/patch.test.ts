@@ -4,7 +4,7 @@ import { applyPatch, createPatch } from './patch';
 
 const copy = <V>(value: V): V => JSON.parse(JSON.stringify(value)) as V;
 
-/** Applies the changes of one side to the other side's version. */
+/** Merges two changed versions of `base`: applies the changes made in `mine` to `theirs`. */
 function joined<Doc>(base: Doc, mine: Doc, theirs: Doc): Doc {
   const patch = createPatch(base, mine);
   return patch ? (applyPatch(copy(theirs), copy(patch)) as Doc) : theirs;
@@ -81,7 +81,10 @@ test('a record that one side deleted and the other one changed stays deleted', (
   expect(joined(base, touched, { ops: [], fiats: {} } as unknown as typeof base)).toEqual({ ops: [], fiats: {} });
 });
 
-/** Merges lists of records and returns the order of the result. Each letter is the id of a record. */
+/**
+ * Merges two changed versions of a list of records and returns the ids of the merged list in order. The arguments are
+ * the original list and the two versions; each letter is the id of a record.
+ */
 function order(...sides: [string, string, string]): string {
   const [base, mine, theirs] = sides.map((ids) => Array.from(ids, (id) => ({ id })));
   return (joined(base, mine, theirs) ?? []).map(({ id }) => id).join('');

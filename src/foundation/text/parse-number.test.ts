@@ -16,7 +16,10 @@ import {
 
 afterEach(() => i18n.set('ru'));
 
-/** Russian separates thousands with spaces, German with points and English with commas. */
+/**
+ * The same text can be a different number in each language: Russian separates thousands with spaces, German with points
+ * and English with commas.
+ */
 test.each<[text: string, russian: number, german: number, english: number]>([
   ['1\u00a0234,5', 1234.5, 1234.5, 1234.5],
   ['1\u202f234', 1234, 1234, 1234],

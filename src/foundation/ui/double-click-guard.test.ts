@@ -3,7 +3,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { installDoubleClickGuard } from './double-click-guard';
 import { openSheet, type Sheet } from './sheets/sheets';
 
-/** Buttons stand in one column here, 40 px high each. */
+/** Returns the button at a vertical position. In these tests the buttons form one column, and each is 40 px high. */
 const under = (_: number, y: number): Element | null => document.querySelectorAll('button')[Math.floor(y / 40)] ?? null;
 let now = 0;
 
@@ -28,10 +28,16 @@ const row = (place: number): string => `<li><button data-delete="${place}"></but
 
 interface Case {
   page?: string;
-  /** The page after the first click, and the sheet that this click opens over it. */
+  /**
+   * The HTML of the page after the first click (`next`), and of a sheet that the first click opens over the page
+   * (`over`).
+   */
   next?: string;
   over?: string;
-  /** The position of the second click, and its delay in milliseconds. */
+  /**
+   * The vertical position of the second click in pixels (`at`), and its delay after the first one in milliseconds
+   * (`after`).
+   */
   at?: number;
   after?: number;
   detail?: number;

@@ -1,4 +1,4 @@
-/** Collects the texts of toasts for tests, instead of showing them. */
+/** Returns a list to which the text of each later toast is added. The toasts are no longer shown. */
 export function captureToasts(): string[] {
   const texts: string[] = [];
   let root = document.getElementById('toast-root');

@@ -34,7 +34,7 @@ function after(ex: string | LinkedDiary, ...snapshots: LinkedAccountSnapshot[]):
   return doc;
 }
 
-/** Creates daily closing prices of BTC. */
+/** Creates closing prices of BTC for a few days. The price is `first` until day 0 and then rises by a dollar a day. */
 const rising = (first: number) =>
   new Map([['BTC', [-90, 0, 3, 5, 9].map((n) => ({ t: getNoonOfDay(n) - HOUR, c: first + Math.max(0, n) }))]]);
 const tagged = (doc: LinkedDiary, tag: string): Operation[] => doc.ops.filter(({ api }) => api === tag);

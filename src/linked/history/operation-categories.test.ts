@@ -84,7 +84,10 @@ test('coins that were moved out before their category was deleted stay where the
 
 const NAMES = ['X', 'Y', 'Z'];
 
-/** Random changes; `n` is the time of a change. */
+/**
+ * The changes from which random sequences are made. `cat` and `other` are names of categories, `pick` selects a coin or
+ * a new name, and `n` is the time of the change.
+ */
 const CHANGES: Record<string, (diary: Diary, cat: string, other: string, pick: number, n: number) => unknown> = {
   read({ ops, assets }, _, __, pick, n) {
     const { id: asset, cat } = assets[pick % 2] ?? {};

@@ -18,7 +18,7 @@ vi.mock('../../account/client/requests', () => ({ authed: vi.fn<() => unknown>()
 const KEY: VaultKey = { id: 'vault-id', ex: 'okx', hint: 'ab12…cd34', pub: { host: 'www.okx.com' } };
 let vault: VaultKey[];
 
-/** Sends a report and returns the methods of its requests. */
+/** Runs `report` and returns the HTTP methods of the requests that it has sent. */
 async function sent(): Promise<string[]> {
   vi.mocked(authed).mockClear();
   await report();

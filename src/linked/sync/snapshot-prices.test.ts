@@ -78,7 +78,9 @@ test('closing prices are requested for every coin whose value on an earlier day 
   expect(asked).toEqual(['ADA', 'ETH', 'OKB', 'XRP', 'BTC', 'SOL']);
 });
 
-/** Returns the hours since noon of the first day as a price. */
+/**
+ * Returns the price at a time: it rises by one every hour from noon of day 1 to noon of day 5, which is the present.
+ */
 const price = (t: number): number => (Math.min(t, getNoonOfDay(5)) - getNoonOfDay(1)) / HOUR;
 
 test.each(['Asia/Vladivostok', 'Asia/Kolkata'])(

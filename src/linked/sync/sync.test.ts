@@ -136,7 +136,10 @@ test('a failed sync changes no operation, stores its error and is repeated after
 });
 
 const back = (): void => emit('net:online');
-/** Returns the number of readings 20 seconds after an event. */
+/**
+ * Triggers an event, if one is given, and waits 20 seconds. Returns how often the account has been read since the test
+ * began.
+ */
 async function readings(news?: () => void): Promise<number> {
   news?.();
   await vi.advanceTimersByTimeAsync(20_000);

@@ -11,7 +11,10 @@ const TRON = `T${'a'.repeat(33)}`;
 const TON = `0:${'f'.repeat(64)}`;
 const SOL = 'S'.repeat(44);
 
-/** Every network has the nodes "<id>1" and "<id>2". */
+/**
+ * Creates a client for blockchain nodes that gets all responses from `answer`. Every network has two nodes, "<id>1" and
+ * "<id>2".
+ */
 function nodes(answer: (url: string, body: never) => unknown): BlockchainNodeClient {
   const signedFetch = async (url: string, body?: unknown) => answer(url, body as never);
   return { getNodes: (id) => [`${id}1`, `${id}2`], get: signedFetch, post: signedFetch };

@@ -8,7 +8,10 @@ const KEY = 'aggregate:BTCUSDT';
 const now = Date.parse('2024-03-05T10:30Z');
 const at = (text: string): number => Date.parse(`${text}Z`);
 
-/** Files of a device that can be full, or whose app is killed after some writes. */
+/**
+ * Simulates the files of a device. After `room` further writes each write fails, as if the disk were full or the app
+ * had been killed.
+ */
 class Disk {
   readonly available = true;
   readonly files = new Map<string, string>();
@@ -172,7 +175,10 @@ describe('storing candles', () => {
 describe('an archive whose app was killed between two writes', () => {
   const tf: BaseTimeframe = '1m';
 
-  /** Stores some candles, then more of them, of which only the given number of writes succeeds. */
+  /**
+   * Stores candles, and then further ones, of which only the first `writes` writes succeed. Returns the files and a new
+   * archive that reads them.
+   */
   function cutAfter(writes: number): { disk: Disk; archive: CandleArchive } {
     const disk = new Disk();
     const first = new CandleArchive(disk);

@@ -10,7 +10,10 @@ const never = () => new Promise<never>(() => {});
 const timeout = () => later(null, 10_000).then(() => Promise.reject(new Error('Нет соединения')));
 const later = <T>(value: T, ms: number) => new Promise<T>((answer) => setTimeout(answer, ms, value));
 
-/** A fresh app; every exchange lists BTC, and ten more coins, at 100. */
+/**
+ * Loads the market modules again, without cached data. Every simulated exchange lists BTC and ten other coins at a
+ * price of 100.
+ */
 async function start() {
   vi.resetModules();
   const [{ ex }, { QZ }, { store }, { net }] = await Promise.all([

@@ -7,7 +7,9 @@ type Answers = Record<string, string | number>;
 
 const asked = vi.spyOn(net, 'request');
 
-/** Each host responds with its text or with an error status. Other hosts can't be reached. */
+/**
+ * Sets the response of each host: a text, or the status code of an error. Hosts that aren't listed can't be reached.
+ */
 function answer(answers: Answers): void {
   asked.mockImplementation(async (_method, url = '') => {
     const found = answers[new URL(url).host];
@@ -16,7 +18,9 @@ function answer(answers: Answers): void {
   });
 }
 
-/** A response of Yahoo Finance with the time at which each trading day begins, and its closing price. */
+/**
+ * Returns a response in Yahoo Finance's format, with the time at which each trading day begins and its closing price.
+ */
 function yahoo(...days: [time: string, close: number | null][]): string {
   return JSON.stringify({
     chart: {

@@ -4,7 +4,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 const NOW = Date.UTC(2025, 5, 2, 12);
 const HOURS = 3_600_000;
 
-/** The responses of TradingView's screener: the quotes of each market by ticker. A market that is null fails. */
+/**
+ * The quotes that the fake TradingView screener returns, by market and ticker. Requests for a market that is null fail.
+ */
 type Screener = Record<string, Record<string, unknown[]> | null>;
 
 async function start(screener: Screener = {}) {

@@ -20,7 +20,7 @@ const autumn = (mood: string, changes: Partial<AutumnAir> = {}): AutumnAir => ({
   ...changes,
 });
 
-/** A leaf right above the tab bar that doesn't sway. */
+/** Returns a list with one leaf, which falls from just above the height of the tab bar without swaying. */
 function overTheBar(air: AutumnAir, x = 200): [Leaf] {
   const leaves: Leaf[] = [];
   addLeaves(leaves, air, 1);

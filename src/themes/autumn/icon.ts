@@ -9,7 +9,7 @@ const BOLT = html`<path class="wx-bolt" d="M24 24l-5 11h4.5l-2 10 9-13h-5l3.5-8z
 const drop = (turn: string, x: number): Markup =>
   html`<path class="wx-drop ${turn}" d="M${x} 32l-1.4 4" stroke="#4FA3F0" stroke-width="2.2"/>`;
 
-/** `shine` is the sun, or the moon at night. */
+/** Draws the icon of each mood. `shine` is the picture of the sun, or of the moon at night. */
 const ICONS: Record<Mood, (shine: Markup) => MarkupPart> = {
   gold: (shine) => [placePart(19, 19, 0.8, shine), placePart(25, 23, 0.9, LEAF)],
   sun: (shine) => placePart(24, 24, 1, shine),

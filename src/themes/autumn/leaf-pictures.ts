@@ -1,6 +1,6 @@
 /**
- * The pictures of leaves. Each kind is painted once in each colour, front and back; a leaf that turns in the air is
- * drawn narrower.
+ * Draws the leaves of the autumn theme. The front and the back of each kind of leaf are painted once for each colour
+ * and then reused. A leaf that turns in the air is drawn narrower.
  */
 import { MAPLE_LEAF_PATH } from '../../app/appearance/maple-leaf-path';
 import {
@@ -20,8 +20,8 @@ import type { Kind, Leaf } from './leaves';
 type Shades = Record<'edge' | 'middle' | 'veins' | 'outline', string>;
 
 /**
- * The shape of each kind of leaf: how it widens from the tip and narrows to the base, how broad it is, and the teeth of
- * its edge.
+ * The shape of each kind of leaf. Greater values of `tip` and `base` make these two ends more pointed. `breadth` sets
+ * the leaf's width, and `teeth` and `bite` set the number and the depth of the teeth at its edge.
  */
 const BLADES = {
   oak: { tip: 0.95, base: 0.55, breadth: 0.4, teeth: 7, bite: 0.26 },

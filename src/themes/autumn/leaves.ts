@@ -1,6 +1,6 @@
 /**
- * Falling leaves: a few at a time, which lie for a while on the tab bar and then fade. A tap or a strong gust blows
- * them up again.
+ * The falling leaves of the autumn theme. Leaves land on the tab bar or, if it isn't displayed, at the window's lower
+ * edge. They lie there for a while and then fade. A tap or a strong gust blows them up again.
  */
 import type { Mood } from '../mood/moods';
 import type { AutumnWeather } from '../mood/autumn-weather';
@@ -8,7 +8,10 @@ import { keepMatching, moveToward, type Air } from '../sky/air';
 import { randomBetween, pickRandom, FULL_TURN, type NumberRange } from '../stage/random';
 import { isOverGround } from '../sky/page-outlines';
 
-/** "maple" is listed twice, so every third leaf is one. */
+/**
+ * The kinds from which each new leaf gets a random one. "maple" is listed twice, so about a third of the leaves are
+ * maple leaves.
+ */
 const KINDS = ['maple', 'maple', 'oak', 'birch', 'aspen', 'willow'] as const;
 export type Kind = (typeof KINDS)[number];
 
@@ -26,8 +29,8 @@ export interface Leaf {
   rot: number;
   spin: number;
   /**
-   * The angle by which the leaf has turned about its long axis. The cosine is its apparent width; it is negative while
-   * the back is visible.
+   * The angle in radians by which the leaf has turned about its long axis. The cosine of the angle is the leaf's
+   * apparent width, and is negative while the back is visible.
    */
   flip: number;
   flipRate: number;
@@ -35,21 +38,30 @@ export interface Leaf {
   swayRate: number;
   swayReach: number;
   lying: boolean;
-  /** The seconds until a lying leaf fades, and how many it had when it landed. */
+  /**
+   * `rest` is the number of seconds until a lying leaf begins to fade. `rest0` is the value that `rest` had when the
+   * leaf landed.
+   */
   rest: number;
   rest0: number;
   alpha: number;
 }
 
 export interface AutumnAir extends Air<AutumnWeather> {
-  /** During a preview of a golden day leaves fall at once, without waiting for the weather to change. */
+  /**
+   * Whether the mood "gold" is being previewed. New leaves are then golden at once, although the weather changes only
+   * gradually.
+   */
   goldPreview: boolean;
 }
 
 const MAX_LEAVES = 14;
 const REACH = 72;
 
-/** For each mood: the seconds between two groups of leaves, and how many leaves a group has. */
+/**
+ * How many leaves fall in each mood and on the splash screen: `gap` is the number of seconds between two groups of
+ * leaves, and `count` is the number of leaves in a group.
+ */
 const LEAF_GROUPS: Record<Mood | 'splash', { gap: NumberRange; count: NumberRange }> = {
   gold: { gap: [1.2, 3], count: [2, 4] },
   sun: { gap: [6, 13], count: [1, 2] },
@@ -91,7 +103,10 @@ export function addLeaves(leaves: Leaf[], air: AutumnAir, count: number, fromAbo
   while (leaves.length < most) leaves.push(createLeaf(air, fromAbove));
 }
 
-/** Adds leaves if the moment `due` has come, and returns the next such moment. 0 means that none is set. */
+/**
+ * Adds a group of leaves if the moment `due` has come, and returns the moment at which the next group is due. If `due`
+ * is 0, no group was planned, so only the next one is planned.
+ */
 export function addFallingLeaves(leaves: Leaf[], air: AutumnAir, due: number, now: number): number {
   if (!air.fallOn || now < due) return due;
   const { gap, count } = LEAF_GROUPS[air.splash ? 'splash' : air.mood];
@@ -125,7 +140,10 @@ function lie(leaf: Leaf, { random, ground, gust }: AutumnAir, dt: number): void 
   else if (leaf.rest < 0) leaf.alpha -= dt / 1.4;
 }
 
-/** Moves all leaves and returns how many have landed. */
+/**
+ * Moves all leaves by `dt` seconds and removes those that have faded or left the window. Returns how many have just
+ * landed.
+ */
 export function stepLeaves(leaves: Leaf[], air: AutumnAir, dt: number): number {
   const { random, ground, width, height } = air;
   let landed = 0;
@@ -151,7 +169,7 @@ export function stepLeaves(leaves: Leaf[], air: AutumnAir, dt: number): number {
   return landed;
 }
 
-/** Blows away the leaves near a pointer-down. Returns whether there were any. */
+/** Blows away the leaves near the point that the user has pressed. Returns whether there were any. */
 export function blowLeavesAway(leaves: Leaf[], { random }: Air, x: number, y: number): boolean {
   const near = leaves.filter((leaf) => Math.hypot(leaf.x - x, leaf.y - y) < REACH);
   for (const leaf of near) {
@@ -167,5 +185,8 @@ export function blowLeavesAway(leaves: Leaf[], { random }: Air, x: number, y: nu
   return near.length > 0;
 }
 
-/** Whether the leaf needs new frames: it is in the air, has just landed or is fading. */
+/**
+ * Returns whether the leaf has to be drawn again in the next frame, because it is in the air, has just landed or is
+ * fading.
+ */
 export const isLeafMoving = ({ lying, rest, rest0 }: Leaf): boolean => !lying || rest < 0 || rest0 - rest < 1.2;

@@ -1,4 +1,7 @@
-/** A storm's lightning: when it strikes, the forked bolt, and the double flash. */
+/**
+ * The lightning of the autumn theme: when it strikes during a storm, the forked bolt, and the double flash that lights
+ * up the sky.
+ */
 import { isStormy, type Air } from '../sky/air';
 import { addLine, rgba, WHITE, type CanvasContext } from '../stage/canvas';
 import { randomBetween, type Random } from '../stage/random';
@@ -20,8 +23,9 @@ export interface Lightning {
 const SHOWN_MS = 750;
 
 /**
- * A zigzag line: every round splits each piece in the middle and moves that point sideways, less than in the round
- * before.
+ * Returns the points of a random zigzag line. Each of the `rounds` splits every segment in the middle and moves the
+ * middle point by a random distance, which is smaller than in the round before. `swing` is the greatest distance of the
+ * first round.
  */
 function createZigzag(random: Random, from: Point, to: Point, swing: number, rounds: number): Point[] {
   if (rounds === 0) return [from, to];
@@ -45,7 +49,10 @@ export function createBolt({ random, width, height, sky }: Air, now: number): Bo
   return { t0: now, main, branches };
 }
 
-/** Returns whether lightning has struck in this step. */
+/**
+ * Starts a new bolt of lightning when it is due, and removes the old one. Returns whether lightning has struck in this
+ * step.
+ */
 export function stepLightning(lightning: Lightning, air: Air, now: number): boolean {
   if (lightning.bolt && now - lightning.bolt.t0 > SHOWN_MS) lightning.bolt = null;
   if (!isStormy(air) || !air.weatherOn || air.splash) lightning.next = 0;

@@ -38,7 +38,10 @@ export class AutumnPainter implements MoodPainter {
   private readonly falling: Leaf[] = [];
   /** The moment at which the next leaves fall; 0 when none is set. */
   private nextLeaf = 0;
-  /** Where the leaves were drawn last; null if something else was drawn on the front canvas, too. */
+  /**
+   * The areas that the leaves covered when they were last drawn. Null if the front canvas also shows something else,
+   * because then the whole canvas has to be cleared.
+   */
   private leafBoxes: Box[] | null = null;
   private readonly rain: Rain = { far: [], near: [], droplets: [] };
   private readonly lightning: Lightning = { bolt: null, next: 0 };
@@ -89,7 +92,10 @@ export class AutumnPainter implements MoodPainter {
     return getFrameRate(this.air, this.hours.day.night, onScreen) || (this.weather.settled ? 0 : 10);
   }
 
-  /** Even without leaves the loop runs now and then, to notice that evening comes. */
+  /**
+   * Returns when the next leaves or the next gust are due. If leaves are switched off, returns Infinity instead of
+   * null, so that the animation loop still runs once a minute and notices that evening comes.
+   */
   nextEvent(): number | null {
     return this.air.fallOn ? findEarliestMoment(this.nextLeaf, this.gusts.next) : Infinity;
   }
@@ -179,8 +185,8 @@ export class AutumnPainter implements MoodPainter {
   }
 
   /**
-   * Clearing the whole canvas is slow. If only leaves are on it, only the places where they were are cleared, and lying
-   * leaves are left as they are.
+   * Draws the sunbeams, rain, leaves and flashes in front of the page. Clearing the whole canvas is slow, so if it
+   * shows only leaves, only their areas are cleared. If none of these leaves moves, nothing is drawn.
    */
   private drawFront(now: number, flash: number): void {
     const { air, falling, rain, leafBoxes, weather } = this;

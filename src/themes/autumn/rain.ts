@@ -5,7 +5,7 @@ import { addDisc, rgba, type CanvasContext } from '../stage/canvas';
 import { randomBetween, type NumberRange } from '../stage/random';
 import type { SkyColours } from '../sky/colours';
 
-/** `x` and `y` are the lower end of the streak. */
+/** A raindrop, which is drawn as a streak. `x` and `y` are the streak's lower end. */
 export interface Drop {
   x: number;
   y: number;
@@ -31,7 +31,7 @@ export interface Rain {
 interface Depth {
   length: NumberRange;
   speed: NumberRange;
-  /** The share of the wind's speed with which the rain moves sideways. */
+  /** The sideways speed of the rain, as a multiple of the wind's speed. */
   carried: number;
 }
 
@@ -48,8 +48,8 @@ function start({ random, width, height }: Air, anywhere = false): Pick<Drop, 'x'
 }
 
 /**
- * Adds drops up to the wanted number. The first `anywhere` of them begin anywhere in the window, so that a beginning
- * rain doesn't come down like a curtain.
+ * Adds drops until there are `wanted`. The first `anywhere` drops of the list start at random heights and the others
+ * above the window. Otherwise all drops of a new rain would appear at the top at the same time.
  */
 function fill(drops: Drop[], air: Air, { length, speed }: Depth, wanted: number, anywhere: number): void {
   while (drops.length < wanted) {
@@ -59,8 +59,8 @@ function fill(drops: Drop[], air: Air, { length, speed }: Depth, wanted: number,
 }
 
 /**
- * Moves the drops. One that has reached its end starts again at the top, unless there are more than wanted, so that
- * rain stops gradually.
+ * Moves the drops by `dt` seconds. A drop for which `ends` returns true starts again at the top. If there are more
+ * drops than `wanted`, it is removed instead, so that rain stops gradually.
  */
 function fall(drops: Drop[], air: Air, depth: Depth, wanted: number, dt: number, ends: (drop: Drop) => boolean): void {
   keepMatching(drops, (drop, at) => {
@@ -108,7 +108,10 @@ export function stepRain({ far, near, droplets }: Rain, air: Air<AutumnWeather>,
   });
 }
 
-/** Draws every second streak thin and the others thick, with one stroke for each of the two. */
+/**
+ * Draws the raindrops as streaks, of which every second one is thicker. All streaks of the same thickness are drawn
+ * with a single call, which is faster. `boost` multiplies their opacity.
+ */
 export function drawRain(
   pen: CanvasContext,
   drops: readonly Drop[],

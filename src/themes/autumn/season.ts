@@ -23,7 +23,7 @@ export const AUTUMN_DEFINITION: SeasonDefinition<AutumnWeather> = {
   colours: { fall: '190, 204, 222', hi: '196, 194, 192', lo: '74, 74, 78' },
 };
 
-/** The gusts that fit the current weather. */
+/** Returns how strong, how long and how frequent gusts of wind are in the current weather. */
 export function getGustKind(air: Air<AutumnWeather>): GustKind {
   const pause = isStormy(air) ? ([6, 13] as const) : air.cur.rain > 0.3 ? ([14, 26] as const) : ([24, 55] as const);
   return { lasts: [2.8, 4.5], peak: isStormy(air) ? [160, 300] : [90, 190], pause, swell: 1.2, ebb: 1.5 };

@@ -17,7 +17,9 @@ import { randomBetween, FULL_TURN, type Random } from '../stage/random';
 import { limitToFreeSky } from '../sky/page-outlines';
 import { createSurface, type Surface } from '../stage/surfaces';
 
-/** `x` and `y` are shares of the window's size. */
+/**
+ * A speck of dust that floats in the sunlight. `x` and `y` go from 0 to 1 across the area in which the dust is drawn.
+ */
 export interface Mote {
   x: number;
   y: number;
@@ -28,10 +30,10 @@ export interface Mote {
 }
 
 const ACROSS = 0.84;
-/** The length of the rays in the small picture in which they are painted. */
+/** The length of the sun's rays in pixels on the small canvas on which they are painted before they are enlarged. */
 const DRAFT_REACH = 320;
 const BEAM = { length: 1024, breadth: 256 };
-/** The direction of each beam, and half its width. */
+/** The direction of each sunbeam, and a third of the angle that it covers, both in radians. */
 const BEAMS = [
   [2.05, 0.05],
   [2.3, 0.035],
@@ -59,8 +61,8 @@ export function stepMotes(motes: Mote[], { random, height }: Air, dt: number): v
 }
 
 /**
- * A thin triangle of light from the origin. It is painted in several layers, each narrower than the one before, so that
- * its edges are soft.
+ * Draws a thin triangle of light from the origin in the direction `angle`. The triangle consists of `coats` faint
+ * layers of different widths, so that its edges are soft.
  */
 function wedge(pen: CanvasContext, angle: number, half: number, length: number, coats: number): void {
   const corner = (aside: number): number[] => [length * Math.cos(angle + aside), length * Math.sin(angle + aside)];
@@ -97,8 +99,8 @@ let fan: CanvasPicture | undefined;
 let draft: Surface | undefined;
 
 /**
- * The glow and the rays cover the window three times over. They are soft, so they are painted small and enlarged, which
- * is faster.
+ * Draws the sun's glow and rays around the point `x`, `y`. `k` is their strength. They are large but soft, so they are
+ * painted on a small canvas and enlarged, which is faster.
  */
 function drawLight(
   pen: CanvasContext,
@@ -155,7 +157,10 @@ export function drawSun(
   }
 }
 
-/** The picture of a beam that points to the right; every beam is this picture, stretched and turned. */
+/**
+ * Returns the picture of a sunbeam that points to the right. Every sunbeam is drawn with this picture, stretched and
+ * turned.
+ */
 function beamPicture(): CanvasPicture {
   return createPicture(BEAM.length, BEAM.breadth, (pen) => {
     pen.translate(0, BEAM.breadth / 2);

@@ -10,7 +10,7 @@ const RATE = 15;
 const PULSE_DELAY = 0.8;
 const PULSE_CYCLE = 5.6;
 
-/** Goes from 0 to 1 and back while `turns` grows by 1, slowly at both ends. */
+/** Returns a value that rises smoothly from 0 to 1 and falls back to 0 while `turns` grows by 1. */
 const swell = (turns: number): number => 0.5 - 0.5 * Math.cos(2 * Math.PI * turns);
 const easeOut = (x: number): number => 1 - (1 - x) ** 2;
 
@@ -53,7 +53,7 @@ export function createSlowMotion(stage: Stage, figures: HTMLElement, sparks: Spa
     sparks.pulse.style.opacity = flash(pulseClock).toFixed(3);
   }
 
-  /** Puts everything back to where the style sheet has it. */
+  /** Removes the inline styles that the animation has set, so that only the style sheet applies again. */
   function reset(): void {
     const moved = sparks.fields.flatMap(({ element, surface }) => [element, surface.canvas]);
     for (const element of [figures, sparks.pulse, ...moved]) element.removeAttribute('style');

@@ -1,4 +1,7 @@
-/** The standard theme: a bull and a bear show the market's mood, behind the panes and in the corner of the total. */
+/**
+ * The standard theme: a bull and a bear show whether the portfolio rises or falls today. They appear behind the page's
+ * panes and in the corner of the card with the portfolio's total.
+ */
 import { QZ } from '../../foundation/qz';
 import type { Mood } from '../mood/moods';
 import { createMoodTheme } from '../stage/theme';
@@ -16,7 +19,10 @@ const CARD_FIGURES: Record<Mood, string | null> = {
   storm: SPRITES.bear,
 };
 
-/** Returns an absolute address, because a relative one would be looked up beside the style sheet. */
+/**
+ * Returns the CSS value for the figure on the card with the portfolio's total. The URL is absolute, because a relative
+ * one would be resolved against the style sheet's address.
+ */
 function cardFigure(mood: Mood): string {
   const path = CARD_FIGURES[mood];
   return path ? `url("${new URL(path, document.baseURI).href}")` : 'none';

@@ -1,5 +1,6 @@
 /**
- * The two large figures at the lower edge of the window, and the glow below them. They are drawn only when they change.
+ * Draws the large bull and bear at the lower edge of the window, and the glow below them. They are drawn again only
+ * when they change.
  */
 import { clamp } from '../../foundation/helpers';
 import type { Stage } from '../stage/painter';
@@ -16,7 +17,10 @@ const MARGIN = 40;
 const FEET = 0.86;
 const SPRITES_KEPT = 8;
 
-/** `x` is a share of the window's width. On a sideways day both figures are smaller and farther apart. */
+/**
+ * The places and sizes of the two figures. `x` is a share of the window's width. `apart` applies on a day without a
+ * clear trend, when both figures are visible, and `alone` applies on other days.
+ */
 const CAST = [
   { who: 'bull', resting: 'bullUp', glow: BLUE, alone: { x: 0.64, scale: 1 }, apart: { x: 0.76, scale: 0.62 } },
   { who: 'bear', resting: 'bearDown', glow: RED, alone: { x: 0.36, scale: 0.96 }, apart: { x: 0.25, scale: 0.6 } },
@@ -90,7 +94,7 @@ export function createFigures(stage: Stage) {
     ctx.fillRect(0, 0.45 * height, width, 0.55 * height);
   }
 
-  /** Returns whether anything was drawn. */
+  /** Draws the figures and the glow, unless they look the same as before. Returns whether they were drawn. */
   function draw(k: FigureStrengths): boolean {
     const signature = [stage.light, ...Object.values(k).map((strength) => Math.round(strength / 0.02))].join();
     if (signature === drawn) return false;

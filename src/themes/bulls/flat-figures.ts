@@ -10,7 +10,10 @@ function turned(degrees: number | undefined, about: string): MarkupPart {
   return degrees !== undefined && html`transform="rotate(${degrees} ${about})"`;
 }
 
-/** Faces right. `legDeg` turns the front leg: −48° is raised, 0° on the ground. */
+/**
+ * Returns the drawing of a bear that faces right. `legDeg` is the angle of its front leg: at 0° the leg is on the
+ * ground, at −48° it is raised.
+ */
 function bear(id: string, legDeg?: number): Markup {
   const body = shading(`${id}b`, 70, [0, '#FF8A94'], [0.55, '#F0384A'], [1, '#A3172A']);
   const far = shading(`${id}f`, 90, [0, '#C9293B'], [1, '#7A0E1D']);
@@ -27,7 +30,10 @@ function bear(id: string, legDeg?: number): Markup {
       <path fill="#7A0E1D" d="M153 196h28q10 3 10 12h-38z"/><path stroke="#FFE3E6" stroke-width="2.5" stroke-linecap="round" d="M176 203l3 5M183 202l4 6M189 202l5 5"/></g></svg>`;
 }
 
-/** Faces left. `headDeg` turns the head: −18° is lowered, 20° raised. */
+/**
+ * Returns the drawing of a bull that faces left. `headDeg` is the angle of its head: at −18° the head is lowered, at
+ * 20° it is raised.
+ */
 function bull(id: string, headDeg?: number): Markup {
   const body = shading(`${id}b`, 70, [0, '#8CC2FF'], [0.5, '#2F80FF'], [1, '#1446A8']);
   const far = shading(`${id}f`, 90, [0, '#2463C9'], [1, '#0E2F73']);

@@ -37,8 +37,8 @@ function picture(mood: string, id: string): Markup {
 }
 
 /**
- * The icon of a mood. With the same `key` the markup is the same; without one, each icon gets gradients with ids of its
- * own.
+ * Returns the icon of a mood. Calls with the same `key` return the same markup. Without a key, the gradients of each
+ * icon get new ids.
  */
 export function icon(mood: string, key?: string): Markup {
   const id = `bbi${key ?? ++unnamed}`;

@@ -1,6 +1,6 @@
 /**
- * Draws the bull-and-bear theme. After a change of mood frames are drawn until the figures have their new strength;
- * then only the slow movements go on.
+ * Draws the bull-and-bear theme. When the mood changes, the figures fade in or out. After that, only the slow movements
+ * of `ambient.ts` continue.
  */
 import { hasReachedTargets, moveTowardTargets } from '../stage/blend';
 import type { MoodState, MoodPainter, Stage } from '../stage/painter';

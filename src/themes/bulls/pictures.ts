@@ -1,4 +1,7 @@
-/** The names of the pictures of bull and bear, which all face right, and of the frames of the splash screen's scene. */
+/**
+ * The paths of the pictures of the bull and the bear, which all face right, and of the frames of the splash screen's
+ * animation.
+ */
 import { pad } from '../../foundation/helpers';
 
 export const SPRITES = {

@@ -1,6 +1,6 @@
 /**
- * Two layers of sparks. The picture of each is twice the window's height and repeats itself, so it is painted once and
- * then only moved.
+ * Two layers of sparks that drift behind the page. The picture of each layer is twice as high as the window, and its
+ * two halves are equal. So the picture is painted once and then only moved.
  */
 import { html } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';

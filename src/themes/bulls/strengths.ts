@@ -1,7 +1,10 @@
-/** How strongly bull and bear show in each mood, and the sparks that belong to it. */
+/** How visible the bull and the bear are in each mood, and how many sparks drift in which direction. */
 import type { Mood } from '../mood/moods';
 
-/** Each from 0 to 1. */
+/**
+ * How visible the bull and the bear are, from 0 to 1. `calm` shows both figures faintly, and `rage` makes the visible
+ * figure stronger.
+ */
 export type FigureStrengths = Record<'bull' | 'bear' | 'rage' | 'calm', number>;
 
 export const NO_FIGURES: Readonly<FigureStrengths> = { bull: 0, bear: 0, rage: 0, calm: 0 };

@@ -1,10 +1,13 @@
-/** The card's measures, and functions for drawing it. Lengths are in the card's own units. */
+/**
+ * The dimensions of the trade card, and functions for drawing on its canvas. Lengths are in the card's own units, of
+ * which each is `SCALE` pixels long.
+ */
 import { hexA } from '../../foundation/pictures/colors';
 import { FULL_TURN } from '../stage/random';
 
 /** The card's width. */
 export const W = 720;
-/** Pixels per unit: the picture stays sharp when it is shared. */
+/** The number of pixels per unit. It is greater than 1, so that the shared picture is sharp. */
 export const SCALE = 1.5;
 /** The height of the scene at the card's top. */
 export const HERO = 330;
@@ -15,7 +18,10 @@ export type CardContext = CanvasRenderingContext2D;
 export type CanvasPaint = string | CanvasGradient;
 export type CardColorStop = readonly [offset: number, color: string];
 export type Point = readonly [x: number, y: number];
-/** A random number between two. Every call returns the next one of a fixed sequence. */
+/**
+ * Returns a random number between `from` and `to`, which are 0 and 1 by default. The sequence of the numbers depends
+ * only on the generator's seed.
+ */
 export type Random = (from?: number, to?: number) => number;
 
 export const CLEAR = 'rgba(0,0,0,0)';
@@ -33,7 +39,7 @@ export function createRandomFromText(text: string): Random {
   };
 }
 
-/** Returns the colours of a list in turn, from the first again after the last. */
+/** Returns the colour at `index`. After the last colour, the list starts again from the first. */
 export function getColorInTurn(colors: readonly string[], index: number): string {
   return colors[index % colors.length] ?? CLEAR;
 }
@@ -48,7 +54,7 @@ export function withSavedState(context: CardContext, work: () => void): void {
   }
 }
 
-/** Runs `work` so that its colours add light to what is below. */
+/** Runs `work` with additive blending, so that everything that it draws brightens the picture. */
 export function drawAsLight(context: CardContext, work: () => void): void {
   withSavedState(context, () => {
     context.globalCompositeOperation = 'lighter';
@@ -81,12 +87,11 @@ export function grad(
   return addColorStops(context.createLinearGradient(x0, y0, x1, y1), stops);
 }
 
-/** Gradient stops from the first colour to the last, with others between them. */
+/** Returns the stops of a gradient from the colour `first` to the colour `last`, with the stops `between` them. */
 export function createFadeStops(first: string, last: string, ...between: CardColorStop[]): CardColorStop[] {
   return [[0, first], ...between, [1, last]];
 }
 
-/** Fills a rectangle. */
 export function fillRectangle(
   context: CardContext,
   paint: CanvasPaint,
@@ -123,8 +128,8 @@ export function strokePath(context: CardContext, paint: CanvasPaint, width: numb
 }
 
 /**
- * Begins a path in the form of a rounded rectangle. The functions up to `tracePolyline` only create a path; the caller fills,
- * strokes or clips it.
+ * Begins a path in the form of a rounded rectangle. Like `traceOval` and `tracePolyline`, this function draws nothing
+ * itself: the caller fills, strokes or clips the path.
  */
 export function rr(context: CardContext, x: number, y: number, w: number, h: number, r: number): void {
   context.beginPath();

@@ -1,4 +1,4 @@
-/** Draws a whole card on a new canvas, layer over layer. */
+/** Draws a whole trade card on a new canvas, from the background to the texts. */
 import type { TradeCardData } from '../../forms/trade-card/trade-card-data';
 import type { TradeCardImages } from '../../forms/trade-card/trade-card-images';
 import { createTradeCardTexts } from '../../forms/trade-card/trade-card-texts';
@@ -72,7 +72,7 @@ function drawScene(
   glow(context, W - 120, HERO + 40, 260, tone, 0.16);
 }
 
-/** The card's border, which shines in two opposite corners. */
+/** Draws the card's border, which shines in two opposite corners. */
 function drawFrame(context: CardContext, height: number, metal: string): void {
   const shine = createFadeStops(
     hexA(metal, 0.95),
@@ -86,7 +86,10 @@ function drawFrame(context: CardContext, height: number, metal: string): void {
   strokePath(context, 'rgba(255,255,255,.14)', 1);
 }
 
-/** The label of the trade's kind. Its dot shows whether it was a sale or a purchase, not the result. */
+/**
+ * Draws the label with the trade's kind. The colour of its dot shows whether the trade was a sale or a purchase, not
+ * whether it was a gain or a loss.
+ */
 function drawKindLabel(context: CardContext, { data, words, font }: CardContent): void {
   const look: TextStyle = { family: font, weight: 800, size: 19, spacing: 2, color: '#fff' };
   rr(context, PAD, 38, measureText(context, words.kind, look) + 52, 42, 21);

@@ -1,4 +1,4 @@
-/** The lower part of the card: the asset, the result and the rows. */
+/** Draws the lower part of the trade card: the asset, the trade's result, and the rows with details. */
 import type { TradeCardData } from '../../forms/trade-card/trade-card-data';
 import type { TradeCardTexts } from '../../forms/trade-card/trade-card-texts';
 import { hexA } from '../../foundation/pictures/colors';
@@ -22,12 +22,12 @@ import {
 import { type TextStyle, measureText, drawText } from './lettering';
 import type { CardColors } from './look';
 
-/** All that the functions need to draw one card. */
+/** The data, texts, colours and fonts of the card that is being drawn. */
 export interface CardContent {
   data: TradeCardData;
   words: TradeCardTexts;
   th: CardColors;
-  /** The colour of a gain or a loss. */
+  /** The colour for a gain or a loss, or the theme's accent colour if the card shows no result. */
   tone: string;
   metal: string;
   font: string;
@@ -39,7 +39,10 @@ const [CX, CY] = [PAD + R, HERO + 44];
 const RIGHT = W - PAD;
 const PANEL_TOP = HERO + 104;
 const RH = 58;
-/** Additional space between the digits: in so bold a font the gaps between thousands would be too narrow. */
+/**
+ * Additional space between the characters of a number. Without it, the gaps between thousands would be too narrow in
+ * this bold font.
+ */
 const DIGIT_SPACING = 0.6;
 
 export function getCardHeight(rows: number): number {

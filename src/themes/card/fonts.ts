@@ -1,6 +1,6 @@
 /**
- * Drawing on a canvas doesn't wait for fonts, and a font is loaded in parts for single alphabets. So each font is
- * loaded beforehand with the texts of this card.
+ * Loads the fonts before a trade card is drawn, because drawing on a canvas doesn't wait for them. Browsers load only
+ * the parts of a font that a text needs, so each font is requested with the texts of the card.
  */
 import type { TradeCardData } from '../../forms/trade-card/trade-card-data';
 import { createTradeCardTexts } from '../../forms/trade-card/trade-card-texts';
@@ -28,7 +28,10 @@ export function hasFonts(data: TradeCardData): boolean {
   return listNeededFonts(data).every(([font, text]) => document.fonts.check(font, text));
 }
 
-/** Loads the fonts. One that fails to load is replaced by the next font of its family. */
+/**
+ * Loads the fonts that the card needs. If a font fails to load, the card is drawn with the next font of the same font
+ * stack.
+ */
 export async function loadFonts(data: TradeCardData): Promise<void> {
   await Promise.allSettled(listNeededFonts(data).map(([font, text]) => document.fonts.load(font, text)));
 }

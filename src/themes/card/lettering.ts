@@ -1,4 +1,4 @@
-/** Texts on the card: each gets a smaller font until it fits its place. */
+/** Measures and draws the texts of the trade card. A text that is too wide for its place gets a smaller font. */
 import { withSavedState, type CardContext } from './canvas';
 
 const SMALLEST = 8;
@@ -11,7 +11,7 @@ export interface TextStyle {
   /** The greatest width of the text. */
   fit?: number;
   align?: CanvasTextAlign;
-  /** Whether the given point is the text's middle instead of its baseline. */
+  /** Whether the `y` at which the text is drawn is the middle of its height instead of its baseline. */
   middle?: boolean;
   spacing?: number;
 }
@@ -20,7 +20,10 @@ export function spacing(context: CardContext, pixels: number): void {
   if ('letterSpacing' in context) context.letterSpacing = `${pixels}px`;
 }
 
-/** Sets the largest font size, up to `size`, in which the text fits, and returns it. */
+/**
+ * Sets the largest font size, up to `size`, at which the text isn't wider than `widest`, and returns it. Texts aren't
+ * made smaller than `SMALLEST`, even if they don't fit.
+ */
 export function fitFont(
   context: CardContext,
   text: string,

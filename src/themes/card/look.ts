@@ -1,9 +1,9 @@
-/** How the card looks in each theme. */
+/** The colours, fonts and pictures of the trade card in each theme. */
 import { getFontStack, SANS_FONT_STACK } from '../../foundation/text/fonts';
 import { skin as skinShown, type SkinId } from '../../app/appearance/skins';
 
 interface CardLook {
-  /** The colour of the border and the ring. */
+  /** The colour of the card's border and of the ring around the asset's logo. */
   metal: string;
   /** The scene's picture for a gain and for a loss. */
   pictures?: readonly [good: string, bad: string];
@@ -11,7 +11,7 @@ interface CardLook {
   display?: 'prata' | 'gazette';
 }
 
-/** The themes that have a card of their own; spring and summer use another theme's. */
+/** The themes that have a trade card of their own. Spring and summer use the card of the standard theme. */
 export type CardSkin = Exclude<SkinId, 'spring' | 'summer'>;
 
 export const CARD_LOOKS: Readonly<Record<CardSkin, CardLook>> = {

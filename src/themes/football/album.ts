@@ -1,4 +1,4 @@
-/** The names of the stadium's pictures, and which of them show it at which time and mood. */
+/** The names of the stadium's pictures, and the choice of pictures for each mood and time of day. */
 import type { Mood } from '../mood/moods';
 import { createPictureCache } from '../scene/picture-cache';
 import type { MatchTime } from './match-time';

@@ -1,6 +1,6 @@
 /**
- * The camera through which the stadium's pictures were made, fitted to a window. Everything in the stadium is drawn
- * with it.
+ * The virtual camera with which the stadium's pictures were made, fitted to the size of the window. Everything in the
+ * stadium is drawn with this camera, so that it fits the pictures.
  */
 import { clamp } from '../../foundation/helpers';
 import type { DrawableImage } from '../scene/picture-cache';
@@ -12,7 +12,10 @@ export interface Camera {
   /** The window's size. */
   width: number;
   height: number;
-  /** Where in the window the point is at which the camera looks, and the focal length; all in pixels. */
+  /**
+   * `gx` and `gy` are the position in the window of the point at which the camera looks. `f` is the focal length. All
+   * three are in pixels.
+   */
   gx: number;
   gy: number;
   f: number;
@@ -23,13 +26,14 @@ const [LEFT, TOP, RIGHT, BOTTOM] = FB3D.view;
 const WIDE = 900;
 
 /**
- * The point at which the camera looks is placed this far above the lower edge of the first card, so that the goal
- * stands on the page's horizon.
+ * The camera looks at a point of the goal. This is how many pixels above the lower edge of the overview's first card
+ * that point is placed, so the goal appears just above the edge.
  */
 const ABOVE_CARD_EDGE = 40;
 
 /**
- * The camera for a window, near enough that the picture covers it. `cardBottom` is null until the overview was shown.
+ * Returns the camera for a window, zoomed in far enough that the stadium's picture covers the window. `cardBottom` is
+ * the y of the lower edge of the overview's first card, or null if the overview hasn't been shown yet.
  */
 export function createStadiumCamera(width: number, height: number, cardBottom: number | null): Camera {
   const heroLine = cardBottom === null ? Math.round(0.34 * height) : cardBottom - ABOVE_CARD_EDGE;
@@ -50,7 +54,7 @@ export function createSplashCamera(width: number, height: number): Camera {
   return { width, height, gx, gy, f: Math.max(1.9 * width, (height - gy) / 1.05, gx / 0.55) };
 }
 
-/** Returns a point's place in the window, and the pixels that a metre takes there. */
+/** Returns the position in the window of a point of the stadium, and the length of a metre there in pixels. */
 export function projectPoint({ gx, gy, f }: Camera, point: Point3D): [x: number, y: number, perMetre: number] {
   const [across, down, depth] = projectToTangents(BASIS, point);
   return [gx + across * f, gy + down * f, f / depth];

@@ -1,4 +1,4 @@
-/** Draws one frame of the stadium: the prepared picture, and everything that moves in front of it. */
+/** Draws everything that moves in the stadium. The caller has already drawn the still picture behind it. */
 import type { CanvasContext } from '../stage/canvas';
 import { type createRedEdge, drawLightning, drawRain, drawSplashes, getRedEdgeOpacity } from './draw-weather';
 import type { StadiumLife } from './life';
@@ -14,13 +14,16 @@ export interface Frame {
   baked: Baked;
   life: StadiumLife;
   redEdge: ReturnType<typeof createRedEdge>;
-  /** In seconds. */
+  /** The time of the animation in seconds. */
   t: number;
   power: number;
   crowd: boolean;
 }
 
-/** Returns the layout of the big screen's text while a goal is announced on it. */
+/**
+ * Draws everything that moves in the stadium. While the big screen announces a goal, returns the layout of the screen's
+ * text.
+ */
 export function drawMovingParts(
   pen: CanvasContext,
   { baked, life, redEdge, t, power, crowd }: Frame,

@@ -1,4 +1,6 @@
-/** Draws rain, lightning and the red edge of a bad day over the stadium. */
+/**
+ * Draws rain and lightning over the stadium, and the red edge that the window has while the portfolio falls sharply.
+ */
 import { clamp } from '../../foundation/helpers';
 import { type BoltKind, drawBolt } from '../scene/bolt';
 import { addLine, type CanvasContext, rgba, addColourStops } from '../stage/canvas';
@@ -12,13 +14,16 @@ const BOLT: BoltKind = { swing: 26, reach: 20, branchSeed: 7, halo: 0.25, core: 
 const ALARM = '255, 30, 50';
 export const MAX_EDGE_OPACITY = 0.5;
 
-/** The opacity of the red edge. It also glows while a red card is shown. `t` is in seconds. */
+/**
+ * Returns the opacity of the window's red edge, which pulses slowly and is stronger while the referee shows a red card.
+ * `t` is in seconds.
+ */
 export const getRedEdgeOpacity = (t: number, cardGlow: number, power: number): number =>
   Math.min(MAX_EDGE_OPACITY, (0.2 + 0.08 * Math.sin(2.1 * t) + 0.3 * cardGlow) * clamp(power, 0.6, 1.3));
 
 /**
- * The window's red edge in a crash. It is painted once for each size, because a gradient over the whole window would
- * take longer than the rest of a frame.
+ * Creates the red edge that the window has while the portfolio falls sharply. The edge is painted once for each window
+ * size, because painting such a large gradient would take longer than the rest of a frame.
  */
 export function createRedEdge() {
   const surface = createSurface(0, 0);

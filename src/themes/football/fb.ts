@@ -45,19 +45,22 @@ export const fb = {
   ...face,
   TIMES,
   icon,
-  /** This theme has no switch for the mood, so it always shows it. */
+  /**
+   * Returns the theme's settings. `mood` is always true, because this theme has no switch that hides the portfolio's
+   * mood.
+   */
   cfg: () => Object.assign(face.cfg(), { mood: true }),
   state: () => ({ ...face.state(), ...theme.painter()?.report() }),
   splash(host: HTMLElement): void {
     if (face.active()) darkenSplash(host);
     face.splash(host);
   },
-  /** How many assets rise and how many fall today. */
+  /** Returns how many assets rise today and how many fall. */
   score,
   scoreHtml: (live: LiveView | null | undefined): Markup =>
     live && face.active() && face.cfg().score ? renderScoreboard(live) : html``,
   onView: (): void => theme.callPainter((painter) => painter.pageChanged()),
-  /** These four start a play, for tests. */
+  /** Each of these four functions starts a certain play of the match. They exist for tests. */
   goal: starts('goal'),
   shot: starts('shot'),
   concede: starts('concede'),

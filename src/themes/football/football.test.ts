@@ -15,7 +15,10 @@ const camera = createStadiumCamera(1440, 900, 370);
 const stands = { camera, heads: listVisibleHeads(camera) };
 const DT = 0.02;
 
-/** A simulated match. `run` advances it, and `log` has the time of each event in seconds. */
+/**
+ * Creates a simulated match. `run` advances the match by some seconds, and `log` contains the times of its events in
+ * seconds, by kind of event.
+ */
 function stadium(mood: Mood, power = 1) {
   const life = createQuietStadium(mood);
   const log: Record<string, number[]> = {};

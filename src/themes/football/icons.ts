@@ -8,7 +8,7 @@ import { placePart, createGradientId, renderSkyIcon } from '../sky/icons';
 const LIME = '#C6F432';
 const FIFTHS = [0, 72, 144, 216, 288];
 
-/** The points of a pentagon with a corner at its top. */
+/** Returns the points of a pentagon around the origin, with a corner at its top, for an SVG polygon. */
 function pentagon(radius: number): string {
   const corners = FIFTHS.map((degrees) => (degrees * Math.PI) / 180);
   return corners

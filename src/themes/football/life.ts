@@ -12,7 +12,7 @@ export interface StadiumLife {
   downpour: Downpour;
 }
 
-/** The weather of a mood, with nothing that moves. */
+/** Creates a stadium with the weather of a mood, in which nothing moves yet. */
 export const createQuietStadium = (mood: Mood): StadiumLife => ({
   weather: { ...WEATHER_BY_MOOD[mood] },
   match: createMatch(),

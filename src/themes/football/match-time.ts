@@ -16,7 +16,10 @@ export function setTestTime(moment?: number | Date | null): void {
   fixedMoment = Number(moment ?? 0);
 }
 
-/** In light mode it is always day, so that the dark text stands on a bright stadium. */
+/**
+ * Returns the time of day in the stadium. If the user has chosen "auto", the clock decides, but in light mode it is
+ * always day, so that the dark text stands on a bright stadium.
+ */
 export function getMatchTime(chosen: string, light: boolean, moment = fixedMoment || Date.now()): MatchTime {
   if (chosen === 'day' || chosen === 'evening' || chosen === 'night') return chosen;
   const hour = new Date(moment).getHours();

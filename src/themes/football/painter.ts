@@ -1,6 +1,6 @@
 /**
- * Draws the football theme. The still parts of the stadium are painted once and copied in each frame, and what moves is
- * drawn over them. Between two plays the loop stops.
+ * Draws the football theme. The still parts of the stadium are painted on their own canvas, which is copied in each
+ * frame, and what moves is drawn over them. While nothing moves, no frames are drawn.
  */
 import type { Mood } from '../mood/moods';
 import { followFirstCard } from '../scene/first-card';
@@ -32,11 +32,14 @@ export interface FootballSettings {
 
 const SHARPEST = 1.5;
 
-/** How often each kind of event has happened since the page was opened. */
+/** How often each play and each effect has happened since the page was opened. `report` returns these counts. */
 const played = { goal: 0, shot: 0, concede: 0, card: 0, bursts: 0, flashes: 0, bolts: 0 };
 const dice: Pick<StepInput, 'random' | 'count'> = { random: Math.random, count: (what) => void played[what]++ };
 
-/** The weather is rounded to twentieths, so that its last slow changes don't cause the stadium to be painted again. */
+/**
+ * Rounds a strength of the weather to twentieths, so that its last slow changes don't cause the stadium to be painted
+ * again.
+ */
 const coarse = (strength: number): number => Math.round(20 * strength) / 20;
 
 export class FootballPainter implements MoodPainter {
@@ -51,14 +54,17 @@ export class FootballPainter implements MoodPainter {
   private opening: ReturnType<typeof createSplash> | null = null;
   /** The progress of the splash screen, from 0 to 1. */
   private progress = 0;
-  /** The text on the big screen while it announces a goal. */
+  /** The layout of the big screen's text while the screen announces a goal; otherwise undefined. */
   private shouted: ScreenLayout | undefined;
-  /** The canvas shows an old state. */
+  /** Whether the canvas must be drawn again, because something has changed. */
   private stale = true;
   /** Where the big screen is; null when the page's panes and texts leave no room for it. */
   private screen: Rect | null = null;
   private hungFor = '';
-  /** Text that stands directly on the backdrop may have moved. */
+  /**
+   * Whether text that stands directly on the backdrop may have moved. Its colours and the big screen's place are then
+   * chosen again.
+   */
   private textMoved = true;
 
   constructor(
@@ -197,12 +203,12 @@ export class FootballPainter implements MoodPainter {
     return getMatchTime(this.moodState.cfg().time, this.stage.light);
   }
 
-  /** The frame rate that the stadium needs. */
+  /** The frame rate that the stadium needs; 0 while nothing moves. */
   private get wanted(): number {
     return getWantedFrameRate(this.life, this.mood, this.moodState.power, this.moodState.cfg().crowd);
   }
 
-  /** Whether the splash screen hides the stadium. The match begins only afterwards. */
+  /** Whether the splash screen still hides the stadium. The match doesn't begin before the stadium is visible. */
   private get behindSplash(): boolean {
     return this.opening !== null && this.progress < 1;
   }
@@ -218,7 +224,10 @@ export class FootballPainter implements MoodPainter {
     return this.backdrop.baked();
   }
 
-  /** Looks for the big screen's place again only when the page or the window has changed. */
+  /**
+   * Finds the place of the big screen. The search is slow, so it is repeated only after the page or the window has
+   * changed.
+   */
   private hangScreen(camera: Camera): void {
     const view = JSON.stringify(camera);
     if (!this.textMoved && view === this.hungFor) return;

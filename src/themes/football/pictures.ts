@@ -5,7 +5,7 @@ import type { PictureCamera } from '../scene/projection';
 
 const series = (name: string, count: number): string[] => Array.from({ length: count }, (_, at) => `${name}${at}`);
 
-/** The pictures of the players, in the order in which they stand in the sheet's single row. */
+/** Returns the place of each player's picture on the sprite sheet, where all pictures stand in one row. */
 function cells(): Record<string, Cell> {
   const names = [
     ...series('home-run', 6),
@@ -28,15 +28,18 @@ function cells(): Record<string, Cell> {
 }
 
 /**
- * The camera of the stadium's pictures, and where each player is on the sprite sheet. `art/fb3d` makes the pictures
- * from this table.
+ * The camera of the stadium's pictures, and where each player is on the sprite sheet. The scripts in `art/fb3d` make
+ * the pictures with these values.
  */
 export const FB3D: PictureCamera & { sprites: Record<string, Cell> } = {
   view: [-1.0, -0.62, 0.62, 1.3],
   f: 800,
   w: 1296,
   h: 1536,
-  /** In metres: x across the pitch from the goal's centre, y up, z from the goal line toward the camera. */
+  /**
+   * The camera's position, and below it the point at which the camera looks. Both are in metres: x across the pitch
+   * from the goal's centre, y up, z from the goal line toward the camera.
+   */
   eye: [-3, 9, 50],
   tgt: [0, 1.5, 2],
   sprites: cells(),

@@ -11,7 +11,7 @@ interface Score {
   down: number;
 }
 
-/** A smaller change counts as neither. */
+/** An asset counts as rising or falling only if its change today is larger than this fraction. */
 const LEAST_CHANGE = 0.0005;
 
 function countScore(rows: readonly AssetRow[]): Score {

@@ -1,4 +1,4 @@
-/** The splash screen: as the app loads, a ball flies into the upper corner of the goal. */
+/** The splash screen of the football theme: as the app loads, a ball flies into the upper corner of the goal. */
 import type { DrawableImage } from '../scene/picture-cache';
 import { createDownwardGradient } from '../scene/colours';
 import { addNightCanvas } from '../scene/night-splash';
@@ -19,13 +19,17 @@ import { FLOODLIGHTS } from './stadium/site';
 
 const MOST_FLASHES = 30;
 /**
- * Flashes are drawn as if a metre had this many pixels. This camera is so near that their real size would be too large.
+ * The pixels per metre with which the fans' camera flashes are drawn. At the real scale of this near view they would be
+ * too large.
  */
 const FLASH_SCALE = 7;
 
 const dusk = (at: number, opacity: number) => [at, `rgba(2, 6, 15, ${opacity})`] as const;
 
-/** Where the ball is. `inNet` goes from 0 to 1 after the ball has reached the net. */
+/**
+ * Returns where the ball is and how it bulges the net when the app has loaded to `progress`, from 0 to 1. `inNet` goes
+ * from 0 to 1 after the ball has reached the net.
+ */
 function shotAt(progress: number): { ball: Point3D; bulge: Bulge; inNet: number } {
   const flown = ease(clampToUnit((progress - 0.15) / 0.55));
   const inNet = clampToUnit((progress - 0.7) / 0.25);
@@ -36,7 +40,7 @@ function shotAt(progress: number): { ball: Point3D; bulge: Bulge; inNet: number 
   return { ball: [-3 + 5.7 * flown, y, 26 - 27 * flown - 0.4 * inNet], bulge, inNet };
 }
 
-/** `onLoaded` is called when the stadium's picture is loaded. */
+/** Adds the splash screen's canvas to `host`. `onLoaded` is called when the stadium's picture has loaded or failed. */
 export function createSplash(host: HTMLElement, onLoaded: () => void) {
   const surface = addNightCanvas(host, 'fb-splash');
   const { width, height } = surface;
@@ -81,7 +85,10 @@ export function createSplash(host: HTMLElement, onLoaded: () => void) {
     }
   }
 
-  /** `t` is in seconds. */
+  /**
+   * Draws a frame. `progress` is how far the app has loaded, from 0 to 1. `t` is the time in seconds, by which the ball
+   * spins.
+   */
   function draw(progress: number, t: number): void {
     const picture = prints.get(NIGHT);
     if (pictured !== Boolean(picture)) bake(picture);

@@ -5,7 +5,7 @@ import { randomBetween } from '../stage/random';
 import { type Camera, projectPoint } from './camera';
 import type { StepInput } from './match/match';
 
-/** Each from 0 to 1. `hype` is how excited the fans are. */
+/** The strength of each part of the weather, from 0 to 1. `hype` is how excited the fans are. */
 export type StadiumWeather = Record<'rain' | 'dark' | 'storm' | 'hype', number>;
 
 export const WEATHER_BY_MOOD: Record<Mood, Readonly<StadiumWeather>> = {
@@ -22,7 +22,10 @@ export interface Downpour {
   /** The brightness of the lightning, and how much the floodlights flicker, each from 0 to 1. */
   flash: number;
   flicker: number;
-  /** Moments, in milliseconds. */
+  /**
+   * When lightning last struck and when it strikes next, in milliseconds. `nextStrike` is null if there is no
+   * thunderstorm.
+   */
   struckAt: number;
   nextStrike: number | null;
 }

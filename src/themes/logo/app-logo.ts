@@ -16,11 +16,12 @@ export interface LogoOptions {
 }
 
 const LINE = { left: 36.5, width: 26 };
-/** Where the price line turns, as shares of its width. */
+/** The x of each turn of the price line and of its end, as shares of the line's width. */
 const TURNS = [0.2548, 0.4905, 0.7529, 1];
 
 /**
- * A gradient for the price line: one colour where it rises, another where it falls, with a sharp border at every turn.
+ * Returns a gradient for the price line: one colour where the line rises, another where it falls, with a sharp border
+ * at every turn.
  */
 function renderPriceGradient(id: string, rise: string, fall: string): Markup {
   const stops = TURNS.map((end, i) => {
@@ -41,7 +42,10 @@ function renderGradients(theme: LogoColours, id: string): Markup {
   </defs>`;
 }
 
-/** The animation ends with every part complete, so a browser that shows no animations shows the whole logo at once. */
+/**
+ * Returns the styles that animate the logo. They describe only where the animation begins, so a browser that shows no
+ * animations shows the whole logo at once.
+ */
 function renderAnimationStyle(id: string): Markup {
   return html`<style>
     .${id}-d{stroke-dasharray:160;animation:${id}-d .9s cubic-bezier(.6,.1,.3,1) both}

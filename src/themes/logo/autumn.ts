@@ -1,4 +1,4 @@
-/** The logo of the autumn theme: a coin with a knitted scarf under an umbrella. */
+/** A second, more detailed logo for the autumn theme: a coin with a knitted scarf under an umbrella. */
 import { MAPLE_LEAF_PATH } from '../../app/appearance/maple-leaf-path';
 import { html, type Markup } from '../../foundation/text/markup';
 import './autumn.css';
@@ -65,7 +65,7 @@ function renderUmbrellaHandle(): Markup {
     <path stroke="#b5733f" stroke-width="4.2" d="${rod}"/><path stroke="#ffe2c2" stroke-opacity=".4" d="M99 36v140"/></g>`;
 }
 
-/** The two letters on the coin, each drawn with a dark and then a copper line. */
+/** Returns the two letters on the coin, each drawn as a shadow, a dark line and a copper line. */
 function renderLetters(id: string): Markup {
   const shapes = 'M84 117a12.5 15 0 1 0 .1 0zM88 141l10 10M107 119h23l-23 28h23';
   return html`<g fill="none" stroke-linecap="round" stroke-linejoin="round" transform="translate(28.5 0) skewX(-12)">
@@ -80,7 +80,7 @@ function renderCoin(id: string): Markup {
       <path fill="#000" fill-opacity=".3" d="M50 84h100v18q-50 16-100 0z"/></g>${renderLetters(id)}</g>`;
 }
 
-/** One piece of the scarf, with its knitted pattern and its edge. */
+/** Returns one piece of the scarf with its knitted pattern and its edge. `shape` is the SVG path of its outline. */
 function renderScarfPiece(id: string, shape: string): Markup {
   return html`<path fill="url(#scarf${id})" d="${shape}"/><path fill="url(#knit${id})" stroke="#7a2e0e" stroke-width="1.6" stroke-linejoin="round" d="${shape}"/>`;
 }

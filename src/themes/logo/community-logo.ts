@@ -2,7 +2,7 @@
 import { html, type Markup } from '../../foundation/text/markup';
 import { getLogoColours } from './logo-colours';
 
-/** Vertical bars centred on one horizontal line: [x, length]. */
+/** Returns the SVG path of vertical bars, given as [x, length]. The centre of each bar is at the height `middle`. */
 function bars(at: readonly (readonly [number, number])[], middle: number): string {
   return at.map(([x, length]) => `M${x} ${middle - length / 2}v${length}`).join('');
 }

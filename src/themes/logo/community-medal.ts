@@ -10,7 +10,7 @@ function at(angle: number, radius: number): [x: number, y: number] {
 
 const short = (value: number): string => String(Math.round(value * 100) / 100);
 
-/** Dots along the medal's rim, except where the two stars and the crown are. */
+/** Returns the dots along the medal's rim. They leave out the places of the two stars and the crown. */
 function beads(): Markup[] {
   return Array.from({ length: 28 }, (_, i) => (i * 2 * Math.PI) / 28)
     .filter((angle) => Math.abs(Math.cos(angle)) <= 0.93 && Math.sin(angle) >= -0.93)

@@ -4,21 +4,26 @@ import type { SkinId } from '../../app/appearance/skins';
 export interface LogoColours {
   /** The colours of the square behind the logo, at its top and its bottom. */
   bg: readonly [string, string];
-  /** The border of that square. */
+  /** The colour of the border around the square behind the logo. */
   edge: string;
-  /** The main colour of the «D»; `d2` is its light colour. */
+  /**
+   * The colours of the letter «D» in the app's logo, which changes from the light colour `d2` to the main colour `d`.
+   */
   d: string;
   d2: string;
-  /** The colour at the end of the «D», where a theme shows gains and losses in two colours. */
+  /** A third colour, at the end of the «D», for a theme that shows gains and losses in two colours. */
   dd?: string;
-  /** The vertical line at the page's margin. */
+  /** The colour of the vertical margin line. The app's logo shows a page of a diary. */
   inner: string;
-  /** The horizontal lines of the page. */
+  /** The colour of the horizontal lines on the diary's page. */
   grid: string;
-  /** The price line; with `dn` its falling parts have that colour. */
+  /** The colour of the price line. If `dn` is set, the falling parts of the line have that colour instead. */
   line: string;
   dn?: string;
-  /** The dot at the highest point, for a theme without a sign. The fields below choose the sign. */
+  /**
+   * The colour of the dot at the highest point of the price line. A theme with one of the fields below has a sign there
+   * instead, such as a leaf.
+   */
   dot: string;
   leaf?: true;
   flake?: true;

@@ -1,4 +1,4 @@
-/** The small sign of the theme at the highest point of the logo's price line. */
+/** Draws the small sign of each theme, such as a leaf or a ball, at the highest point of the logo's price line. */
 import { MAPLE_LEAF_PATH } from '../../app/appearance/maple-leaf-path';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { LogoColours } from './logo-colours';
@@ -30,7 +30,10 @@ function ball(): Markup {
     <path fill="none" stroke="#14281C" stroke-width=".7" d="M57 36.2v-2.3M58.7 37.45l2.1-.7M58.05 39.45l1.4 1.9M55.95 39.45l-1.4 1.9M55.3 37.45l-2.1-.7"/>`;
 }
 
-/** `metal` is the paint of the «D»: a colour, or a gradient's url. */
+/**
+ * Returns the theme's sign, or a dot if the theme has none. `metal` is the fill of the logo's «D»: a colour, or the url
+ * of a gradient.
+ */
 export function renderPeakSign(theme: LogoColours, metal: string): Markup {
   if (theme.leaf)
     return html`<path fill="${metal}" transform="translate(57 38) rotate(-14) scale(.5) translate(-12 -12.5)" d="${MAPLE_LEAF_PATH}"/>`;

@@ -1,7 +1,7 @@
 /** The weather of the autumn theme for each mood. */
 import { getMoodDepth, isMood, type Mood } from './moods';
 
-/** The strength of each part of the weather, from 0 to 1. Only the wind is in pixels per second. */
+/** The strength of each part of the weather, from 0 to 1, except for `wind`, which is in pixels per second. */
 export type AutumnWeather = Record<'cloud' | 'dark' | 'rain' | 'storm' | 'sun' | 'gold' | 'wind', number>;
 
 const NO_WEATHER: AutumnWeather = { cloud: 0, dark: 0, rain: 0, storm: 0, sun: 0, gold: 0, wind: 16 };
@@ -14,7 +14,10 @@ const BY_DEPTH: Record<Mood, (k: number) => Partial<AutumnWeather>> = {
   storm: (k) => ({ cloud: 1, dark: 1, rain: 1, storm: 0.65 + 0.35 * k, wind: 110 + 60 * k }),
 };
 
-/** The weather for a mood and a day's change. A value that is no mood gives an empty sky. */
+/**
+ * Returns the weather for a mood. The day's change `ret` decides how strong the weather is. If `mood` isn't a known
+ * mood, there is only a light wind.
+ */
 export function target(mood: string, ret?: number | null, sens?: string): AutumnWeather {
   return { ...NO_WEATHER, ...(isMood(mood) && BY_DEPTH[mood](getMoodDepth(mood, ret, sens))) };
 }

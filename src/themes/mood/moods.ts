@@ -1,22 +1,27 @@
-/** The market's mood: today's change of the portfolio, sorted into five classes. Every animated theme shows it. */
+/**
+ * The market's mood: today's change of the portfolio, sorted into five classes. Most themes show the mood, for example
+ * as weather.
+ */
 import { clamp } from '../../foundation/helpers';
 import { pct, getFormattedNumberSign } from '../../foundation/text/numbers';
 
-/** From the best to the worst. */
+/** The moods, from the strongest rise of the portfolio to the strongest fall. */
 export const MODES = ['gold', 'sun', 'clouds', 'rain', 'storm'] as const;
 export type Mood = (typeof MODES)[number];
 
-/** Whether a value is the name of a mood. */
 export const isMood = (code: unknown): code is Mood => MODES.some((mood) => mood === code);
 
-/** The borders between the moods, as fractions of the day's change. */
+/**
+ * The day's changes at which the mood changes, as positive fractions: a change smaller than `flat` is sideways, a rise
+ * of at least `rally` is "gold", a fall of at least `crash` is "storm".
+ */
 export interface MoodThresholds {
   flat: number;
   crash: number;
   rally: number;
 }
 
-/** The borders for each setting of the sensitivity. */
+/** The thresholds of the moods for each sensitivity that the user can choose. */
 export const SENS = {
   high: { flat: 0.005, crash: 0.025, rally: 0.03 },
   normal: { flat: 0.01, crash: 0.04, rally: 0.04 },
@@ -25,10 +30,13 @@ export const SENS = {
 
 const BY_NAME = new Map<unknown, MoodThresholds>(Object.entries(SENS));
 
-/** Returns the borders for a sensitivity. The stored value may be any text; an unknown one counts as "normal". */
+/**
+ * Returns the thresholds of the moods for a sensitivity. The stored value may be any text; an unknown one counts as
+ * "normal".
+ */
 export const getMoodThresholds = (sensitivity: unknown): MoodThresholds => BY_NAME.get(sensitivity) ?? SENS.normal;
 
-/** How far the change must go past a border before the mood changes, as a share of `flat`. */
+/** How far the day's change must go past a threshold before the mood changes, as a share of `flat`. */
 const HYSTERESIS = 0.15;
 
 function rawMode(change: number, { flat, crash, rally }: MoodThresholds): Mood {
@@ -39,8 +47,8 @@ function rawMode(change: number, { flat, crash, rally }: MoodThresholds): Mood {
 }
 
 /**
- * Returns the mood for a day's change. `shown` is the mood until now: near a border it stays, so that the scene doesn't
- * flicker.
+ * Returns the mood for a day's change, or "clouds" if the change isn't known. `shown` is the mood that is shown now.
+ * Near a threshold it stays, so that the scene doesn't flicker.
  */
 export function classify(change: number | null | undefined, sensitivity?: string, shown?: Mood | null): Mood {
   if (typeof change !== 'number' || !Number.isFinite(change)) return 'clouds';
@@ -50,7 +58,7 @@ export function classify(change: number | null | undefined, sensitivity?: string
   return rawMode(change, limits);
 }
 
-/** Returns a change that is typical of a mood: the middle of its range. */
+/** Returns a day's change that is typical of a mood, as a fraction, or null if `mood` isn't a known mood. */
 export function sample(mood: string, sensitivity?: string): number | null {
   if (!isMood(mood)) return null;
   const { flat, crash, rally } = getMoodThresholds(sensitivity);
@@ -74,8 +82,8 @@ export function isMoodMatchingChange(mood: Mood, change: number): boolean {
 }
 
 /**
- * How deep the day's change lies in the range of its mood, from 0 to 1. On a sideways day it runs from −1 (rising) to 1
- * (falling).
+ * Returns how far the day's change has gone into the range of its mood, from 0 to 1. In the mood "clouds" the result
+ * runs from −1 (rising) to 1 (falling).
  */
 export function getMoodDepth(mood: Mood, ret: number | null | undefined, sensitivity?: string): number {
   const { flat, crash, rally } = getMoodThresholds(sensitivity);

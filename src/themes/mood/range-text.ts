@@ -4,7 +4,9 @@ import { getMoodThresholds } from './moods';
 
 const percent = (share: number): string => `${num(share * 100, 1, { trim: true, sign: true })}%`;
 
-/** The range of the day's change that brings a mood, as a text. */
+/**
+ * Returns a translated text with the range of the day's change that brings a mood. `sens` is the chosen sensitivity.
+ */
 export function rangeText(mood: string, sens?: string): string {
   const { flat, crash, rally } = getMoodThresholds(sens);
   const between = (low: number, high: number): string => T('от {a} до {b}', { a: percent(low), b: percent(high) });

@@ -1,6 +1,6 @@
 /**
- * The four front pages that are faintly visible behind the app's pages, one for each mood except a calm one. The style
- * sheet shows the one that the page's root names.
+ * The four front pages that are faintly visible behind the app's pages, one for each mood except "clouds". The style
+ * sheet shows the one that the root element's attribute `data-ws` names.
  */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -12,7 +12,10 @@ import './editions.css';
 
 let built: { layer: HTMLElement; lang: string } | null = null;
 
-/** The picture is loaded only when its front page is first shown. */
+/**
+ * Returns an image without a source. `showFrontPage` sets the source, so the picture is loaded only when its front page
+ * is first shown.
+ */
 const picture = (cls: string, name: string): Markup =>
   html`<img class="${cls}" data-src="img/wallst/${name}.webp" alt="">`;
 
@@ -40,7 +43,10 @@ export function removeFrontPages(): void {
   built = null;
 }
 
-/** Shows a mood's front page; null shows plain paper. */
+/**
+ * Adds the front pages to the app if they are missing or in another language, and loads the pictures of the mood's one.
+ * With null no pictures are loaded, because only plain paper is visible.
+ */
 export function showFrontPage(mood: Mood | null): void {
   if (built?.lang !== i18n.wording) {
     removeFrontPages();

@@ -8,14 +8,20 @@ export type QuotedAsset = Pick<AssetRow, 'id' | 'p' | 'v' | 'pricePct'> & {
   asset: Pick<AssetRow['asset'], 'kind' | 'ticker'>;
 };
 
-/** An asset that has changed less isn't mentioned. */
+/**
+ * A price change that is no larger than this fraction isn't named below the total, and a fall of this size isn't
+ * coloured in the ticker.
+ */
 const NOTABLE = 0.0005;
 const MOST_QUOTES = 8;
 
 const nameOf = ({ id, asset }: QuotedAsset): string => asset.ticker || id;
 const traded = (rows: readonly QuotedAsset[]): QuotedAsset[] => rows.filter(({ asset }) => asset.kind === 'market');
 
-/** Names the assets that have risen and fallen most today; empty while no change is known. */
+/**
+ * Returns a line that names the assets whose prices have risen and fallen most today, or says that prices have hardly
+ * changed. The line is empty while no change is known.
+ */
 export function describeLeaders(rows: readonly QuotedAsset[]): string {
   const moves = traded(rows)
     .flatMap((row) => (row.pricePct !== null && Number.isFinite(row.pricePct) ? [{ row, change: row.pricePct }] : []))

@@ -13,7 +13,10 @@ function longDate(day: string): string {
   return parseIso(day).toLocaleDateString(i18n.LOCALE[i18n.lang] ?? 'ru-RU', { dateStyle: 'full' });
 }
 
-/** The number of the issue is the day of the year. */
+/**
+ * Returns the line with the issue's number, the date and the newspaper's price. The issue's number is the day of the
+ * year.
+ */
 export function renderDateline(day: string): Markup {
   const issue = diffDays(`${day.slice(0, 4)}-01-01`, day) + 1;
   return html`<p><span>${T('№ {n}', { n: issue })}</span><span class="ws-date ell">${longDate(day)}</span><span>${T('Цена: одна копейка')}</span></p>`;

@@ -1,6 +1,6 @@
 /**
- * The newspaper theme, set in 1930. It isn't animated: the mood decides on the front page behind the panes, the
- * headline and the engraving.
+ * The newspaper theme, in the style of 1930. It isn't animated: the market's mood selects the front page behind the
+ * panes, the headline and the engraving.
  */
 import { app } from '../../app/app';
 import { isTodayChangeKnown } from '../../app/kit/today-change';
@@ -27,7 +27,7 @@ const HEADS: Record<Mood, string> = {
   storm: 'Крах на бирже!',
 };
 
-/** Style properties instead of colours, because they are lighter in dark mode. */
+/** The colour of each mood's headline. These are CSS variables, because dark mode needs lighter colours. */
 const TAG_COLORS: Record<Mood, string> = {
   gold: 'var(--chart-ink-gold)',
   sun: 'var(--text)',
@@ -91,9 +91,9 @@ export const ws = {
   icon,
   tag: (): string | null => (face.active() ? HEADS[face.tagMode()] : null),
   state: () => ({ ...face.state(), reduced: false, back: document.querySelector('.ws-back') !== null }),
-  /** The line below the portfolio's total. */
+  /** Returns the line below the portfolio's total, which names the assets that have risen and fallen most today. */
   scoreHtml,
-  /** The strip below the newspaper's title. */
+  /** Returns the strip below the newspaper's title, with the date and a ticker. */
   stripHtml: (): Markup => renderStrip(app.live),
   updateStrip,
   splash,

@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { seg } from '../../foundation/ui/choices';
 
-/** What a control needs of its theme. */
+/** The part of a theme that the controls use. */
 export interface ConfigurableTheme {
   /** Returns the stored settings, which the control changes in place. */
   cfg(): object;
@@ -13,11 +13,14 @@ export interface ConfigurableTheme {
   apply(): void;
   /** The times of day that can be chosen. */
   TIMES?: SettingChoices;
-  /** Lets so many leaves or flakes fall at once. */
+  /** Lets `count` leaves or snowflakes fall at once. */
   drop?(count: number): void;
 }
 
-/** The values of a setting, each with the phrase that names it. */
+/**
+ * The values that a setting can have, each with its label. The labels are Russian phrases, which are translated when
+ * they are shown.
+ */
 export type SettingChoices = readonly (readonly [value: string, label: string])[];
 
 export interface ThemeControl {
@@ -27,27 +30,32 @@ export interface ThemeControl {
    */
   field: string;
   markup(theme: ConfigurableTheme): MarkupPart;
-  /** Changes the setting. Afterwards the diary is saved and the card drawn again. */
+  /** Changes the setting. The themes page then saves the diary and draws the settings again. */
   onClick(theme: ConfigurableTheme, value: string): void;
-  /** Called after each drawing of the card, for what can't be written as markup, such as a canvas. */
+  /** Called each time the settings have been drawn. Adds what can't be written as markup, such as a canvas. */
   onDrawn?(card: HTMLElement): void;
 }
 
 const getSettings = (theme: ConfigurableTheme): Record<string, unknown> => theme.cfg() as Record<string, unknown>;
 
-/** Draws the figures on the page anew, so that themes and the overview show a changed setting at once. */
+/** Updates the figures on the page, so that the theme and the overview show a changed setting at once. */
 export function refreshFigures(): void {
   if (app.live) app.refreshLive();
 }
 
-/** Buttons of which one is selected. A stored value that isn't among the choices counts as `usual`. */
+/**
+ * Returns a row of buttons of which one is selected. If the stored value isn't among the choices, `usual` is selected.
+ */
 export function renderChoice(theme: ConfigurableTheme, field: string, choices: SettingChoices, usual: string): Markup {
   const stored = getSettings(theme)[field];
   const items = choices.map(([value, label]) => [value, T(label)] as const);
   return seg(items, choices.some(([value]) => value === stored) ? stored : usual, `th-${field}`);
 }
 
-/** A switch. `drops` is how many leaves or flakes fall at once when it is switched on. */
+/**
+ * Creates a switch that turns a setting on and off. `drops` is how many leaves or snowflakes fall at once when it is
+ * turned on.
+ */
 export function createThemeSwitch(field: string, title: string, note?: string, drops = 0): ThemeControl {
   return {
     field,
@@ -68,7 +76,8 @@ export function createThemeSwitch(field: string, title: string, note?: string, d
 }
 
 /**
- * The choice of the time of day. `byClock` returns the explanation, translated, for when the time follows the clock.
+ * Creates the control for the time of day. `byClock` returns the translated note that is shown while the time of day
+ * isn't fixed.
  */
 export function createTimeOfDayControl(title: string, byClock: () => string): ThemeControl {
   return {
@@ -86,7 +95,7 @@ export function createTimeOfDayControl(title: string, byClock: () => string): Th
   };
 }
 
-/** Explains that the system's settings don't allow animations. */
+/** Returns the warning that animations are switched off in the system's settings. */
 export function renderReducedMotionWarning(): Markup {
   return html`<span class="th-warn">${T('В системе отключены анимации — обои не двигаются')}</span>`;
 }

@@ -20,7 +20,7 @@ function renderThemeTile(skin: Skin): Markup {
     <span class="setting-t"><b>${T(skin.name)}</b><small>${T(skin.desc)}</small></span></button>`;
 }
 
-/** Says that the chosen theme isn't available to users now and that the standard one replaces it. */
+/** Returns a notice if the chosen theme isn't available now and the standard theme replaces it; otherwise null. */
 function renderUnavailableNotice(): MarkupPart {
   const { id, name } = app.chosenSkin();
   if (QZ.cond?.skinVisible(id) !== false) return null;
@@ -38,7 +38,7 @@ export function renderThemeGallery(): Markup {
     <p class="hint">${T('Тема меняет оформление всего приложения. Светлая и тёмная — в «Настройках».')}</p>${renderUnavailableNotice()}`;
 }
 
-/** Switches to a theme. */
+/** Switches to a theme, unless it is already chosen and shown. */
 export function switchTheme(id: string): void {
   if (app.chosenSkin().id === id && app.skin().id === id) return;
   if (app.setSkin(id)) haptic();

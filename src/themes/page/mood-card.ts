@@ -38,7 +38,10 @@ const POWERS = [
   ['max', 'Максимум'],
 ] as const;
 
-/** Explains where the current mood comes from. */
+/**
+ * Returns a note that says where the current mood comes from: a preview, the user's choice or the market. There is no
+ * note if the mood would contradict the change that the page shows, which can happen in another currency than dollars.
+ */
 function explainMood(theme: MoodTheme): MarkupPart {
   const ret = getDisplayedTodayChange();
   if (theme.state().preview) return T('Предпросмотр — через несколько секунд вернётся настроение');
@@ -87,7 +90,10 @@ export function renderMoodSettings(theme: MoodTheme, { controls, isStill: still 
   ]}`;
 }
 
-/** What a click does, by the name after `data-th-` in the element's attribute. */
+/**
+ * The click handlers of the mood's settings. A click on an element with the attribute `data-th-<key>` calls the handler
+ * with that key and passes the attribute's value.
+ */
 export const MOOD_CLICK_HANDLERS: Record<string, (theme: MoodTheme, value: string) => void> = {
   src(theme, src) {
     saveMoodChoice(theme, { src });

@@ -12,12 +12,17 @@ import { toast } from '../../foundation/ui/toasts';
 
 export type MoodTheme = ThemeModule & { icon(mood: string, key: string): Markup };
 
-/** The active theme; null if it has no mood. */
+/**
+ * Returns the active theme. Returns null if that theme doesn't show the market's mood, or if its code isn't loaded yet.
+ */
 export function getMoodTheme(): MoodTheme | null {
   return app.mood() as MoodTheme | null;
 }
 
-/** Today's change as the page shows it below the portfolio's total; null while it isn't known. */
+/**
+ * Returns today's change of the portfolio as a fraction, in the currency in which the page shows it; null while the
+ * change isn't known.
+ */
 export const getDisplayedTodayChange = (): number | null =>
   app.live ? calculateTodayChange(app.live, displayCur()).ret : null;
 

@@ -9,9 +9,9 @@ import { wallpaperControl } from './wallpapers';
 
 export interface ThemeSection {
   controls: readonly ThemeControl[];
-  /** The title of the mood sheet. */
+  /** The title of the mood sheet. Missing for a theme that doesn't show the market's mood. */
   moodSheetTitle?: string;
-  /** The theme isn't animated, so there is no choice of the animation's strength. */
+  /** Set for a theme that isn't animated. Its settings don't offer the strength of the animation. */
   isStill?: true;
 }
 

@@ -16,7 +16,9 @@ import { $, setHtml } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 let pageElement: HTMLElement | null = null;
-/** Whether the settings were drawn before today's change was known. */
+/**
+ * Whether the settings were drawn before today's change was known. They are then drawn again as soon as it is known.
+ */
 let isTodayChangeMissing = false;
 
 function renderSeasonSettings(): Markup | null {

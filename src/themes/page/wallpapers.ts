@@ -1,4 +1,7 @@
-/** The wallpapers of the Petersburg theme: a list of the tabs with theirs, or the choice of one for all tabs. */
+/**
+ * The wallpaper setting of the Petersburg theme: a list that names each tab's wallpaper, or the choice of one wallpaper
+ * for all tabs.
+ */
 import { app } from '../../app/app';
 import { renderSettingContentRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
@@ -7,7 +10,10 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { parseWall, TAB_WALLS, WALLS } from '../petersburg/walls';
 import type { ThemeControl } from './controls';
 
-/** The state for which each small picture was painted, so that it is painted again only when that has changed. */
+/**
+ * The mood and the settings with which each preview was last painted. A preview is painted again only when they have
+ * changed.
+ */
 const paintedStates = new WeakMap<Element, string>();
 
 function renderWallpapersByTab(): Markup {

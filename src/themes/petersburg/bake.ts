@@ -1,4 +1,4 @@
-/** Paints everything in the city that stands still. The result depends only on the scene's data and the pictures. */
+/** Paints the still parts of the city, from pictures or, if these fail to load, from simple shapes. */
 import type { PictureCache, PictureSource } from '../scene/picture-cache';
 import { type CanvasContext, rgba } from '../stage/canvas';
 import { createSurface, type Surface } from '../stage/surfaces';
@@ -16,7 +16,7 @@ import type { DrawnCity } from './drawn-city';
 import { getDrawnCity, getLeafLight, listNeededPictures, getPictureSource } from './picture-supply';
 import { hasWater } from './walls';
 
-/** The canvases on which every new picture of the city is painted; they are used again and again. */
+/** The canvases on which the city is painted. They are reused each time the city is painted again. */
 export type BakeCanvases = Record<'back' | 'city' | 'canal' | 'mask', Surface>;
 
 export function createBakeCanvases(sharpest: number): BakeCanvases {
@@ -72,8 +72,8 @@ function bakePictured(
 }
 
 /**
- * Paints the scene. The leaves of the drawbridge are drawn in every frame, so their pictures come from the album; those
- * of the city come from `pictures`.
+ * Paints the city on the canvases. `pictures` may be freed afterwards. The pictures of the drawbridge's two moving
+ * halves always come from `album`.
  */
 export function bakeScene(
   order: SceneData,

@@ -1,7 +1,7 @@
 /** The weather of the Petersburg theme for each mood. */
 import { getMoodDepth, type Mood } from '../mood/moods';
 
-/** The strength of each part of the weather, from 0 to 1. Only the wind runs from 8 to 90. */
+/** The strength of each part of the weather, from 0 to 1, except for `wind`, which runs from 8 to 90. */
 export type CityWeather = Record<'cloud' | 'dark' | 'rain' | 'fog' | 'flood' | 'sun' | 'gold' | 'wind', number>;
 
 const CALM: CityWeather = { cloud: 0.25, dark: 0, rain: 0, fog: 0, flood: 0, sun: 0, gold: 0, wind: 8 };
@@ -14,7 +14,10 @@ const BY_DEPTH: Record<Mood, (k: number) => Partial<CityWeather>> = {
   storm: (k) => ({ cloud: 1, dark: 0.85, rain: 0.9, fog: 0.3, flood: 0.6 + 0.4 * k, wind: 60 + 30 * k }),
 };
 
-/** The weather for a mood and a day's change. Without a mood it is calm. */
+/**
+ * Returns the weather for a mood. The day's change decides how strong the weather is. Without a mood the weather is
+ * calm.
+ */
 export function target(mood: Mood | null, change: number | null = null, sens?: string): CityWeather {
   return { ...CALM, ...(mood && BY_DEPTH[mood](getMoodDepth(mood, change, sens))) };
 }

@@ -18,7 +18,10 @@ import { drawAvenue, drawStreet } from './traffic/draw';
 import type { Roads } from './traffic/roads';
 import { hasWater, isRiverView } from './walls';
 
-/** `onLoaded` is called when a picture that was missing in a frame is loaded. */
+/**
+ * Returns the function that draws a frame. `onLoaded` is called when the pictures of a boat that an earlier frame
+ * lacked have loaded or failed.
+ */
 export function createFramePainter(world: CityLife, roads: Roads, onLoaded: () => void) {
   const drawClouds = createClouds();
   const vessels: Vessels = { ship: createVessel('ship', onLoaded), tram: createVessel('tram', onLoaded) };
@@ -59,7 +62,10 @@ export function createFramePainter(world: CityLife, roads: Roads, onLoaded: () =
   };
 }
 
-/** What can be behind the page's text: the scene as it is, and the same with clouds at other places. */
+/**
+ * Returns two versions of the scene, from which the colours of the page's text are chosen: one without moving clouds,
+ * and one with clouds everywhere in the sky.
+ */
 export function listSceneViews(scene: CityScene): SceneView[] {
   const { weather, pictured, width, height } = scene;
   return [0, 1 - (1 - weather.cloud) ** 3].map((cover) => (pen) => {

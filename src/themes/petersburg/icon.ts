@@ -1,4 +1,4 @@
-/** The icons of the five moods: small pictures of the river. */
+/** The theme's icons for the five moods, such as a ship with red sails or a flood. */
 import { html, type Markup } from '../../foundation/text/markup';
 import { createGradientId, renderSkyIcon } from '../sky/icons';
 

@@ -33,7 +33,7 @@ import { reportAvenueTraffic } from './traffic/report';
 import { clearForeground, createRoads, type Roads, stepAvenue, stepStreet } from './traffic/roads';
 import { createWallpaper, SHARPEST } from './wallpaper';
 
-/** What the painter needs to know from the theme's module. */
+/** Functions that tell the painter the current wallpaper, the time and how the page is laid out. */
 export interface CityOptions {
   /** The wallpaper of the current page. */
   wall(): Wall;
@@ -49,15 +49,14 @@ const WIDE = 980;
 const PRELOAD_AFTER_MS = 2500;
 const READ_TEXT_MS = 1500;
 /**
- * The longest time without a new frame, after which the sun has moved visibly; `STILL_MS` is the same with animation
- * off.
+ * The longest time between two frames, so that the light follows the sun. `STILL_MS` is the same with animation off.
  */
 const NAP_MS = 30_000;
 const STILL_MS = 120_000;
 
 /**
- * When each tradition was last kept. The map is outside the class, so that the gun doesn't fire again when the user
- * switches themes.
+ * The date on which each tradition, such as the noon gun, last took place. The map is outside the class, so that the
+ * gun doesn't fire again when the user switches themes.
  */
 const customsKept = new Map<CityTradition, number>();
 
@@ -72,7 +71,7 @@ export class PetersburgPainter implements MoodPainter {
   private readonly hero: ReturnType<typeof followFirstCard>;
   private targets: CityWeather = target('clouds');
   private bakes = 0;
-  /** When the background of the page's text is measured next. */
+  /** When the scene's brightness behind the page's text is measured next, to keep the text readable. */
   private readAt = 0;
   private header = { top: 0, head: 0 };
   private opening: ReturnType<typeof createSplash> | undefined;
@@ -235,7 +234,10 @@ export class PetersburgPainter implements MoodPainter {
     };
   }
 
-  /** Has a change that the user has just made shown at once. */
+  /**
+   * Lets the next change of the scene be painted at once instead of after a pause, and measures the page's header
+   * again.
+   */
   hurry(): void {
     this.wallpaper.oven.hurry();
     this.readAt = 0;

@@ -13,10 +13,16 @@ let drawn: DrawnCity | null = null;
 
 export const getDrawnCity = (): DrawnCity | null => drawn;
 
-/** The light of the bridge's leaves. Unlike the city, they are never mixed from two pictures. */
+/**
+ * Returns which pictures of the drawbridge's two halves fit this light, for example "night". Unlike the city, they are
+ * never blended from two pictures.
+ */
 export const getLeafLight = ({ lit, variant }: Light): string => (lit > 0.5 ? 'night' : variant);
 
-/** The pictures that are laid over one another in this light, with the opacity of each. */
+/**
+ * Returns the pictures of `name` that are drawn over one another in this light, with the opacity of each: only the
+ * daytime picture by day, only the night picture in full darkness, and both in between.
+ */
 export function getPicturesInLight(
   name: string,
   { lit, variant }: Omit<Light, 'wall'>,
@@ -33,14 +39,20 @@ export function listNeededPictures(light: Light): string[] {
   ];
 }
 
-/** Returns "none" while both are still being loaded. */
+/**
+ * Returns "pictures" if all of them are loaded, "drawing" if one has failed and the drawn city is loaded, and otherwise
+ * "none".
+ */
 export function getPictureSource(from: PictureSource, names: readonly string[]): 'pictures' | 'drawing' | 'none' {
   const standing = from.getLoadingState(names);
   if (standing === 'ready') return 'pictures';
   return standing === 'failed' && drawn ? 'drawing' : 'none';
 }
 
-/** Resolves when the pictures or the drawn city are loaded, or both have failed. */
+/**
+ * Waits until the pictures are loaded. If one of them fails, loads the drawn city instead; an error in doing so is
+ * logged and not thrown.
+ */
 export async function waitForPictures(from: PictureCache, names: readonly string[]): Promise<void> {
   await from.waitUntilSettled(names);
   if (from.getLoadingState(names) !== 'failed') return;

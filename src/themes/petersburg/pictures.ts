@@ -8,9 +8,15 @@ export type Wall = 'neva' | 'bridge' | 'palace' | 'spas' | 'nevsky' | 'yard';
 export type PixelBox = readonly [x0: number, y0: number, x1: number, y1: number];
 
 export interface WallCameras extends Record<Wall, PictureCamera> {
-  /** The ship and the river tram have pictures of their own, which show these parts of the river's picture. */
+  /**
+   * `ship` and `tram` are the areas of the river's picture that the separate pictures of the sailing ship and the
+   * passenger boat show.
+   */
   neva: PictureCamera & { ship: PixelBox; tram: PixelBox };
-  /** The two moving leaves of the bridge have pictures of their own; these are their places in the bridge's picture. */
+  /**
+   * The two moving halves of the drawbridge have separate pictures. `leaves` holds their places in the bridge's
+   * picture.
+   */
   bridge: PictureCamera & { leaves: { leaf1: PixelBox; leaf2: PixelBox } };
 }
 
@@ -40,7 +46,7 @@ export const SPB3D: WallCameras = {
   yard: { eye: [0.5, 1.65, 7.6], tgt: [0, 10, -10], view: [-0.78, -1.05, 0.78, 0.95], f: 700, w: 1092, h: 1400 },
 };
 
-/** How many times larger the copies in img/spb3d/hd/ are. */
+/** How many times wider and higher the pictures in img/spb3d/hd/ are than those in img/spb3d/. */
 export const SPB3D_HD = 2;
 
 QZ.SPB3D = SPB3D;

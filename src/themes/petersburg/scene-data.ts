@@ -1,6 +1,6 @@
 /**
- * All the data from which the still parts of the city are painted. Written as text, it is the key by which a change is
- * noticed.
+ * The data from which the still parts of the city are painted. They are painted again when the JSON text of this data
+ * changes.
  */
 import { clamp } from '../../foundation/helpers';
 import type { CityWeather } from './city-weather';
@@ -11,15 +11,21 @@ import { type CityTime, getEveningLight } from './time';
 export interface SceneData extends DrawnCityInput {
   weather: CityWeather;
   solar: number;
-  /** Which of the two pictures of the day: bright, or under clouds. */
+  /** Which of the two daytime pictures is used: "day" in bright weather, "dull" under clouds or in rain. */
   variant: 'day' | 'dull';
-  /** Where the page begins, below the workspace's tabs, and where its title ends. */
+  /** The y of the upper and of the lower edge of the page's header, which contains the title. */
   top: number;
   head: number;
-  /** Whether panes begin at that place, so that only a band beside the title shows the city. */
+  /**
+   * Whether the page's panes cover the window below the header, so that the city is visible only in a band beside the
+   * title.
+   */
   covered: boolean;
   light: boolean;
-  /** Whether the reflection is left out, because the drawn river ripples in every frame. */
+  /**
+   * Whether the reflection in the drawn river moves. If so, it is drawn in every frame and left out of the still
+   * picture.
+   */
   ripples: boolean;
 }
 
@@ -31,8 +37,10 @@ type Given = Pick<
 const toStep = (value: number, steps: number): number => Math.round(value * steps) / steps;
 
 /**
- * The height of the river's line and of the line in the view with the bridge. `hero` is where the overview's first card
- * ends; the far bank is just above that edge.
+ * Returns the y at which the far bank, or a similar point of a view without a river, is placed in the window: `bridge`
+ * for the view with the bridge, `river` for the other views. `hero` is the y of the lower edge of the overview's first
+ * card, and the far bank lies just above that edge. If `hero` is null, because the edge isn't known yet, a share of the
+ * window's height is used.
  */
 export function getHorizonLines(height: number, hero: number | null): SceneData['lines'] {
   const base = hero === null ? 0.31 * height : hero - 18;
@@ -40,7 +48,10 @@ export function getHorizonLines(height: number, hero: number | null): SceneData[
   return { river: held(base), bridge: held(base - 40) };
 }
 
-/** The sun and the weather are rounded, so that the scene is painted again only now and then. */
+/**
+ * Returns the data for painting the city. The sun's position and the weather are rounded, so that the city isn't
+ * painted again after every small change.
+ */
 export function createSceneData(given: Given, time: CityTime, levels: CityWeather): SceneData {
   const weather = { ...levels, wind: 0 };
   for (const name of Object.keys(weather) as (keyof CityWeather)[]) weather[name] = toStep(weather[name], 10);

@@ -1,4 +1,4 @@
-/** The sky's colours, which depend on the sun's altitude. */
+/** Computes the sky's colours from the sun's altitude and the weather. */
 import { clamp } from '../../foundation/helpers';
 import { mixColours, type Rgb } from '../scene/colours';
 import type { SkyColours } from './drawn-city';
@@ -19,13 +19,16 @@ const SKY: readonly Keyframe[] = [
 ];
 const WHITE_NIGHT_FLOOR = -7.5;
 
-/** How dark clouds and grey tones are, from 0 to 1. */
+/** Returns how dark clouds and the grey of bad weather are at this altitude of the sun, from 0 by day to 1 at night. */
 export const getNightDarkness = (alt: number): number => clamp((4 - alt) / 14, 0, 1);
 
 export const getGloom = ({ cloud, dark }: Record<'cloud' | 'dark', number>): number =>
   clamp(cloud * (0.35 + 0.65 * dark), 0, 1);
 
-/** Returns the sky's colours. Dark weather (`gloom`) makes them grey, most of all at the horizon. */
+/**
+ * Returns the sky's colours at the top, in the middle and at the horizon. Clouds make them grey, most of all at the
+ * horizon; `gloom` is how strongly, from 0 to 1.
+ */
 export function getSkyColours(sunAlt: number, white: boolean, gloom: number): SkyColours {
   const alt = white ? Math.max(sunAlt, WHITE_NIGHT_FLOOR) : sunAlt;
   const low = SKY.findLast(([at]) => at <= alt) ?? DEEP_NIGHT;

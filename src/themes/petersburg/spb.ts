@@ -1,6 +1,6 @@
 /**
- * The Petersburg theme: six views of the city with the sun's real position there, in the weather of the portfolio's
- * day.
+ * The Petersburg theme: six views of the city. By default, the light follows the sun's real position there, and the
+ * weather shows how the portfolio's value has changed on the day.
  */
 import { QZ } from '../../foundation/qz';
 import { type Mood, sample } from '../mood/moods';
@@ -35,11 +35,14 @@ const TAG_COLORS: Record<Mood, string> = {
 
 const defaults = { wall: 'neva', time: 'auto', mood: true, graffiti: true, perTab: true };
 
-/** Whether this build of the app shows only the painted backdrop instead of the animated city. */
+/**
+ * Whether only the painted backdrop is shown instead of the animated city. Tests set `QZ_NO_CITY` for this before the
+ * app starts.
+ */
 const groundOnly = Boolean((globalThis as { QZ_NO_CITY?: unknown }).QZ_NO_CITY);
 
 let view = 'overview';
-/** A moment that replaces the current time, in tests. */
+/** The time in milliseconds that tests use instead of the current time. */
 let clock: number | undefined;
 
 const outlook: CityOptions = {
@@ -90,8 +93,8 @@ const { face, callPainter, painter } = createMoodTheme<typeof defaults, Petersbu
 });
 
 /**
- * Returns a small picture of a wallpaper, as a canvas with twice the given size. It is empty at first and painted a
- * moment later.
+ * Returns a preview of a wallpaper: a canvas with twice the given width and height, for sharp display. The canvas is
+ * empty at first and painted a moment later.
  */
 function thumbWall(id: string, width: number, height: number): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement('canvas'), { width: 2 * width, height: 2 * height });
@@ -122,13 +125,19 @@ export const spb = {
   sun,
   bridgeUp,
   thumbWall,
-  /** Whether the large copies of the pictures are used. */
+  /** Returns whether the large copies of the pictures are used. */
   hd3: shouldUseLargePictures,
   wall: outlook.wall,
   state: () => ({ ...face.state(), wall: outlook.wall(), time: outlook.time() }),
-  /** The graffito with the market's mood, which stands beside the portfolio's total. */
+  /**
+   * Returns the short text in graffiti style that is shown beside the portfolio's total and depends on the market's
+   * mood; null if there is none to show.
+   */
   tag: (): string | null => (face.active() && face.cfg().graffiti ? TAGS[face.tagMode()] : null),
-  /** Called when another page is shown, which may have another wallpaper. */
+  /**
+   * Shows the wallpaper of the page `id`. This is called when the user opens a page, because each page can have its own
+   * wallpaper.
+   */
   onView(id: string): void {
     if (id === view) return;
     view = id;
@@ -138,16 +147,16 @@ export const spb = {
     if (face.active()) darkenSplash(host);
     face.splash(host);
   },
-  /** Shows the city at another moment, for tests; without one the clock counts again. */
+  /** Shows the city as it looks at the time `ms`, for tests. Without `ms`, the current time is used again. */
   setClock(ms?: number | null): void {
     clock = ms || undefined;
     callPainter((city) => city.hurry());
   },
-  /** These three start a gull, fireworks and the noon gun, for tests. */
+  /** For tests: `gull`, `burst` and `cannon` start a gull's flight, fireworks and a shot of the noon gun. */
   gull: (): void => callPainter((city) => city.gull()),
   burst: (): void => callPainter((city) => city.burst()),
   cannon: (): void => callPainter((city) => city.cannon()),
-  /** Whether the city's pictures are loaded. */
+  /** Returns whether the pictures of the current wallpaper are loaded and decoded. */
   ready3d: (): boolean => painter()?.ready() ?? false,
   carsDebug: () => painter()?.avenue() ?? [],
   yardCarsDebug: () => painter()?.street() ?? [],

@@ -1,4 +1,4 @@
-/** Paints the small picture of a wallpaper for the themes page, as it would look now. */
+/** Paints the preview of a wallpaper for the themes page, in the current light and weather. */
 import { createPictureCache } from '../scene/picture-cache';
 import { bakeScene, createBakeCanvases, freeBakeCanvases } from './bake';
 import type { CityWeather } from './city-weather';
@@ -9,10 +9,16 @@ import { copySurface } from './scene';
 import { listNeededPictures, waitForPictures } from './picture-supply';
 import { bridgeUp, type CityTime } from './time';
 
-/** The small copies of the pictures are used, because decoding six large ones would take a second. */
+/**
+ * The pictures for the previews. Only their small copies are loaded, because decoding six large ones would take a
+ * second.
+ */
 const album = createPictureCache('img/spb3d', () => false);
 
-/** Shows the sky and the river at once, and the city when its pictures are loaded. */
+/**
+ * Paints the preview on `canvas`. If the city's pictures aren't loaded yet, only the sky and the water are painted at
+ * first, and the city is added later.
+ */
 export async function paintThumbnail(
   canvas: HTMLCanvasElement,
   given: Pick<SceneData, 'wall' | 'graffiti' | 'light'>,

@@ -1,4 +1,4 @@
-/** The sun's position and the time in Petersburg, independent of where the device is. */
+/** Computes the sun's position and the local time in Petersburg, wherever the device is. */
 import { clamp } from '../../foundation/helpers';
 import { TIMES as USUAL_TIMES } from '../sky/daytime';
 
@@ -21,7 +21,10 @@ const LAT = 59.94;
 const LON = 30.31;
 const HOUR_MS = 3_600_000;
 const AHEAD_OF_UTC_MS = 3 * HOUR_MS;
-/** A night is white when the sun never goes lower than this: from late May to the middle of July. */
+/**
+ * The altitude in degrees above which the sun stays all night in a white night. This is so from late May to the middle
+ * of July.
+ */
 const DEEPEST = -9;
 
 const NOON_2000 = Date.UTC(2000, 0, 1, 12);
@@ -38,7 +41,10 @@ const FIXED = new Map([
   ['white', { alt: -6.5, white: true, solar: 0.5 }],
 ]);
 
-/** Computes the sun's position with the short formulas of astronomical almanacs. */
+/**
+ * Returns the sun's position and the local time in Petersburg at the moment `ms`. The position is computed with the
+ * short approximate formulas of astronomical almanacs.
+ */
 export function sun(ms: number): CityTime {
   const days = (ms - NOON_2000) / (24 * HOUR_MS);
   const [mean, anomaly] = [280.459 + 0.985_647_36 * days, 357.529 + 0.985_600_28 * days];
@@ -61,18 +67,24 @@ export function sun(ms: number): CityTime {
   };
 }
 
-/** If the user has fixed a time of day, it changes only the light; the gun and the bridge follow the real clock. */
+/**
+ * Returns the time and the sun's position in Petersburg. A time of day that the user has fixed (`setting`) replaces
+ * only the sun's position. The date and the hour stay real, so the bridge is still raised at its usual times.
+ */
 export const getCityTime = (ms: number, setting: string): CityTime => ({ ...sun(ms), ...FIXED.get(setting) });
 
-/** How strongly windows and lamps are lit, from 0 to 1. */
+/** Returns how strongly windows and lamps are lit, from 0 to 1. In a white night they are weaker. */
 export function getEveningLight({ alt, white }: Pick<CityTime, 'alt' | 'white'>): number {
   return clamp((2 - alt) / 8, 0, 1) * (white ? 0.55 : 1);
 }
 
-/** The date as a number: 527 is 27 May. */
+/** Returns the month and the day as one number: 527 is 27 May. */
 export const getDateNumber = ({ month, day }: CityTime): number => month * 100 + day;
 
-/** Whether the Palace Bridge is raised. From spring to autumn it is, from 01:10 to 02:50 and from 03:10 to 04:55. */
+/**
+ * Returns 1 if the Palace Bridge is raised, otherwise 0. From 15 April to 30 November it is raised every night from
+ * 01:10 to 02:50 and from 03:10 to 04:55.
+ */
 export function bridgeUp(time: CityTime): 0 | 1 {
   const date = getDateNumber(time);
   const minute = time.h * 60 + time.m;

@@ -1,6 +1,6 @@
 /**
- * The scene that is shown: painted again when its data changes, kept while new pictures load, and faded into the next
- * one.
+ * Paints the picture of the city again when its data changes. While other pictures of the same wallpaper load, the old
+ * picture stays. After a clearly visible change, the old picture fades into the new one.
  */
 import { i18n } from '../../foundation/i18n';
 import { createBakeScheduler } from '../scene/bake-scheduler';
@@ -16,7 +16,10 @@ import { cityPictures, listNeededPictures, getPictureSource, waitForPictures } f
 export const SHARPEST = 1.5;
 const FADE_MS = 450;
 
-/** What would look like a sudden cut if it changed at once; such a change is faded. */
+/**
+ * Returns a key of the scene's most visible features. If this key changes, the old picture fades into the new one,
+ * because a sudden change would be noticed.
+ */
 const getVisibleState = ({ wall, variant, pictured, drawn }: CityScene): string =>
   [wall, variant, !pictured, !drawn].join();
 const sameSize = (a: SceneData, b: SceneData): boolean => a.width === b.width && a.height === b.height;
@@ -59,7 +62,10 @@ export function createWallpaper(stage: Stage, screen: Surface) {
     fadeBegan = now;
   }
 
-  /** Called in every frame. Returns whether the scene may have changed. */
+  /**
+   * Paints the scene again if its data has changed. This is called in every frame, and returns whether the scene may
+   * have changed.
+   */
   function check(order: SceneData, now: number): boolean {
     prints.hold(listNeededPictures(order));
     // Decoding takes only a moment. The previous tab's city is kept until then, rather than showing an empty sky.

@@ -1,4 +1,7 @@
-/** The six wallpapers, and which page shows which one. Names are phrases to translate. */
+/**
+ * The six wallpapers, and which page shows which one. The names are Russian phrases, which are translated when they are
+ * shown.
+ */
 import type { Wall } from './pictures';
 
 export const WALLS: readonly (readonly [id: Wall, name: string])[] = [
@@ -28,13 +31,13 @@ export const TAB_WALLS: Readonly<Record<string, Wall>> = {
 
 const BY_VIEW = new Map(Object.entries(TAB_WALLS));
 
-/** Returns a valid wallpaper for a stored name, which may be any text. */
+/** Returns the wallpaper with the stored name, or the default one if there is no such wallpaper. */
 export const parseWall = (name: string): Wall => WALLS.find(([id]) => id === name)?.[0] ?? 'neva';
 
 export function getPageWall(view: string, { wall, perTab }: { wall: string; perTab: boolean }): Wall {
   return (perTab ? BY_VIEW.get(view) : undefined) ?? parseWall(wall);
 }
 
-/** Whether the view is one of the river, with ships, burning torches and the noon gun. */
+/** Returns whether the wallpaper shows the wide river, with ships, burning torches and the noon gun. */
 export const isRiverView = (wall: Wall): boolean => wall === 'neva' || wall === 'bridge';
 export const hasWater = (wall: Wall): boolean => isRiverView(wall) || wall === 'spas';

@@ -1,6 +1,6 @@
 /**
- * Measures what a scene shows behind the header and the portfolio's total, and sets the text colours and the haze that
- * make both readable.
+ * Measures the colours of an animated scene behind the page's header and the portfolio's total. Sets the colours of
+ * these texts, and a haze behind them, so that they stay readable.
  */
 import type { CanvasContext } from '../stage/canvas';
 import type { Stage } from '../stage/painter';
@@ -21,19 +21,28 @@ export type SceneView = (pen: CanvasContext) => void;
 type Box = readonly [left: number, top: number, right: number, bottom: number];
 
 /**
- * Every second pixel is read, in cells of 16 pixels. The two lightest and two darkest of each cell are ignored, because
- * they may be stars.
+ * The scene is measured at half its size, in columns of 16 pixels. The two lightest and the two darkest pixels of each
+ * column are ignored, because they may be stars.
  */
 const SCALE = 0.5;
 const CELL = 16;
 const SPECKS = 2;
-/** The end of a line is rounded up to this many pixels, so that a new price in the total causes no new measurement. */
+/**
+ * The right edge of a text is rounded up to a multiple of this many pixels, so that a new price in the total rarely
+ * causes a new measurement.
+ */
 const GRID = 32;
-/** Text of the first card that stands directly on the backdrop: the total and, in the wide layout, the return. */
+/**
+ * Selects the text of the overview's first card that has no pane behind it: the total and, in wide windows of the
+ * desktop app, the return.
+ */
 export const FIGURES_SELECTOR = '#kpi-total :is(#kpi-total-in, #kpi-ret-in)';
 const INKS = ['text', 'text2', 'pos-text', 'neg-text'] as const;
 
-/** The colours of one mode, read from an element that gets the attributes of the theme and that mode. */
+/**
+ * Returns the theme's text colours in light or dark mode. They are read from a hidden element that has the attributes
+ * of the theme and of that mode.
+ */
 function readTextColours(look: ColourMode): TextColours {
   const [shield, probe] = [document.createElement('i'), document.createElement('i')];
   shield.style.cssText = 'display: none; --pos-text: initial; --neg-text: initial';
@@ -48,7 +57,10 @@ function readTextColours(look: ColourMode): TextColours {
   return { ...inks, scrim: [red, green, blue] };
 }
 
-/** The boxes of the texts themselves; the elements around them may be wider. */
+/**
+ * Returns the boxes of the texts themselves, because the elements around them may be wider. `scrolled` is how far the
+ * page is scrolled; it is added, so that the boxes are those of the unscrolled page.
+ */
 export function getTextBoxes(selector: string, scrolled = 0): Box[] {
   const range = document.createRange();
   return [...document.querySelectorAll(selector)].flatMap((line): Box[] => {
@@ -59,7 +71,9 @@ export function getTextBoxes(selector: string, scrolled = 0): Box[] {
   });
 }
 
-/** How far the texts reach to the right (2) or down (3). */
+/**
+ * Returns the right edge (`side` 2) or the lower edge (`side` 3) of the area that contains all the texts, in pixels.
+ */
 function getTextEnd({ head, total }: HeaderAndTotal<Box[]>, side: 2 | 3): number {
   return Math.ceil(Math.max(1, ...[...head, ...total].map((box) => box[side])));
 }
@@ -110,13 +124,13 @@ function sample(lines: HeaderAndTotal<Box[]>, views: readonly SceneView[]): Head
 
 export interface BackdropText {
   /**
-   * Called after the scene was painted, and when the page may have changed. Measures again only if `key` is new or the
-   * text has moved.
+   * Adapts the text colours and the haze to the scene, whose possible states are `views`. The scene is measured only if
+   * `key`, the light or dark mode or the text's position has changed since the last call.
    */
   read(key: string, views: readonly SceneView[]): void;
 }
 
-/** With `always`, the text colours of that mode are used under any sky, and only the haze is chosen. */
+/** With `always`, the text has the colours of that mode on any backdrop, and only the opacity of the haze is chosen. */
 export function createBackdropText(stage: Stage, always?: ColourMode): BackdropText {
   let looks: Record<ColourMode, TextColours> | undefined;
   let last = '';

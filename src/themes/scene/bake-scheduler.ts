@@ -1,16 +1,17 @@
 /**
- * Decides when the still parts of a scene are painted again: when their key changes, but at most every second and a
- * half.
+ * Decides when the still parts of a scene are painted again: when the key of their data changes, but usually at most
+ * once in 1.5 seconds.
  */
 
 export interface BakeScheduler {
   /**
-   * Called in every frame, with a key that contains everything that `bake` reads. Returns whether `bake` was called.
+   * Calls `bake`, which paints the still parts, if `key` has changed and the last painting is long enough ago. The key
+   * must contain everything that `bake` reads. Returns whether `bake` was called.
    */
   check(now: number, key: string, bake: () => void): boolean;
-  /** Lets the next change be painted at once, because the user caused it or a picture has loaded. */
+  /** Lets the next change be painted without delay, for example because the user caused it or a picture has loaded. */
   hurry(): void;
-  /** The moment at which a delayed change is due; null if there is none. */
+  /** Returns the time at which a delayed change can be painted, or null if no change is waiting. */
   dueAt(): number | null;
   key(): string;
 }

@@ -1,12 +1,15 @@
-/** Draws a flash of lightning. Its form depends only on the seed, so it doesn't change while it is visible. */
+/** Draws a flash of lightning. Its shape is computed from a seed, so that it stays the same in every frame. */
 import { addLine, type CanvasContext, rgba, drawAsLight } from '../stage/canvas';
 import { createSeededRandom } from './seeded-random';
 
 export interface BoltKind {
-  /** In pixels: how far the main line swings at each step, and how far a branch reaches sideways. */
+  /**
+   * In pixels: `swing` is the width of the range in which each step of the main line moves sideways, and `reach` is the
+   * most that each of a branch's three segments extends sideways.
+   */
   swing: number;
   reach: number;
-  /** Added to the seed for the branches. */
+  /** This number is added to the lightning's seed to get the seed of its branches. */
   branchSeed: number;
   /** The opacity of the glow at full brightness, and the width of the bright line. */
   halo: number;
@@ -15,14 +18,14 @@ export interface BoltKind {
 
 export interface Strike {
   seed: number;
-  /** The width of the window, and the height at which the lightning ends. */
+  /** The window's width, and the y at which the lightning ends. */
   width: number;
   end: number;
   flash: number;
 }
 
 const STEPS = 9;
-/** At which point of the main line each branch begins, and on which side. */
+/** The steps of the main line at which a branch begins, each with the branch's direction: -1 is left, 1 is right. */
 const BRANCHES = new Map([
   [3, -1],
   [5, 1],

@@ -1,4 +1,4 @@
-/** Colours as numbers, for scenes that mix their colours from the light of the hour. */
+/** Converts and mixes colours, for scenes whose colours change with the time of day. */
 
 export type Rgb = readonly [red: number, green: number, blue: number];
 
@@ -12,7 +12,10 @@ export function parseHexColour(text: string): Rgb {
 
 const channelsOf = (colour: Rgb | string): Rgb => (typeof colour === 'string' ? parseHexColour(colour) : colour);
 
-/** Mixes two colours; each may also be written as "#rrggbb". */
+/**
+ * Returns a mixture of two colours, each given as numbers or as "#rrggbb". `share` is how much of `to` it contains,
+ * from 0 to 1.
+ */
 export function mixColours(from: Rgb | string, to: Rgb | string, share: number): Rgb {
   const [a, b] = [channelsOf(from), channelsOf(to)];
   return [lerp(a[0], b[0], share), lerp(a[1], b[1], share), lerp(a[2], b[2], share)];
@@ -21,7 +24,10 @@ export function mixColours(from: Rgb | string, to: Rgb | string, share: number):
 /** Writes a colour in the form that a canvas accepts. */
 export const formatColour = (colour: Rgb, alpha = 1): string => `rgba(${colour.map(Math.round).join(', ')}, ${alpha})`;
 
-/** A gradient from `top` down to `bottom`. */
+/**
+ * Returns a vertical gradient from the y `top` to the y `bottom`. The position `at` of each colour is a number from 0
+ * to 1.
+ */
 export function createDownwardGradient(
   pen: CanvasRenderingContext2D,
   top: number,

@@ -16,7 +16,10 @@ interface Print {
   bitmap: ImageBitmap | null;
 }
 
-/** `onLoaded` is called when all held pictures are decoded or have failed. */
+/**
+ * Creates the decoded pictures of a scene, whose files come from `album`. `onLoaded` is called when all held pictures
+ * are decoded or have failed.
+ */
 export function createDecodedPictures(album: PictureCache, onLoaded: () => void): DecodedPictures {
   const held = new Map<string, Print>();
 

@@ -1,21 +1,21 @@
-/** Finds the lower edge of the overview's first card, on which a scene places its horizon. */
+/** Finds the lower edge of the overview's first card, because a scene places its horizon just above that edge. */
 
-/** The page sets `--horizon` to this many pixels above the card's lower edge. */
+/** The overview sets the CSS property `--horizon` to a y that is this many pixels above the card's lower edge. */
 const ABOVE_EDGE = 18;
 const HIGHEST = 80;
 
 export interface FirstCardWatcher {
   /**
-   * The y of the card's lower edge when the page is scrolled to its top. The last plausible value counts; null before
-   * the first.
+   * Returns the y of the card's lower edge when the page is scrolled to its top. Implausible values are ignored, and
+   * null is returned until there is a plausible one.
    */
   getBottom(): number | null;
   stop(): void;
 }
 
 /**
- * Watches the value that the page itself has measured. `moved` is called for every change, so that a scene that is
- * standing still is drawn again.
+ * Watches the position of the overview's first card, which the page writes into `--horizon`. `moved` is called after
+ * every change, so that a scene without animation is drawn again.
  */
 export function followFirstCard(moved: () => void): FirstCardWatcher {
   const root = document.documentElement;

@@ -3,7 +3,7 @@ import { native } from '../../foundation/native';
 const WIDE = 980;
 
 /**
- * Whether to load the large copies of a scene's pictures: in wide windows, but never in the Android app, whose memory
- * is small.
+ * Returns whether the large copies of a scene's pictures are loaded: in wide windows, but not in the Android app,
+ * because phones have little memory.
  */
 export const shouldUseLargePictures = (): boolean => innerWidth >= WIDE && (!native.available || native.desktop);

@@ -1,11 +1,14 @@
 /**
- * Splash screens that show a night scene. They use the colours of dark mode in both modes, and have no backdrop and no
- * progress bar.
+ * Prepares splash screens that show a night scene. They have the colours of dark mode even in light mode, and no
+ * backdrop picture and no progress bar.
  */
 import { createSurface, type Surface } from '../stage/surfaces';
 import './night-splash.css';
 
-/** Called at once, before the painter is loaded, so that the text doesn't change its colour later. */
+/**
+ * Gives the splash screen the colours of dark mode. This is done before the code of the night scene is loaded, so that
+ * the text doesn't change its colour later.
+ */
 export function darkenSplash(host: HTMLElement): void {
   Object.assign(host.dataset, { skin: document.documentElement.dataset['skin'], theme: 'dark' });
 }

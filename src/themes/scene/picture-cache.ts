@@ -13,19 +13,21 @@ export type LoadingState = 'ready' | 'loading' | 'failed';
 export interface PictureSource {
   /** Returns null until the picture is loaded. */
   get(name: string): DrawableImage | null;
-  /** The state of all these pictures together: "failed" as soon as one has failed. */
+  /**
+   * Returns the common state of these pictures: "failed" as soon as one has failed, and "ready" when all are loaded.
+   */
   getLoadingState(names: readonly string[]): LoadingState;
 }
 
 export interface PictureCache extends PictureSource {
   /**
-   * Returns the picture, which may be kept. The first call for a name loads it, as it does with `standing` and
-   * `settled`.
+   * Returns the picture, or null if it isn't loaded. A picture starts loading when its name is first passed to this
+   * method, `getLoadingState` or `waitUntilSettled`.
    */
   get(name: string): HTMLImageElement | null;
   /** Resolves when each of the pictures has loaded or failed. */
   waitUntilSettled(names: readonly string[]): Promise<void>;
-  /** Whether the picture was requested before. */
+  /** Returns whether the picture has started loading. Unlike the other methods, this one doesn't load it. */
   isRequested(name: string): boolean;
 }
 
@@ -56,8 +58,8 @@ function loadFirstAvailable(paths: string[]): Entry {
 }
 
 /**
- * `folder` is for example "img/spb3d". For a wide window a large copy in its folder "hd/" is tried first, if `hasHd`
- * says that there is one.
+ * Creates a cache for the pictures in `folder`, for example "img/spb3d". If `shouldUseLargePictures` and `hasHd` return
+ * true, the large copy in the subfolder "hd/" is tried first.
  */
 export function createPictureCache(folder: string, hasHd: (name: string) => boolean = () => true): PictureCache {
   const entries = new Map<string, Entry>();

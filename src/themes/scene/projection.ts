@@ -1,7 +1,7 @@
 // Perspective projection with the cameras of the scenes' pictures. The scripts in art/ that make the pictures use this
 // same file, so what the app draws over a picture matches its perspective.
 
-/** In metres: x to the right, y up. The camera looks toward −z. */
+/** A point or a direction in a scene, in metres: x to the right, y up. The cameras look toward −z. */
 export type Point3D = readonly [x: number, y: number, z: number];
 
 /** The camera with which a picture was made. */
@@ -17,7 +17,7 @@ export interface PictureCamera {
   h: number;
 }
 
-/** A camera's position and its axes. */
+/** A camera's position, and three directions of length 1 as seen from it. */
 export interface CameraAxes {
   eye: Point3D;
   forward: Point3D;
@@ -25,7 +25,10 @@ export interface CameraAxes {
   up: Point3D;
 }
 
-/** Points nearer than this, or behind the camera, are projected as if they were this far away. */
+/**
+ * Points that are nearer to the camera than this many metres, or behind it, are projected as if they were this far
+ * away.
+ */
 const NEAREST = 0.5;
 
 function unit([x, y, z]: Point3D): Point3D {
@@ -37,7 +40,7 @@ function along(axis: Point3D, eye: Point3D, point: Point3D): number {
   return (point[0] - eye[0]) * axis[0] + (point[1] - eye[1]) * axis[1] + (point[2] - eye[2]) * axis[2];
 }
 
-/** Returns the camera's axes. The camera never leans sideways. */
+/** Returns the camera's position and axes. The camera is never tilted sideways, so the horizon is level. */
 export function getCameraAxes({ eye, tgt }: Pick<PictureCamera, 'eye' | 'tgt'>): CameraAxes {
   const forward = unit([tgt[0] - eye[0], tgt[1] - eye[1], tgt[2] - eye[2]]);
   const right = unit([-forward[2], 0, forward[0]]);
@@ -45,18 +48,24 @@ export function getCameraAxes({ eye, tgt }: Pick<PictureCamera, 'eye' | 'tgt'>):
   return { eye, forward, right, up };
 }
 
-/** The distance along the viewing direction in metres; negative behind the camera. */
+/**
+ * Returns how far a point is from the camera along the viewing direction, in metres. The result is negative behind the
+ * camera.
+ */
 export function getDepth({ eye, forward }: CameraAxes, point: Point3D): number {
   return along(forward, eye, point);
 }
 
-/** The tangents of the angles at which a point is seen, and the depth that was used for them. */
+/**
+ * Returns the tangents of the angles between the viewing direction and a point, to the right and down, and the distance
+ * in metres that was used for them.
+ */
 export function projectToTangents(basis: CameraAxes, point: Point3D): [tx: number, ty: number, depth: number] {
   const depth = Math.max(NEAREST, getDepth(basis, point));
   return [along(basis.right, basis.eye, point) / depth, -along(basis.up, basis.eye, point) / depth, depth];
 }
 
-/** A point's place in the camera's own picture, and how many pixels a metre takes there. */
+/** Returns a point's position in the camera's picture, and how many pixels a metre takes at that distance. */
 export function projectToPixels(camera: PictureCamera, point: Point3D): [x: number, y: number, perMetre: number] {
   const [tx, ty, depth] = projectToTangents(getCameraAxes(camera), point);
   return [(tx - camera.view[0]) * camera.f, (ty - camera.view[1]) * camera.f, camera.f / depth];

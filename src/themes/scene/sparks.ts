@@ -2,7 +2,7 @@
 import { randomBetween, type Random, type NumberRange, FULL_TURN } from '../stage/random';
 import type { Rgb } from './colours';
 
-/** `smoke` is the colour of the trail that a spark leaves in a bright sky. */
+/** The two colours of a ring's sparks at night, and the colour of the trails that they leave in a bright sky. */
 export type SparkColours = readonly [base: Rgb, light: Rgb, smoke?: Rgb];
 
 export interface Spark {
@@ -10,20 +10,23 @@ export interface Spark {
   y: number;
   vx: number;
   vy: number;
-  /** In seconds. */
+  /** How long the spark burns, and its current age, both in seconds. */
   life: number;
   age: number;
   colours: SparkColours;
-  /** The number of the spark in its ring. */
+  /** The spark's number in its ring, by which the two colours alternate. */
   index: number;
 }
 
 export interface Fireworks {
-  /** The sparks in a ring, and the most at a time: when there are more, the oldest disappear. */
+  /**
+   * `count` is the number of sparks in a ring, and `most` is the limit for all rings together. Above this limit the
+   * oldest sparks disappear.
+   */
   count: number;
   most: number;
   speed: NumberRange;
-  /** In pixels per second, each second. */
+  /** The downward acceleration, in pixels per second squared. */
   gravity: number;
 }
 
@@ -46,7 +49,7 @@ export function addSparkRing(
   sparks.splice(0, sparks.length - kind.most);
 }
 
-/** Moves the sparks and returns those that still burn. */
+/** Moves the sparks by `dt` seconds and returns those that still burn. */
 export function stepSparks(sparks: Spark[], { gravity }: Fireworks, dt: number): Spark[] {
   for (const spark of sparks) {
     spark.age += dt;

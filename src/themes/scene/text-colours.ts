@@ -1,24 +1,33 @@
 /**
- * Chooses the colours of text that stands directly on the backdrop. They depend on the sky behind the text and not on
- * the page's light or dark mode: in light mode a night sky still needs light text.
+ * Chooses the colours of text that stands directly on the backdrop. They depend mainly on the sky behind the text: a
+ * night sky needs light text even in light mode.
  */
 import { mixColours, type Rgb } from './colours';
 
 export type ColourMode = 'dark' | 'light';
 
-/** The text colours of one mode, and the colour of the haze that it puts behind text. */
+/** The text colours of light or dark mode. `scrim` is the colour of the haze behind the text. */
 export type TextColours = Readonly<Record<'text' | 'text2' | 'pos-text' | 'neg-text' | 'scrim', Rgb>>;
 
-/** The two places with such text: the page's header, and the portfolio's total with the line below it. */
+/**
+ * A value for each of the two places where text stands directly on the backdrop: the page's header, and the portfolio's
+ * total with the figures next to it.
+ */
 export interface HeaderAndTotal<Each> {
   head: Each;
   total: Each;
 }
 
-/** The wanted contrast. It is a little above the required 4.5, because clouds move between two measurements. */
+/**
+ * The wanted contrast ratio between text and backdrop. It is a little above the required 4.5, because clouds move
+ * between two measurements.
+ */
 const CONTRAST = 4.8;
 const STEPS = 25;
-/** The mode's own text colours are kept if their haze would be at most this much more opaque. */
+/**
+ * The text colours of the page's light or dark mode are kept unless the haze that they need is more visible than that
+ * of the other mode by more than this, on a scale from 0 to 1.
+ */
 const KEEP_MODE_MARGIN = 0.05;
 const DEEPER = 0.3;
 
@@ -32,12 +41,12 @@ export function getLuminance(red: number, green: number, blue: number): number {
   return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue);
 }
 
-/** The perceived lightness, from 0 to 1. */
+/** Returns a colour's perceived lightness, from 0 to 1. */
 const lightness = (colour: Rgb): number => Math.sqrt(getLuminance(...colour));
 
 /**
- * The green and red of light mode are made for white panes. On a sky they are too pale, so they are darkened here
- * instead of adding much haze.
+ * Returns light mode's text colours with a darker green, red and grey. The original ones are made for white panes, and
+ * would need much haze on a sky.
  */
 export function darkenColouredText(inks: TextColours): TextColours {
   const deep = (name: keyof TextColours): Rgb => mixColours(inks[name], [0, 0, 0], DEEPER);
@@ -55,8 +64,9 @@ function findWeakestHaze(look: ColourMode, scrim: Rgb, inks: readonly Rgb[], beh
 }
 
 /**
- * Chooses the text colours of light or dark mode, and the opacity of the haze behind the text. `behind` holds the
- * lightest and darkest colours behind each text.
+ * Returns whether the text gets the colours of light or dark mode, and the opacity of the haze behind it. `behind`
+ * holds the lightest and darkest colours behind each text. The page's mode `own` is preferred, the more so the higher
+ * `loyalty` is.
  */
 export function chooseTextColours(
   looks: Readonly<Record<ColourMode, TextColours>>,

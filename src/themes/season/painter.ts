@@ -8,8 +8,8 @@ const MEASURE_MS = 1000;
 const OVER_THE_SEA = 46;
 
 /**
- * The sun's place: low over the sea, above its light on the water. On a phone it is in the middle, where no pane covers
- * it.
+ * Returns the sun's position, low over the sea. In wide windows the sun is above its reflection in the backdrop
+ * picture; on a phone it is in the middle, where no pane covers it.
  */
 function placeOfSun(): WindowPoint {
   const { width, horizon, motif } = measurePage();

@@ -9,7 +9,7 @@ const air = (gust: ParticleAir['gust']): ParticleAir => ({
   sun: { x: 0, y: 0 },
 });
 
-/** How far a gust at (400, 300) moves a petal from where it would be without the gust. */
+/** Returns the direction in which a gust at (400, 300) pushes a petal at (x, 300), as the signs of x and y. */
 function blown(x: number): [number, number] {
   const calm = { ...createPetal(air(null), 'anywhere'), x, y: 300 };
   const pushed = { ...calm };

@@ -1,4 +1,7 @@
-/** Falling petals and rising specks of light: plain data, moved with the given random numbers. */
+/**
+ * Creates and moves falling petals and rising specks of light. The caller passes the source of random numbers, so that
+ * tests can repeat a result.
+ */
 import { clamp } from '../../foundation/helpers';
 import type { WindowPoint } from '../sky/page-outlines';
 import { randomBetween, type Random, FULL_TURN } from '../stage/random';
@@ -6,13 +9,13 @@ import { randomBetween, type Random, FULL_TURN } from '../stage/random';
 export interface ParticleAir {
   width: number;
   height: number;
-  /** Where a finger touched the page. The strength falls from 1 to 0. */
+  /** The gust of wind that starts where the user touches the page, or null. Its strength falls from 1 to 0. */
   gust: { x: number; y: number; strength: number } | null;
   random: Random;
   sun: WindowPoint;
 }
 
-/** The square of the distance up to which a gust has an effect. */
+/** The square of the distance in pixels up to which a gust moves petals. */
 const REACH = 22_000;
 
 export function getParticleCount({ width, height }: ParticleAir): number {
@@ -36,7 +39,9 @@ export function createPetal({ width, height, random }: ParticleAir, from: 'anywh
     sway: randomBetween(random, 0.6, 1.4),
     angle: randomBetween(random, 0, FULL_TURN),
     spin: randomBetween(random, -1.2, 1.2),
-    /** The angle by which the petal has turned over. */
+    /**
+     * The angle in radians by which the petal has turned about its long axis, so that its front or its back is visible.
+     */
     flip: randomBetween(random, 0, FULL_TURN),
     flipRate: randomBetween(random, 1.2, 2.6),
   };
@@ -54,7 +59,10 @@ function blowAway(petal: Petal, { gust, random }: ParticleAir, dt: number): void
   petal.spin += randomBetween(random, -0.3, 0.3);
 }
 
-/** `t` is the time in seconds. */
+/**
+ * Moves a petal by `dt` seconds; `t` is the current time in seconds. A petal that has left the window starts again
+ * above it.
+ */
 export function stepPetal(petal: Petal, air: ParticleAir, dt: number, t: number): void {
   const wind = 10 * Math.sin(0.25 * t + 0.3 * petal.phase);
   petal.x += (petal.drift + wind + 14 * Math.sin(t * petal.sway + petal.phase)) * dt;

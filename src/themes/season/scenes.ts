@@ -1,7 +1,10 @@
-/** The scenes of spring and summer. A scene is created for one size of the window. */
+/** The animated scenes of spring and summer. They are created again when the window's size changes. */
 import { type ParticleAir, createMote, createPetal, getParticleCount, stepMote, stepPetal } from './particles';
 
-/** `t` is the time in seconds. */
+/**
+ * An animated scene with its frame rate (`rate`) and the number of its petals or specks of light (`count`). `dt` and
+ * `t` are in seconds.
+ */
 export interface SeasonScene {
   rate: number;
   count: number;
@@ -18,7 +21,7 @@ const SUN_INKS = {
   dark: { sun: '255, 200, 90', mote: '255, 225, 140', strength: 0.7 },
 };
 const RAYS = 9;
-/** The radius of the sun's disc with the glow around it. */
+/** The radius of the sun's disc with the glow around it, in pixels. */
 const DISC = 44;
 const CORE = '255, 244, 206';
 

@@ -1,4 +1,7 @@
-/** The themes spring and summer: one layer of petals or of specks of light, without a mood. */
+/**
+ * The spring and summer themes. Spring shows falling petals, summer the sun and specks of light; neither depends on the
+ * portfolio's change.
+ */
 import { skin } from '../../app/appearance/skins';
 import { QZ } from '../../foundation/qz';
 import { createThemeActivation } from '../stage/theme-activation';

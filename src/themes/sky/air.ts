@@ -1,34 +1,41 @@
 /**
- * The state of the air that everything in an autumn or winter sky shares, and small functions for moving things in it.
+ * The weather, the wind and the page's measurements, which all parts of the autumn and winter animations share, and
+ * small functions for moving particles.
  */
 import type { Mood } from '../mood/moods';
 import type { Random } from '../stage/random';
 import type { PageOutlines } from './page-outlines';
 
-/** The weather's parts that both seasons have, from 0 to 1. Only the wind is in pixels per second. */
+/**
+ * How strong each part of the weather is that autumn and winter have in common, from 0 to 1. Only `wind` is a speed in
+ * pixels per second.
+ */
 export type SeasonWeather = Record<'cloud' | 'dark' | 'storm' | 'sun' | 'gold' | 'wind', number>;
 
 export interface Air<Own extends SeasonWeather = SeasonWeather> extends PageOutlines {
   random: Random;
-  /** The weather at this moment, which changes gradually toward that of the mood. */
+  /** The weather that is drawn now. After a change of the mood, it changes gradually to the new mood's weather. */
   cur: Own;
   mood: Mood;
-  /** The factor of the animation's strength. */
+  /** The factor for the user's setting "animation strength": 1 for normal, 0 for off. */
   animationFactor: number;
   splash: boolean;
   weatherOn: boolean;
-  /** Whether the season's falling things are switched on: leaves, or large snowflakes. */
+  /** Whether the user's settings allow falling leaves (autumn) or large snowflakes (winter). */
   fallOn: boolean;
   /** The wind's direction: 1 to the right, −1 to the left. */
   windDirection: number;
-  /** The wind's speed now, negative to the left; `gust` is the part that a gust adds. */
+  /**
+   * The wind's speed now in pixels per second, negative when it blows to the left. `gust` is the part of the speed that
+   * comes from a gust.
+   */
   wind: number;
   gust: number;
 }
 
 export const isStormy = ({ cur }: Air): boolean => cur.storm > 0.3;
 
-/** Moves a value toward `goal` by `share` of the distance. */
+/** Returns `value` moved toward `goal` by `share` of the distance between them, and never beyond `goal`. */
 export const moveToward = (value: number, goal: number, share: number): number =>
   value + (goal - value) * Math.min(1, share);
 
@@ -39,7 +46,7 @@ export function keepMatching<Item>(items: Item[], step: (item: Item, at: number)
   items.length = kept;
 }
 
-/** The earliest of these moments; 0 means that a moment isn't set. */
+/** Returns the earliest of the moments, or null if none is set. A moment of 0 counts as not set. */
 export function findEarliestMoment(...moments: number[]): number | null {
   const set = moments.filter(Boolean);
   return set.length > 0 ? Math.min(...set) : null;

@@ -1,4 +1,7 @@
-/** The pictures of the clouds. Each is painted once in a light and a dark version and then only copied. */
+/**
+ * Draws the clouds from light and dark pictures that are painted in advance, because copying a picture is faster than
+ * painting a cloud in every frame.
+ */
 import { clamp } from '../../foundation/helpers';
 import type { Air } from './air';
 import {
@@ -21,7 +24,7 @@ export interface CloudPictures {
   dark: CanvasPicture[];
 }
 
-/** The brightness of a cloud's top and of its underside, and how strong the light on it is. */
+/** The factors for the brightness of a cloud's top and underside, and the opacity of the white highlights on it. */
 export interface CloudTint {
   top: number;
   belly: number;
@@ -31,7 +34,7 @@ export interface CloudTint {
 const BASE = 126;
 const { width: WIDTH, height: HEIGHT } = CLOUD;
 
-/** The height of a cloud's outline at `x`; it is greatest in the middle. */
+/** Returns how high a cloud is at `x`, from 0 at its ends to 1 in the middle. */
 const arch = (x: number): number => Math.sin((Math.PI * x) / WIDTH);
 
 function puffs(pen: CanvasContext, random: Random): void {
@@ -90,7 +93,10 @@ export function createCloudPictures(
   return { fair: shapes(fair), dark: shapes(dark) };
 }
 
-/** Draws the clouds. Lightning brightens them by `flash`. */
+/**
+ * Draws the clouds. `light` is whether the backdrop shows its day picture; `flash` is how strongly lightning brightens
+ * the clouds, from 0 to 1.
+ */
 export function drawClouds(
   pen: CanvasContext,
   clouds: readonly Cloud[],

@@ -1,16 +1,17 @@
 /**
- * The positions of the clouds: a row of high ones at the top, and three low ones that are visible only on a dark day.
+ * The positions of the clouds: a row at the top of the window, and three lower ones that are drawn only in dark
+ * weather.
  */
 import type { Air } from './air';
 import { randomBetween, type Random, type NumberRange } from '../stage/random';
 
 export interface Cloud {
   x: number;
-  /** In pixels for a high cloud, as a share of the window's height for a low one. */
+  /** The distance from the top: in pixels for a high cloud, as a share of the window's height for a low one. */
   y: number;
   scale: number;
   speed: number;
-  /** The number of the cloud's picture. */
+  /** The index of the cloud's picture in the lists of `CloudPictures`. */
   shape: number;
   low: boolean;
   alpha: number;
@@ -42,7 +43,10 @@ export function createClouds(random: Random, width: number, highSpeed: NumberRan
   ];
 }
 
-/** Moves the clouds with `share` of the wind's speed. A cloud that leaves on one side comes back on the other. */
+/**
+ * Moves the clouds by their own speed plus `share` of the wind's speed; low clouds move at 60 % of that. A cloud that
+ * leaves the window on one side comes back on the other.
+ */
 export function driftClouds(clouds: Cloud[], { wind, width }: Air, share: number, dt: number): void {
   for (const cloud of clouds) {
     const own = CLOUD.width * cloud.scale;

@@ -1,4 +1,7 @@
-/** The time of day: from the sun's real position for the device's time zone, or as the user has fixed it. */
+/**
+ * The time of day that a theme shows: computed from the sun's altitude at the device's local time, or fixed by the
+ * user.
+ */
 import { clamp } from '../../foundation/helpers';
 
 export const TIMES = [
@@ -11,7 +14,7 @@ export const TIMES = [
 export interface Daytime {
   /** The sun's altitude in degrees. */
   alt: number;
-  /** How far night has come and how strong the twilight is, each from 0 to 1. */
+  /** How dark the sky is (`night`) and how strong the twilight is (`dusk`), each from 0 to 1. */
   night: number;
   dusk: number;
   name: 'day' | 'evening' | 'night';
@@ -21,8 +24,8 @@ const DAY_MS = 86_400_000;
 const DEGREE = Math.PI / 180;
 
 /**
- * The sun's altitude in degrees. Without a longitude, the time zone gives it: the earth turns by one degree in four
- * minutes.
+ * Returns the sun's altitude in degrees. The default latitude is Moscow's; the default longitude is estimated from the
+ * device's time zone, where four minutes of difference from UTC are one degree.
  */
 export function sunAlt(ms = Date.now(), lat = 55.75, lon = -new Date(ms).getTimezoneOffset() / 4): number {
   const moment = new Date(ms);
@@ -44,7 +47,10 @@ export function getDaytime(alt: number): Daytime {
   return { alt, night, dusk, name: night > 0.6 ? 'night' : dusk > 0.35 ? 'evening' : 'day' };
 }
 
-/** The clock of one theme. `noon` is the sun's altitude for a time that is fixed to "day". */
+/**
+ * Creates the clock that decides which time of day a theme shows. `setting` returns the user's choice; `noon` is the
+ * sun's altitude in degrees for the choice "day".
+ */
 export function createThemeClock(noon: number, setting: () => string) {
   const fixed = new Map([
     ['day', noon],
@@ -66,7 +72,7 @@ export type ThemeClock = ReturnType<typeof createThemeClock>;
 const A_NEW_MOON = Date.UTC(2000, 0, 6, 18, 14);
 const LUNAR_MONTH_DAYS = 29.53;
 
-/** The moon's phase: 0 is the new moon, 0.5 the full moon, 1 the next new moon. */
+/** Returns the moon's phase: 0 is the new moon, 0.5 the full moon, and just below 1 the end of the cycle. */
 export function getMoonPhase(ms: number): number {
   const months = (ms - A_NEW_MOON) / DAY_MS / LUNAR_MONTH_DAYS;
   return months - Math.floor(months);

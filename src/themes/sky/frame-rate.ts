@@ -1,10 +1,16 @@
-/** The frame rate that a sky needs. */
+/** Chooses the frame rate of the autumn and winter themes by what is moving. */
 import type { Air } from './air';
 
-/** Whether this need exists now, its frame rate, and the rate for the greatest strength of animation. */
+/**
+ * A reason for a frame rate, such as falling snow: whether it applies now, the rate, and a higher rate for the
+ * strongest animation setting.
+ */
 export type FrameRateNeed = readonly [holds: boolean, rate: number, atMax?: number];
 
-/** Returns the frame rate of the first need that exists. */
+/**
+ * Returns the frame rate of the first need that applies, or 0 if none does. Twinkling stars raise it to at least 6, and
+ * a weak animation setting limits it to 24.
+ */
 export function chooseFrameRate(
   { cur, animationFactor: pw }: Air,
   night: number,

@@ -1,22 +1,25 @@
-/** The wind: steady, with gusts now and then that swell, flutter and die down. */
+/** Simulates the wind: it blows steadily, with occasional gusts that grow, flutter and fade. */
 import { clamp } from '../../foundation/helpers';
 import type { Air } from './air';
 import { randomBetween, type NumberRange } from '../stage/random';
 
 export interface Gust {
   t0: number;
-  /** In seconds. */
+  /** How long the gust lasts, in seconds. Its start `t0` is in milliseconds. */
   dur: number;
   peak: number;
 }
 
 export interface Gusts {
   blowing: Gust | null;
-  /** The moment of the next gust; 0 before the first step. */
+  /** When the next gust begins, in milliseconds; 0 until `stepWind` has chosen a moment. */
   next: number;
 }
 
-/** The current kind of gusts. Everything is in seconds, except for the greatest speed `peak`. */
+/**
+ * How gusts behave in the current weather. The times are in seconds: `swell` is how long a gust grows, `ebb` how long
+ * it fades. `peak` is the range of the highest speeds in pixels per second.
+ */
 export interface GustKind {
   lasts: NumberRange;
   peak: NumberRange;
@@ -25,13 +28,16 @@ export interface GustKind {
   ebb: number;
 }
 
-/** Rises from 0 to 1 during the first `swell` seconds of a gust and falls back during its last `ebb` seconds. */
+/**
+ * Returns how strong a gust is at the moment `now`: the strength rises from 0 to 1 in the first `swell` seconds and
+ * falls back to 0 in the last `ebb` seconds.
+ */
 export function getGustStrength({ t0, dur }: Gust, now: number, swell: number, ebb: number): number {
   const age = (now - t0) / 1000;
   return clamp(Math.min(age / swell, (dur - age) / ebb), 0, 1);
 }
 
-/** Sets the wind for this moment. Returns whether a gust has just begun. */
+/** Sets `air.wind` and `air.gust` for the moment `now`. Returns whether a gust has just begun. */
 export function stepWind(gusts: Gusts, air: Air, temper: GustKind, now: number): boolean {
   const { random, windDirection: dir } = air;
   const begins = gusts.next > 0 && now >= gusts.next;

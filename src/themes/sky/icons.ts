@@ -1,4 +1,4 @@
-/** Parts of the mood icons of autumn and winter. */
+/** SVG parts for the icons with which themes such as autumn and winter show the portfolio's mood. */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import './sky.css';
 
@@ -14,8 +14,8 @@ export const renderSkyIcon = (classes: string, parts: MarkupPart): Markup =>
   html`<svg class="${classes}" viewBox="0 0 48 48" fill="none" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">${parts}</svg>`;
 
 /**
- * Places a part that is drawn around the origin. The position is set on a group around the part, because animations use
- * the part's own transform.
+ * Returns an icon's part, drawn around the origin, moved to `x` and `y` and scaled. A group around the part holds the
+ * position, because animations use the part's own transform.
  */
 export const placePart = (x: number, y: number, scale: number, piece: MarkupPart): Markup =>
   html`<g transform="translate(${x} ${y}) scale(${scale})">${piece}</g>`;

@@ -1,4 +1,4 @@
-/** The light that a low sun throws over the ground by day, strongest right below the sun. */
+/** Draws the light of the sun on the ground as a flat ellipse, which is brightest at `x`. */
 import type { Air } from './air';
 import { fillGlow, drawAt, type CanvasContext } from '../stage/canvas';
 

@@ -5,7 +5,7 @@ import { fillDisc, fillGlow, rgba, type CanvasContext } from '../stage/canvas';
 import { randomBetween, FULL_TURN, type Random } from '../stage/random';
 import { getMoonPhase } from './daytime';
 
-/** `x` and `y` are shares of the area in which the stars are. */
+/** A star. `x` and `y` are its position as shares of the width and height of the starry sky. */
 export interface Star {
   x: number;
   y: number;
@@ -32,7 +32,7 @@ const SEAS = [
   [4.5, -5.5, 1.6],
 ] as const;
 
-/** How visible stars and moon are, from 0 to 1: less in twilight and behind clouds. */
+/** Returns how visible the stars and the moon are, from 0 to 1. Twilight and clouds make them fainter. */
 export const getStarVisibility = ({ cloud }: SeasonWeather, night: number): number =>
   clamp(1 - 1.15 * cloud, 0, 1) * night;
 
@@ -63,16 +63,15 @@ export function drawStars(
 }
 
 /**
- * On which side of the moon the shadow lies (−1 is the left), and where it ends, in radii to the right of the centre.
+ * Returns on which side of the moon the shadow lies (−1 is the left, 1 the right), and where the shadow ends, in moon
+ * radii to the right of the moon's centre.
  */
 export function getMoonShadow(phase: number): { side: number; edge: number } {
   const side = phase < 0.5 ? -1 : 1;
   return { side, edge: -side * Math.cos(FULL_TURN * phase) };
 }
 
-/**
- * Paints the moon's shadow, whose border is half an ellipse: hollow for a crescent, bulging when more than half is lit.
- */
+/** Paints the shadow on the moon for today's phase. The border between light and shadow is half an ellipse. */
 function castShadow(pen: CanvasContext, x: number, y: number): void {
   const { side, edge } = getMoonShadow(getMoonPhase(Date.now()));
   const leftward = side < 0;

@@ -1,18 +1,29 @@
-/** The positions of the page's bars: the sky begins at the top bar, and falling things come to lie on the tab bar. */
+/**
+ * The positions of the page's bars, which animated themes need: the sky begins at the top bar, and leaves and
+ * snowflakes come to lie on the tab bar.
+ */
 
 export interface PageOutlines {
   width: number;
   height: number;
-  /** The height of the line on which falling things come to lie, and the line's two ends. */
+  /**
+   * The line on which leaves and snowflakes come to lie: its distance from the window's top, and its left and right
+   * end.
+   */
   ground: number;
   gx0: number;
   gx1: number;
-  /** Where the sky begins, below the workspace's tabs, and how far below that the top bar ends. */
+  /**
+   * `top` is where the sky begins: the top bar's upper edge, below the workspace's tabs. `sky` is the top bar's height.
+   */
   top: number;
   sky: number;
-  /** The right end of the space for the sun or moon; the market's state, which would hide them, is beyond. */
+  /**
+   * The greatest `x` at which the sun or moon may be. Further right, the connection status in the top bar would hide
+   * it.
+   */
   skyEnd: number;
-  /** The backdrop's horizon, and the x of its landmark. */
+  /** The `y` of the horizon in the backdrop picture, and the `x` of the picture's landmark. */
   horizon: number;
   motif: number;
 }
@@ -32,7 +43,10 @@ interface Bars {
   status?: Box | undefined;
 }
 
-/** Computes the positions from the boxes of the bars. A bar that isn't displayed has no height. */
+/**
+ * Computes the positions from the bounding boxes of the bars. A bar that is missing or has no height isn't displayed,
+ * and default positions are used for it.
+ */
 export function computePageOutlines(
   width: number,
   height: number,
@@ -51,7 +65,7 @@ export function computePageOutlines(
 export const getElementBox = (selector: string): DOMRect | undefined =>
   document.querySelector(selector)?.getBoundingClientRect();
 
-/** Measures the page's bars. */
+/** Measures the bars of the page as it is displayed now, and returns the positions that follow from them. */
 export function measurePage(): PageOutlines {
   const { style } = document.documentElement;
   const written = (name: string): number | undefined => Number.parseFloat(style.getPropertyValue(name)) || undefined;
@@ -67,13 +81,17 @@ export function measurePage(): PageOutlines {
 export const PHONE_WIDTH = 600;
 const OVER_THE_ROOFS = 76;
 
-/** A share of the window's width in pixels, limited to the space for the sun or moon. */
+/**
+ * Converts `across`, a share of the window's width, to pixels. Returns at most `skyEnd`, so that the sun or moon isn't
+ * hidden.
+ */
 export const limitToFreeSky = ({ width, skyEnd }: PageOutlines, across: number): number =>
   Math.min(across * width, skyEnd);
 
 /**
- * Where the sun or moon hangs. On a phone the title and the total fill the top of the sky, so there it hangs low,
- * between them and the roofs.
+ * Returns the position of the sun or moon, with `y` counted from the top of the sky. On a phone, `across` and `down`
+ * are ignored: the title and the total fill the top of the sky, so the sun or moon is placed lower, just above the
+ * roofs of the backdrop.
  */
 export function placeSunOrMoon(outlines: PageOutlines, across: number, down: number): WindowPoint {
   const { width, top, horizon } = outlines;
@@ -81,5 +99,7 @@ export function placeSunOrMoon(outlines: PageOutlines, across: number, down: num
   return { x: limitToFreeSky(outlines, across), y: down };
 }
 
-/** Whether a falling thing can come to lie at `x`. The very ends of the line are left free. */
+/**
+ * Returns whether a leaf or snowflake can come to lie at `x`. The last 4 pixels at each end of the line are left free.
+ */
 export const isOverGround = ({ gx0, gx1 }: PageOutlines, x: number): boolean => x > gx0 + 4 && x < gx1 - 4;

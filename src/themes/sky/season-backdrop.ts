@@ -1,6 +1,6 @@
 /**
- * The painted backdrop of an autumn or winter theme. The time of day decides between its day and its night picture, not
- * the page's light or dark mode.
+ * The painted backdrop of the autumn and winter themes. It can show its night picture in light mode and its day picture
+ * in dark mode, because the picture follows the time of day and the weather.
  */
 import { createPictureCache } from '../scene/picture-cache';
 import type { ColourMode } from '../scene/text-colours';
@@ -9,18 +9,21 @@ import type { CanvasContext } from '../stage/canvas';
 
 const album = createPictureCache('img/ground', () => false);
 const FADE_MS = 900;
-/** Above the picture's upper edge the sky's colour fades out over this many pixels. */
+/**
+ * Over this many pixels below the picture's upper edge, the sky's colour fades into the picture, so that no edge is
+ * visible.
+ */
 const EDGE = 160;
 
 /**
- * The last layer's values in a CSS text such as "100% 160px, 2028px" or "0px 0px, -90px -63px"; the last layer is the
- * picture.
+ * Returns the numbers for the last background layer, which is the picture, from a CSS value such as "100% 160px,
+ * 2028px" or "0px 0px, -90px -63px".
  */
 const lastLayer = (value: string): number[] => (value.split(',').at(-1) ?? '').trim().split(' ').map(Number.parseFloat);
 
 export class SeasonBackdrop {
   private readonly element = document.querySelector<HTMLElement>('.bg-fx');
-  /** The chosen picture; null while it follows the page's mode. */
+  /** The picture that `choose` has set. Null before that, while the picture follows the page's light or dark mode. */
   private chosen: ColourMode | null = null;
   private wanted: ColourMode | null = null;
   private before: Node | null = null;
@@ -34,24 +37,24 @@ export class SeasonBackdrop {
     return this.chosen ?? (this.stage.light ? 'light' : 'dark');
   }
 
-  /** The element from which the picture's colours are read. */
+  /** The element whose style properties hold the sky's colours for the shown picture. */
   get place(): Element {
     return this.element ?? document.documentElement;
   }
 
-  /** Whether the picture can be drawn. */
+  /** Whether the current picture is loaded, so that `draw` can draw it. */
   get ready(): boolean {
     return this.picture(this.look) !== null;
   }
 
-  /** Whether the picture that was chosen last is shown. */
+  /** Whether the picture that was chosen last is shown; false while it is being loaded. */
   get settled(): boolean {
     return this.chosen === this.wanted;
   }
 
   /**
-   * Chooses the day or night picture. Returns whether the picture has changed; it changes only once the new one is
-   * loaded, and then a frame is drawn.
+   * Shows the day or night picture and returns whether the picture has changed. If the new picture isn't loaded yet,
+   * the old one stays; a frame is drawn after loading, in which the painter calls `choose` again.
    */
   choose(look: ColourMode): boolean {
     this.wanted = look;
@@ -67,7 +70,10 @@ export class SeasonBackdrop {
     return changes;
   }
 
-  /** Draws the picture as the page shows it, tinted by the weather and the night. */
+  /**
+   * Draws the backdrop on a canvas as the page shows it, tinted by the weather and the night. Used to measure the
+   * colours behind the text.
+   */
   draw(pen: CanvasContext): void {
     const picture = this.picture(this.look);
     if (!this.element || !picture) return;

@@ -1,6 +1,6 @@
 /**
- * What the painters of autumn and winter have in common: three canvases, the weather that changes toward the mood's,
- * the positions of the page's bars, the time of day, the clouds and the stars.
+ * What the painters of the autumn and winter themes have in common: three canvases, the weather, the positions of the
+ * page's bars, the time of day, the clouds and the stars.
  */
 import { QZ } from '../../foundation/qz';
 import { createBackdropText, type BackdropText } from '../scene/backdrop-text';
@@ -30,34 +30,43 @@ export interface SeasonDefinition<Own extends SeasonWeather> {
   rightward: number;
   stars: number;
   clouds: { speed: NumberRange; carried: number; fair: CloudTint; dark: CloudTint };
-  /** The style property with the colour of the falling things, and the colours for when the style sheets name none. */
+  /**
+   * The style property with the colour of the rain or snow, and the colours that are used if the style sheets define
+   * none.
+   */
   fallToken: string;
   colours: Omit<SkyColours, 'light'>;
 }
 
 const MEASURE_MS = 1000;
 const READ_TEXT_MS = 1500;
-/** How long clouds take to move on, so that others are behind the text, in milliseconds. */
+/** The colours behind the text are measured again after this time, because other clouds are there by then. */
 const CLOUDS_PASS_MS = 20_000;
-/** The positions of the clouds are checked for these seconds after a measurement, too. */
+/**
+ * Each measurement of the colours behind the text also covers the clouds' positions after these numbers of seconds, so
+ * that the text stays readable until the next measurement.
+ */
 const CLOUD_CHECK_SECONDS = [0, 10, 20];
 const LOOK_AT_CLOCK_MS = 60_000;
-/** A sky that is due up to this much later is drawn now. */
+/** The sky is drawn up to this many milliseconds early, because frames don't come at exact intervals. */
 const TOLERANCE_MS = 4;
 
 export class SeasonSky<Own extends SeasonWeather> {
   readonly air: Air<Own>;
   readonly front: Surface;
   readonly stars: Star[];
-  /** The colours of everything in front of the backdrop, and those of things that fall over the page. */
+  /**
+   * `colours` fit the backdrop's day or night picture. `pageColours` fit the page's light or dark mode and are used for
+   * what is drawn in front of the page.
+   */
   colours: SkyColours;
   pageColours: SkyColours;
-  /** Whether the front canvas must be drawn completely, although nothing on it moves. */
+  /** Whether the front canvas has to be cleared and drawn again in the next frame, even if nothing on it moves. */
   frontIsStale = true;
   private readonly back: Surface;
   private readonly far: Surface;
   private farIsEmpty = true;
-  /** The weather of the mood. */
+  /** The weather toward which the drawn weather gradually changes. */
   private goal: Own;
   private clouds: Cloud[] = [];
   /** The window's width for which the clouds were created. */
@@ -100,7 +109,10 @@ export class SeasonSky<Own extends SeasonWeather> {
     this.colours = this.pageColours = this.readColours();
   }
 
-  /** Whether the weather is changing fast now. */
+  /**
+   * Whether the weather changes faster than usual: during the splash screen, and shortly after the user has started or
+   * ended a preview.
+   */
   get hurried(): boolean {
     return this.air.splash || this.moodState.fast;
   }
@@ -109,7 +121,10 @@ export class SeasonSky<Own extends SeasonWeather> {
     return hasReachedTargets(this.air.cur, this.goal);
   }
 
-  /** Has the page, the time and the sky read anew in the next frame. */
+  /**
+   * Makes the next frame measure the page, determine the time of day and draw the sky, without waiting for the usual
+   * intervals.
+   */
   forget(): void {
     this.measuredAt = this.timedAt = this.skyDrawnAt = this.readAt = -Infinity;
   }
@@ -131,7 +146,10 @@ export class SeasonSky<Own extends SeasonWeather> {
     this.resize();
   }
 
-  /** Takes the weather of the current mood as the goal. */
+  /**
+   * Lets the weather change gradually to that of the current mood, or to none if the user has turned the weather off.
+   * During the splash screen, it changes to the splash screen's own weather.
+   */
   show(): void {
     const { air, moodState, season } = this;
     const splash = this.stage.splash !== null;
@@ -151,12 +169,15 @@ export class SeasonSky<Own extends SeasonWeather> {
     Object.assign(this.air.cur, { cloud: 0, sun: 0, storm: 0 }, this.season.splash.begins);
   }
 
-  /** Sets the weather to its goal at once. */
+  /** Sets the weather to its goal at once instead of gradually. */
   snap(): void {
     Object.assign(this.air.cur, this.goal);
   }
 
-  /** Measures the page from time to time. Returns whether it did. */
+  /**
+   * Called before each frame. Chooses the backdrop's picture, and at intervals determines the time of day and measures
+   * the page. Returns whether the page was measured.
+   */
   look(now: number): boolean {
     if (now - this.timedAt >= LOOK_AT_CLOCK_MS) {
       this.timedAt = now;
@@ -174,7 +195,10 @@ export class SeasonSky<Own extends SeasonWeather> {
     driftClouds(this.clouds, this.air, this.season.clouds.carried, dt);
   }
 
-  /** Draws the sky with a frame rate of its own, since it changes slowly. The splash screen hides it. */
+  /**
+   * Draws the sky at most `rate` times per second, since it changes slowly. During the splash screen, which hides the
+   * sky, nothing is drawn.
+   */
   drawSky(now: number, rate: number, paint: (pen: CanvasContext) => void): void {
     const { air, back } = this;
     if (now - this.skyDrawnAt < 1000 / rate - TOLERANCE_MS) return;
@@ -194,7 +218,10 @@ export class SeasonSky<Own extends SeasonWeather> {
     drawClouds(pen, this.clouds, this.pictures, air, colours.light, flash);
   }
 
-  /** Draws the canvas of distant rain or snow. An empty one isn't cleared again. */
+  /**
+   * Draws the distant rain or snow on a canvas of its own; `any` is false when there is none. An empty canvas isn't
+   * cleared again.
+   */
   drawFar(any: boolean, paint: (pen: CanvasContext) => void): void {
     if (!this.farIsEmpty) this.far.clear();
     this.farIsEmpty = !any || this.air.splash;
@@ -231,7 +258,8 @@ export class SeasonSky<Own extends SeasonWeather> {
   }
 
   /**
-   * Chooses the backdrop of the day or the night. A storm is as dark as a night; in the evening either picture fits.
+   * Chooses the backdrop's day or night picture. A storm gets the night picture; in the evening the page's light or
+   * dark mode decides.
    */
   private choosePainting(): void {
     const { air, hours, stage } = this;
@@ -242,7 +270,10 @@ export class SeasonSky<Own extends SeasonWeather> {
     this.skyDrawnAt = this.readAt = -Infinity;
   }
 
-  /** Measures the sky behind the text, now and as its clouds will be before the next measurement. */
+  /**
+   * Measures the colours behind the text that stands directly on the backdrop, with the clouds where they are now and
+   * where they will be before the next measurement.
+   */
   private readOpenText(now: number, paint: (pen: CanvasContext) => void): void {
     const { painting, air, clouds } = this;
     if (!painting.ready) return;

@@ -1,4 +1,6 @@
-/** For tests: the state of a phone's window without wind, with random numbers that are the same in every run. */
+/**
+ * For tests: creates the `Air` of a phone's window without wind, with random numbers that are the same in every run.
+ */
 import type { Air, SeasonWeather } from './air';
 import { createXorshiftRandom } from '../stage/random';
 
@@ -29,7 +31,7 @@ export function createStillAir<Own extends SeasonWeather>(cur: Own, changes: Par
   };
 }
 
-/** Runs `step` thirty times per second of `seconds`, and stops early when it returns true. */
+/** Calls `step` as often as at 30 frames per second in `seconds` seconds. Stops early when `step` returns true. */
 export function runSteps(seconds: number, step: (dt: number, now: number) => unknown, from = 1000): void {
   for (let frame = 1; frame <= 30 * seconds; frame++) if (step(1 / 30, from + (1000 * frame) / 30) === true) return;
 }

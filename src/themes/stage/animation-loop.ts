@@ -7,15 +7,15 @@ import { clamp } from '../../foundation/helpers';
 export interface Motion {
   /** The wanted frames per second; 0 when nothing moves. */
   rate(): number;
-  /** Moves everything on by `dt` seconds. `now` is in milliseconds. */
+  /** Advances the animation by `dt` seconds. `now` is the current time in milliseconds. */
   step(dt: number, now: number): void;
   draw(now: number): void;
   /**
-   * When a theme in which nothing moves will move again, in milliseconds. Without such a moment the loop stays stopped
-   * until `kick` is called.
+   * Returns when something will move again, in milliseconds on the loop's clock; called while `rate` returns 0. After
+   * null, the loop stays stopped until `kick` is called.
    */
   nextEvent?(): number | null;
-  /** The longest step in seconds, so that nothing jumps after a late frame. */
+  /** The highest `dt` that is passed to `step`, so that nothing jumps after a late frame; 0.15 seconds by default. */
   longestStep?: number;
 }
 
@@ -29,16 +29,16 @@ export interface Clock {
 /** Decides whether and how often a loop may draw. */
 export interface LoopLimits {
   /**
-   * Whether the theme is active, animation is allowed and the page is visible. After a "no", the loop runs again only
-   * when `kick` is called.
+   * Returns whether the theme is active, animation is allowed and the page is visible. If not, the loop stops until
+   * `kick` is called.
    */
   canRun(): boolean;
   /**
-   * Limits a wanted frame rate. Returns 0 while a sheet or an overlay covers the page, or the program's window is
-   * hidden.
+   * Returns the frame rate that is allowed when a theme wants `rate`; 0 while a sheet or an overlay covers the page, or
+   * the program's window is hidden.
    */
   limitFrameRate(rate: number): number;
-  /** Is told how many milliseconds a frame took. */
+  /** Called after each frame with the milliseconds that computing and drawing it took. */
   reportFrameTime(ms: number): void;
 }
 
@@ -46,7 +46,9 @@ export interface AnimationLoop {
   /** Starts the loop, or draws a single frame if nothing moves. */
   kick(): void;
   stop(): void;
-  /** Whether a frame is requested. */
+  /**
+   * Returns whether a frame has been requested from the browser; false while the loop is stopped or waits for a timer.
+   */
   running(): boolean;
 }
 
@@ -61,7 +63,10 @@ const TOLERANCE_MS = 4;
  * come too early.
  */
 const SHORTEST_TIMER_MS = 12;
-/** Timers are set this much too short, because the frame comes only after them. */
+/**
+ * Timers end this many milliseconds before a frame is due, because the browser delivers a frame some time after the
+ * request.
+ */
 const TIMER_LEAD_MS = 3;
 
 export function createAnimationLoop(motion: Motion, clock: Clock, limits: LoopLimits): AnimationLoop {

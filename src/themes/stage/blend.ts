@@ -15,7 +15,6 @@ export function moveTowardTargets<Name extends string>(
   }
 }
 
-/** Whether every value has reached its target. */
 export function hasReachedTargets<Name extends string>(
   current: Readonly<Record<Name, number>>,
   targets: Readonly<Record<Name, number>>,

@@ -24,7 +24,7 @@ export function addColourStops(gradient: CanvasGradient, stops: readonly ColourS
   return gradient;
 }
 
-/** The gradient stops of one colour that fades to transparent. */
+/** Returns the gradient stops for a colour that fades from the opacity `alpha` to transparent. */
 export const createFadingStops = (rgb: string, alpha: number): ColourStop[] => [
   [0, rgb, alpha],
   [1, rgb, 0],
@@ -49,7 +49,7 @@ export function fillDisc(pen: CanvasContext, x: number, y: number, radius: numbe
   pen.fill();
 }
 
-/** Adds a circle to the current path, so that many circles are filled at once. */
+/** Adds a circle to the current path without filling it, so that many circles can be filled at once. */
 export function addDisc(pen: CanvasContext, x: number, y: number, radius: number): void {
   pen.moveTo(x + radius, y);
   pen.arc(x, y, radius, 0, FULL_TURN);
@@ -74,8 +74,8 @@ export function addLine(pen: CanvasContext, ...points: number[]): void {
 }
 
 /**
- * Runs `paint` with the origin moved to a point, rotated by `turn` radians and scaled. Restores the canvas's state
- * afterwards, even if `paint` throws.
+ * Runs `paint` with the canvas's origin moved to `x` and `y`, rotated by `radians` and scaled. Restores the canvas's
+ * state afterwards, even if `paint` throws.
  */
 export function drawAt(
   pen: CanvasContext,
@@ -114,7 +114,7 @@ export function drawAsLight(pen: CanvasContext, light: boolean, paint: () => voi
   pen.restore();
 }
 
-/** Paints a picture once on a canvas of its own, to be drawn many times. */
+/** Returns a new canvas on which `paint` has drawn a picture, so that many frames can copy it. */
 export function createPicture(width: number, height: number, paint: (pen: CanvasContext) => void): CanvasPicture {
   const { canvas, ctx } = createSurface(width, height);
   paint(ctx);

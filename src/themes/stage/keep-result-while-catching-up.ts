@@ -4,8 +4,9 @@ import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { LiveView } from '../../diary/types';
 
 /**
- * Wraps a function that makes a text or figure from today's prices. While earlier days are still being closed, today's
- * changes aren't known; the last result is returned instead, so that the page doesn't jump.
+ * Wraps a function that computes a text or figure from today's price changes. While these changes aren't known yet, for
+ * example because earlier days are still being closed, the last result is returned, so that the page's layout doesn't
+ * jump.
  */
 export function keepResultWhileCatchingUp<News>(
   createResult: (rows: readonly AssetRow[]) => News,

@@ -1,21 +1,27 @@
-/** Decides which mood a theme shows: a running preview, else the mood that the user has fixed, else the market's. */
+/**
+ * Decides which mood a theme shows: that of a running preview, else the one that the user has fixed, else the one for
+ * the portfolio's change today.
+ */
 import { isFiniteNumber } from '../../foundation/type-guards';
 import { classify, isMood, sample, type Mood } from '../mood/moods';
 import type { Clock } from './animation-loop';
 
-/** What the selector needs from its theme. */
+/** The settings and callbacks that a theme passes to `createMoodSelector`. */
 export interface MoodSelectorOptions {
   settings(): { sens: string; src: string; fixed: string };
-  /** Shows the mood. `change` is today's change of the portfolio, which decides how strongly the mood shows. */
+  /**
+   * Shows the mood. `change` decides how strongly: it is the portfolio's change today or, for a previewed or fixed
+   * mood, a change that is typical of that mood.
+   */
   show(mood: Mood, change: number | null): void;
   /**
-   * Shows a notice of a crash or a rally. Returns false when it couldn't, for example on a hidden page; the notice may
-   * then be shown later.
+   * Shows a notice that the portfolio has risen strongly ("gold") or crashed ("storm"). Returns false if the notice
+   * couldn't be shown, for example on a hidden page; the pause before the next notice of this mood then doesn't begin.
    */
   showNotice(mood: 'gold' | 'storm'): boolean;
   /**
-   * Whether notices have to wait, for example while the app is locked. The notice shown afterwards follows the mood of
-   * that moment.
+   * Returns whether a notice has to wait, for example while the app is locked. After the wait, the mood at that time
+   * decides which notice is shown, if any.
    */
   shouldWait(): boolean;
   /** Called when the shown mood has changed, or a preview has begun or ended. */
@@ -29,11 +35,11 @@ export function createMoodSelector(options: MoodSelectorOptions, clock: Pick<Clo
   const state = { mode: null as Mood | null, preview: null as Mood | null, ret: null as number | null };
   const noticeShownAt = new Map<Mood, number>();
   /**
-   * The mood that the market's change gave last. Near a border between two moods this one stays; previewed moods don't
-   * count.
+   * The last mood that followed from the portfolio's change, without previews and fixed moods. It is kept while the
+   * change is near the border to another mood, so that the mood doesn't switch back and forth.
    */
   let marketMood: Mood | null = null;
-  /** Whether the market has brought a new mood of which the user has had no notice yet. */
+  /** Whether the portfolio's change has led to a new mood for which a notice may still have to be shown. */
   let isNoticePending = false;
   let previewUntil = 0;
   let cancelPreview: (() => void) | undefined;
@@ -45,7 +51,10 @@ export function createMoodSelector(options: MoodSelectorOptions, clock: Pick<Clo
     state.preview = null;
   }
 
-  /** Whether the mood was previewed or fixed by the user, and so says nothing about the market. */
+  /**
+   * Returns whether the user is previewing a mood or has fixed one, so that the shown mood says nothing about the
+   * portfolio.
+   */
   const isOwn = (): boolean => state.preview !== null || options.settings().src === 'fixed';
 
   function showPendingNotice(): void {
@@ -72,7 +81,7 @@ export function createMoodSelector(options: MoodSelectorOptions, clock: Pick<Clo
     if (mood !== before && !state.preview) options.onChange();
   }
 
-  /** Previews a mood for a while. Any value that is no mood ends a running preview. */
+  /** Previews a mood for `ms` milliseconds. Any value that isn't a mood ends a running preview. */
   function preview(mood: unknown, ms = PREVIEW_MS): void {
     dropPreview();
     if (isMood(mood)) {
@@ -84,7 +93,10 @@ export function createMoodSelector(options: MoodSelectorOptions, clock: Pick<Clo
     options.onChange();
   }
 
-  /** Stores today's change, also while the theme isn't active. */
+  /**
+   * Stores the portfolio's change today, from which the next `recompute` chooses the mood. Also called while the theme
+   * isn't active.
+   */
   function setTodayChange(ret: number | null | undefined): void {
     state.ret = isFiniteNumber(ret) ? ret : null;
   }

@@ -29,20 +29,23 @@ export interface Stage {
   readonly splash: HTMLElement | null;
   /** Adds a canvas that covers the window and is resized with it. `sharpest` is the highest pixel ratio. */
   surface(className: string, sharpest: number, depth?: LayerPosition): Surface;
-  /** Adds any other element that covers the window. */
+  /** Adds an element that isn't a canvas, and makes it cover the window. */
   layer<Layer extends HTMLElement>(element: Layer, depth?: LayerPosition): Layer;
   mark(marks: RootMarks): void;
   /** Has the next frame drawn: starts the loop or, with animation off, draws the still picture. */
   kick(): void;
-  /** Sets a timer that is cancelled with the painter. Returns a function that cancels it earlier. */
+  /** Sets a timer that is cancelled when the theme is deactivated. Returns a function that cancels it earlier. */
   later(run: () => void, ms: number): () => void;
-  /** Adds a loop with a frame rate of its own. It starts and stops together with the painter's main loop. */
+  /**
+   * Adds a loop with a frame rate of its own. `kick` starts it together with the painter's main loop, but it stops by
+   * itself when nothing moves in it.
+   */
   loop(motion: Motion, budget: FrameBudget): AnimationLoop;
 }
 
 /**
- * Draws one theme. After its creation `resize`, `apply` and, during a splash screen, `splash` are called in this order.
- * A frame is drawn after every call.
+ * Draws one theme. After the painter is created, `resize`, `apply` and, during a splash screen, `splash` are called in
+ * this order, and then a frame is drawn.
  */
 export interface Painter extends Motion {
   /** Draws a single picture, for when animation is off. */
@@ -52,8 +55,8 @@ export interface Painter extends Motion {
   /** Called when the settings or the light or dark mode may have changed. */
   apply?(): void;
   /**
-   * Called for a pointer-down anywhere on the page, but not with animation off. Returns whether something in the scene
-   * has moved.
+   * Called when the user presses anywhere on the page, unless animation is off or charts cover the page. Returns
+   * whether the scene reacts, so that a frame has to be drawn.
    */
   pointer?(x: number, y: number): boolean;
   splash?(host: HTMLElement): void;
@@ -61,7 +64,7 @@ export interface Painter extends Motion {
   splashEnd?(): void;
   /** Frees what wasn't created through the stage. */
   remove?(): void;
-  /** Adds values to those of the theme's `state()`. */
+  /** Returns values that are added to the result of the theme's `state()`. */
   state?(): object;
 }
 
@@ -72,21 +75,27 @@ export interface Painter extends Motion {
 export interface MoodState<Settings> {
   cfg(): Settings;
   readonly mood: Mood;
-  /** Today's change from which the mood was chosen; it decides how strongly the mood shows. */
+  /**
+   * The portfolio's change today or, for a previewed or fixed mood, a change that is typical of that mood. It decides
+   * how strongly the mood shows. Null if today's change isn't known.
+   */
   readonly change: number | null;
   /**
-   * Today's change in the display currency, as the page shows it below the portfolio's total. `mood` and `change`
-   * follow the change in dollars.
+   * The portfolio's change today in the display currency, as the page shows it below the total, or null if it isn't
+   * known. The mood itself is chosen by the change in dollars.
    */
   readonly ret: number | null;
-  /** The factor of the setting "animation strength"; 0 with animation off. */
+  /** The factor for the user's setting "animation strength": 1 for normal, 0 for off. */
   readonly power: number;
-  /** Whether a preview has just begun or ended, so that the scene changes fast. */
+  /** Whether the user has just started or ended a preview, so that the scene should change fast. */
   readonly fast: boolean;
 }
 
 export interface MoodPainter extends Painter {
-  /** Called when the mood was decided: after every `apply` and with every new price. */
+  /**
+   * Called each time the mood has been determined, even if it stays the same: for example after every `apply`, with
+   * every new price, and when a preview begins or ends.
+   */
   show?(): void;
   /** Called after `show` when a preview begins. With `snap` the scene changes at once. */
   preview?(mood: Mood, snap: boolean): void;

@@ -1,4 +1,4 @@
-/** An image that a painter draws once it is loaded. It stays null if it fails to load. */
+/** Loads an image that a painter can draw once it is there. If loading fails, `image` stays null. */
 
 export interface LoadedPicture {
   /** Null until the image is loaded. */

@@ -3,14 +3,14 @@
  * style sheets to read.
  */
 
-/** By name. Null removes the attribute or property. */
+/** The values by the name of the attribute or style property. Null removes the attribute or property. */
 export type RootMarks = Readonly<Record<string, string | null>>;
 
 const writtenMarks = new Map<string, string>();
 
 /**
- * Writes only values that differ, because every change of the root element makes the browser recalculate the styles of
- * the whole page.
+ * Sets attributes and style properties on the root element. Values that haven't changed aren't written again, because
+ * every change of this element makes the browser recalculate the styles of the whole page.
  */
 export function setRootMarks(marks: RootMarks): void {
   const root = document.documentElement;

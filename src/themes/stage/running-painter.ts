@@ -10,7 +10,10 @@ import { createSurface, placeLayer, type Surface } from './surfaces';
 
 const LOOK_AGAIN_MS = 1000;
 
-/** Values that can change while the painter runs, and that outlast it. */
+/**
+ * Whether animation is off, and the splash screen's element while it is shown. Both can change while a painter runs,
+ * and are kept for the theme's next painter.
+ */
 export interface PainterConditions {
   reduced: boolean;
   splash: HTMLElement | null;
@@ -78,7 +81,10 @@ export function startPainter<Own extends Painter>(
     return () => void (timers.delete(cancel) && cancel());
   }
 
-  /** Resizes the canvases. That clears them, so it happens only right before a new frame is drawn. */
+  /**
+   * Counts the frame and, if the window's size has changed, resizes the canvases. Resizing clears them, so it happens
+   * only right before a new frame is drawn.
+   */
   function beginFrame(): void {
     frames++;
     if (!resized) return;

@@ -3,7 +3,7 @@ import './stage.css';
 
 export interface Surface {
   canvas: HTMLCanvasElement;
-  /** Its units are CSS pixels. */
+  /** The canvas's drawing context. Its units are CSS pixels, whatever the device's pixel ratio is. */
   ctx: CanvasRenderingContext2D;
   /** Device pixels per CSS pixel. */
   ratio: number;
@@ -15,7 +15,8 @@ export interface Surface {
 }
 
 /**
- * Creates a canvas that isn't on the page yet, for example for a sprite. `sharpest` limits the device's pixel ratio.
+ * Creates a canvas that isn't on the page yet, for example for a sprite. The canvas gets as many pixels per CSS pixel
+ * as the screen has, but at most `sharpest`.
  */
 export function createSurface(width: number, height: number, sharpest = 1): Surface {
   const canvas = document.createElement('canvas');
@@ -41,12 +42,12 @@ export function createSurface(width: number, height: number, sharpest = 1): Surf
 }
 
 /**
- * "back": between the backdrop and the page, in front of earlier layers. "front": in front of the page and its bars,
- * but behind every sheet.
+ * Where a layer lies. "back" is behind the page's content, in front of the backdrop and of "back" layers that were
+ * added before. "front" is in front of the page and its bars, but behind every sheet.
  */
 export type LayerPosition = 'back' | 'front';
 
-/** Puts an element that covers the window on the page. */
+/** Adds the element to the page as a layer that covers the whole window and lets clicks through. */
 export function placeLayer(element: HTMLElement, depth: LayerPosition): void {
   element.setAttribute('aria-hidden', 'true');
   const under = [...document.querySelectorAll('.bg-fx, .fx-layer[data-depth="back"]')].at(-1);

@@ -1,7 +1,7 @@
 /**
- * Which theme is active on the page. Activating one deactivates the one before and removes everything that it has set
- * on the page's root. The painter is loaded by `import()`; until it is there, or if it fails to load, the page shows
- * its painted backdrop.
+ * Activates and deactivates animated themes, of which at most one is active. Deactivating a theme also removes what it
+ * has set on the page's root through `setRootMarks`. The painter, which draws the theme's animation, is loaded by
+ * `import()`. Until it is loaded, or if it fails to load, the page shows its static backdrop.
  */
 import { clearRootMarks } from './root-marks';
 import type { FrameBudget, Painter, Stage } from './painter';
@@ -11,9 +11,8 @@ import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion'
 export interface ThemeActivationOptions<Own extends Painter> {
   /** Absent in a theme that draws nothing. */
   painter?: { budget: FrameBudget; load(): Promise<(stage: Stage) => Own> };
-  /** Called once the painter is loaded and set up. */
+  /** Called after the painter has been loaded and started, which happens each time the theme is activated. */
   onPainterReady?(painter: Own): void;
-  /** Called when the theme is deactivated. */
   onDeactivated?(): void;
 }
 
@@ -60,7 +59,8 @@ export function createThemeActivation<Own extends Painter>(options: ThemeActivat
   }
 
   /**
-   * Activates the theme. For a theme that is already active, its settings or the light or dark mode are applied anew.
+   * Activates the theme. If it is already active, its painter applies the settings and the light or dark mode again.
+   * `motionOff` switches the animation off.
    */
   function enter(motionOff = false): void {
     if (!isOn()) deactivateCurrentTheme?.();

@@ -23,7 +23,10 @@ const SCRIPT: ThemeDefinition<object, MoodPainter> = {
 
 const [EARLIER, YESTERDAY, TODAY, TOMORROW] = ['2024-03-08', '2024-03-09', '2024-03-10', '2024-03-11'];
 
-/** A portfolio's day with these changes in dollars and in zlotys. */
+/**
+ * Returns the live figures of the day `d`. `ret` and `zlotys` are the portfolio's change on that day in dollars and in
+ * zlotys; 0.02 means 2 %.
+ */
 function dayOf(ret: number, zlotys = ret, d = TODAY): LiveView {
   return { d, ret, pnl: 1000 * ret, a: {}, cur: { PLN: { ret: zlotys, pnl: 4000 * zlotys } } } as unknown as LiveView;
 }

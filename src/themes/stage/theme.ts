@@ -1,11 +1,10 @@
 /**
- * The base of every theme with a mood: its settings, the choice of the mood, previews, notices and the attributes on
- * the page's root. The module on `QZ` is `{ ...createMoodTheme(definition).face, icon, … }`; it is small and always
- * loaded. The code that draws is loaded later, see `Painter`.
- *
- * A new animated theme needs a folder with such a module and a `painter.ts`; `bulls/` is a short example. Its settings
- * are listed in `../page/sections.ts`, and a row in `tests/themes/animated-themes.ts` has its contrast and its frame
- * rate tested. Autumn and winter share `sky/`, and football and Petersburg share `scene/`.
+ * The shared part of every theme that shows the portfolio's mood, which is today's change sorted into five classes: the
+ * settings, the choice of the mood, previews, notices and the attributes on the page's root. A theme's module on `QZ`
+ * is `{ ...createMoodTheme(definition).face, icon, … }`; it is small and always loaded. The code that draws is loaded
+ * later, see `Painter`. A new animated theme needs a folder with such a module and a `painter.ts`; `bulls/` is a short
+ * example. Its settings are listed in `../page/sections.ts`, and a row in `tests/themes/animated-themes.ts` has its
+ * contrast and its frame rate tested. Autumn and winter share `sky/`, and football and Petersburg share `scene/`.
  */
 import { hasUnclosedDaysBefore } from '../../app/days/pending-today-change';
 import { calculateTodayChange } from '../../app/kit/today-change';
@@ -36,20 +35,30 @@ import { showStatusToast } from '../../foundation/ui/toasts';
 /** Everything in which one theme differs from the others. */
 export interface ThemeDefinition<Own, Brush extends MoodPainter> {
   skin: string;
-  /** The name of the theme's record in the settings; `defaults` are the fields that only this theme has. */
+  /**
+   * The name under which the theme's settings are stored. `defaults` holds the default values of the settings that only
+   * this theme has.
+   */
   key: ThemeSettingsKey;
   defaults: Own;
-  /** Phrases to translate. {p} in a notice is today's change. */
+  /**
+   * The moods' names and descriptions, and the notices of a strong rise (`gold`) and a crash (`storm`), all in Russian;
+   * they are translated when they are shown. {p} in a notice stands for today's change, and `ms` is how long the notice
+   * stays.
+   */
   NAMES: Readonly<Record<Mood, string>>;
   DESC: Readonly<Record<Mood, string>>;
   toasts: { gold: string; storm: string; ms: number };
-  /** The factor for the animation strength "soft", if it isn't 0.55. */
+  /** The factor that weakens the animation when the user chooses the strength "soft". It is 0.55 if this is absent. */
   softFactor?: number;
-  /** Whether the theme's own switch lets the mood show. Without it there is no notice and no badge. */
+  /**
+   * Returns whether the theme's settings allow it to show the mood. If they don't, the theme shows no notice and no
+   * icon in the page's header. If this function is absent, the mood is always shown.
+   */
   isMoodShown?(settings: Own): boolean;
   /**
-   * The attributes for the style sheets. They are set with every decision on the mood and removed when the theme is
-   * deactivated.
+   * Returns the attributes and style properties that the page's root gets for the style sheets. They are updated each
+   * time the mood is decided, and removed when the theme is deactivated.
    */
   getRootMarks(settings: Own, mood: Mood): RootMarks;
   painter?: {
@@ -57,8 +66,8 @@ export interface ThemeDefinition<Own, Brush extends MoodPainter> {
     load(): Promise<{ paint(stage: Stage, moodState: MoodState<Own & MoodSettings>): Brush }>;
   };
   /**
-   * For what the module itself shows on the page: called after each decision on the mood, and when the theme is
-   * deactivated.
+   * Called each time the mood is decided, so that the theme can update what it shows on the page without its painter.
+   * `onDeactivated` is called when the theme is deactivated, to remove that again.
    */
   onMoodShown?(mood: Mood): void;
   onDeactivated?(): void;
@@ -67,15 +76,18 @@ export interface ThemeDefinition<Own, Brush extends MoodPainter> {
 const FAST_BLEND_MS = 2500;
 
 /**
- * A mood label that was replaced by the calm one returns only above this change (0.1 %). Otherwise it would come and go
- * with every price near zero.
+ * If the mood's label was replaced by that of a calm day, because the mood contradicted today's change, it returns only
+ * when the change is at least 0.1 %. Otherwise the label would keep switching while the change is near zero.
  */
 const LABEL_RETURNS_AT = 0.001;
 
-/** Whether this build of the app shows no notices of the mood. */
+/** Returns whether the global `QZ_NO_MOOD_TOAST` switches off the notices of the mood, as most browser tests do. */
 const areNoticesDisabled = (): boolean => Boolean((globalThis as { QZ_NO_MOOD_TOAST?: unknown }).QZ_NO_MOOD_TOAST);
 
-/** Creates a theme with a mood. `face` holds the members of its module on `QZ`. */
+/**
+ * Creates a theme that shows the portfolio's mood. `face` in the result holds the members of the theme's module on
+ * `QZ`.
+ */
 export function createMoodTheme<Own extends object, Brush extends MoodPainter = MoodPainter>(
   definition: ThemeDefinition<Own, Brush>,
 ) {
@@ -84,7 +96,7 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
   const showsMood = (): boolean => definition.isMoodShown?.(cfg()) ?? true;
   let fastUntil = 0;
   let liveView: LiveView | null = null;
-  /** The portfolio and the day of the last change that was received. */
+  /** The id of the portfolio and the day to which the last received change belongs, as one text. */
   let lastPortfolioAndDay = '';
   /** The mood whose label stands above the portfolio's total. */
   let labelMood: Mood = 'clouds';
@@ -118,8 +130,9 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
   });
 
   /**
-   * The mood for the label. If the mood contradicts the change shown below it (which may be in another currency), the
-   * label is that of a calm day.
+   * Returns the mood whose label is shown above the portfolio's total. If `mood` contradicts the change shown below the
+   * label, which may be in another currency, this is the mood of a calm day. A mood that the user previews or has fixed
+   * is always returned as it is.
    */
   function getLabelMood(mood: Mood): Mood {
     const { ret } = moodState;
@@ -205,7 +218,7 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
     badgeMode: (): Mood | null => (activation.isOn() && showsMood() ? moodState.mood : null),
     /** The mood whose label stands above the portfolio's total. */
     tagMode: (): Mood => labelMood,
-    /** The theme's state in figures, for tests and for the settings page. */
+    /** Returns the theme's current state, for tests and for the themes page. */
     state: () => ({
       on: activation.isOn(),
       ...moodSelector.state,
@@ -217,7 +230,7 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
     recompute,
     preview,
     onLive,
-    /** Draws a frame, since something on the page has changed. */
+    /** Restarts the animation, which stops while a sheet covers the page or the window is hidden. */
     wake: (): void => activation.callPainter(),
     splash: activation.splash,
     splashProgress: (share: number): void => activation.painter()?.splashProgress?.(share),
@@ -225,8 +238,9 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
   };
 
   /**
-   * `callPainter` calls the painter and then draws a frame, for members that the module adds (`drop`, `setClock`). `painter`
-   * only reads from it.
+   * Both functions are for members that a theme's module adds to `face`. `callPainter` runs a function with the painter
+   * and then draws a frame, for example for `drop` and `setClock`. `painter` returns the painter, for members that only
+   * read its values.
    */
   return { face, callPainter: activation.callPainter, painter: activation.painter };
 }

@@ -13,7 +13,7 @@ const CURTAINS = [
   { rgb: '190, 120, 255', weight: 0.7 },
 ];
 
-/** The number of rays of a curtain across the window. */
+/** How many vertical rays, at most, form one curtain of light across the window. */
 const RAYS = 240;
 const FOLDS = 24;
 const BRIGHTEST = 0.42;

@@ -35,7 +35,7 @@ const flake = (turn: string, x: number, y: number): Markup =>
     html`<path class="wn-f ${turn}" d="M0-3.4v6.8M-3-1.7l6 3.4M-3 1.7l6-3.4" stroke="#8FC4F4" stroke-width="1.8"/>`,
   );
 
-/** `shine` is the sun, or the moon at night. */
+/** The parts of the icon for each mood. `shine` is the picture of the sun or, at night, of the moon. */
 const ICONS: Record<Mood, (shine: Markup) => MarkupPart> = {
   gold: (shine) => [placePart(17, 26, 0.68, shine), placePart(0, 2, 1, GARLAND), GIFT],
   sun: (shine) => [placePart(22, 19, 0.82, shine), placePart(0, 36, 1, GARLAND), GLINT],

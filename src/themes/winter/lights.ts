@@ -4,7 +4,7 @@ import { createFadingStops, fillGlow, rgba, WHITE, type CanvasContext } from '..
 import { placeSunOrMoon } from '../sky/page-outlines';
 import { randomBetween, FULL_TURN, type Random } from '../stage/random';
 
-/** `x` and `y` are shares of the window below the top bar. */
+/** A piece of glittering ice. `x` and `y` are its position in the area below the top bar, as shares from 0 to 1. */
 export interface Glint {
   x: number;
   y: number;
@@ -52,7 +52,10 @@ export function createGlints(random: Random): Glint[] {
   }));
 }
 
-/** Draws the glittering ice. Each piece flashes once per cycle, as a star with four points. */
+/**
+ * Draws the glittering ice in the air as small stars with four points, each of which flashes at its own rate. `k` is
+ * the brightness from 0 to 1.
+ */
 export function drawGlints(
   pen: CanvasContext,
   glints: readonly Glint[],

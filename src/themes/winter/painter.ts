@@ -42,8 +42,8 @@ export class WinterPainter implements MoodPainter {
   /** Whether the settings allow Santa to appear. */
   private guests = true;
   /**
-   * The picture of a blurred flake, and the flakes that are drawn until their pictures are loaded. Both have the
-   * colours of light or dark mode.
+   * `soft` is the picture of a blurred flake, and `crystals` are simple flakes that are shown until the sprite sheet is
+   * loaded. Their colours depend on light or dark mode, so both are drawn again after `apply`.
    */
   private soft: CanvasPicture | undefined;
   private crystals: CanvasPicture[] | undefined;

@@ -1,4 +1,7 @@
-/** The settings of the winter theme for the shared sky: its colours and clouds, its wind and its frame rates. */
+/**
+ * The values that the winter theme gives to the sky code that it shares with the autumn theme: colours, clouds, gusts
+ * of wind and frame rates.
+ */
 import { isStormy } from '../sky/air';
 import type { GustKind } from '../sky/gusts';
 import { chooseFrameRate } from '../sky/frame-rate';
@@ -23,7 +26,7 @@ export const WINTER_DEFINITION: SeasonDefinition<WinterWeather> = {
   colours: { fall: '240, 247, 255', hi: '206, 214, 226', lo: '70, 80, 100' },
 };
 
-/** The gusts that fit the current weather. */
+/** Returns how long, how strong and how frequent the gusts of wind are in the current weather. */
 export function getGustKind(air: WinterAir): GustKind {
   const shape = { swell: 1, ebb: 1.4 };
   if (isStormy(air)) return { ...shape, lasts: [3.5, 5.5], peak: [220, 380], pause: [5, 10] };

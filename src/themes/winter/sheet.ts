@@ -18,7 +18,7 @@ export function loadSpriteSheet(): void {
 
 export const isSheetLoaded = (): boolean => Boolean(sheet?.complete && sheet.naturalWidth);
 
-/** The pictures in one row of the sheet. They are cut out at their first use. */
+/** Returns the pictures in one row of the sprite sheet, or undefined while the sheet isn't loaded. */
 export function getSprites(row: Row): CanvasPicture[] | undefined {
   const whole = sheet;
   if (!whole || rows.has(row) || !isSheetLoaded()) return rows.get(row);

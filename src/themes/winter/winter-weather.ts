@@ -25,7 +25,10 @@ const BY_DEPTH: Record<Mood, (k: number) => Partial<WinterWeather>> = {
   storm: (k) => ({ cloud: 1, dark: 1, snow: 1, storm: 0.65 + 0.35 * k, ice: 1, wind: 190 + 90 * k }),
 };
 
-/** The weather for a mood and a day's change. A value that is no mood gives light snow and an empty sky. */
+/**
+ * Returns the weather for a mood. `ret` is the day's change, which decides how strong the weather is within the mood.
+ * An unknown mood gives light snow and a cloudless sky.
+ */
 export function target(mood: string, ret?: number | null, sens?: string): WinterWeather {
   return { ...QUIET_SNOW, ...(isMood(mood) && BY_DEPTH[mood](getMoodDepth(mood, ret, sens))) };
 }

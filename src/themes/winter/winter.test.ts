@@ -10,7 +10,7 @@ import { createSnow, stepSnow, getWhiteness } from './snow/snowfall';
 const winter = (mood: string, changes: Partial<WinterAir> = {}): WinterAir =>
   createStillAir(target(mood, sample(mood)), changes);
 
-/** A flake right above the tab bar that doesn't sway. */
+/** Creates a flake at each of these horizontal positions, right above the tab bar. The flakes don't sway. */
 function flakesAt(air: WinterAir, ...places: number[]): Flake[] {
   const flakes: Flake[] = [];
   addFlakes(flakes, air, places.length);

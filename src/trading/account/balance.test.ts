@@ -8,8 +8,8 @@ import { side, anyAccountStep, type } from './steps-fixture';
 import { repairPaperRecord } from './repair';
 
 /**
- * Whether an order that should only close a position enlarged one. The positions are computed from the fills, oldest
- * first.
+ * Returns whether an order that may only reduce or close a position has enlarged or reversed one. The positions are
+ * computed from the account's trades.
  */
 function enlargedByClosing({ d: record }: Account): boolean {
   const closing = record.orders.filter((order) => order.status === 'filled' && (order.reduce || order.closing));

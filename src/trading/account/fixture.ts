@@ -5,7 +5,7 @@ import type { OrderRequest, PaperRecord, OrderResult, Side } from './types';
 
 export const INSTRUMENT_KEY = 'aggregate:BTCUSDT';
 
-/** Creates an account without a fee, unless `overrides` has one. */
+/** Creates a demo account with `start` dollars. Its trades cost no fee, unless `overrides` sets one. */
 export function createFundedAccount(start: number, overrides: Partial<PaperRecord> = {}): Account {
   return new Account({ ...createPaperRecord(start), fee: 0, ...overrides });
 }

@@ -13,7 +13,7 @@ import type { PaperRecord } from './types';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** Runs actions at different times, because no two events happen in the same millisecond. */
+/** Runs the actions one millisecond apart, because merging repeats the events of two devices in order of time. */
 function play(account: Account, acts: readonly ((account: Account) => unknown)[]): void {
   for (const act of acts) {
     vi.advanceTimersByTime(1);

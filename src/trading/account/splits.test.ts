@@ -13,8 +13,8 @@ beforeEach(() => void vi.useFakeTimers({ now: DAY_OF_SPLIT - DAY }));
 afterEach(() => void vi.useRealTimers());
 
 /**
- * Creates an account on the day before a share becomes ten: two shares bought at $1000 with a stop loss and a take
- * profit, and an order for a third one.
+ * Creates an account with two shares bought at $1000, with a stop loss and a take profit, and an open order for a third
+ * share. This happens one day before each share is split into ten; then the clock is set to the day of the split.
  */
 function held(): Account {
   const account = createFundedAccount(10_000, { lev: 2 });

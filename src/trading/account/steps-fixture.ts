@@ -31,7 +31,7 @@ function createStep<Given>(
     );
 }
 
-/** Any action or price change in an account with two instruments. */
+/** Generates a random user action or price change in an account with two instruments. */
 export const anyAccountStep = fc.oneof(
   createStep({ key, side, qty: numberUpTo(20, 0), mkt: price }, (account, request) => account.place(request)),
   createStep(
@@ -56,7 +56,10 @@ export const anyAccountStep = fc.oneof(
   createStep({ fee: fc.constantFrom(...FEES) }, (account, { fee }) => account.setFee(fee)),
 );
 
-/** Splits a share. The split's time must differ from the times of all other steps. */
+/**
+ * Generates a split of a share. The split is dated two hours ahead, so that its time differs from the times of all
+ * other steps.
+ */
 export const splitStep = createStep({ key, ratio: fc.constantFrom(0.1, 1.5, 4) }, (account, { key, ratio }) =>
   account.applySplits(key, [[Date.now() + 2 * HOUR, ratio]]),
 );

@@ -13,7 +13,7 @@ import { simulate } from './simulate';
 import { stats } from './performance';
 import type { RebalanceCategory, ValueHistory, RebalanceStrategy } from './types';
 
-/** A Friday. */
+/** The first day of the simulations, a Friday. A new month begins two days later and a new week three days later. */
 const FIRST = '2026-01-30';
 const cat = (name: string, target: number, ticker = name): RebalanceCategory => ({
   name,

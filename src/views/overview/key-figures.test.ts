@@ -23,7 +23,10 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Ten bitcoins, bought for 1000 dollars. A dollar cost 80 rubles until yesterday and costs 100 rubles now. */
+/**
+ * Opens a diary with ten bitcoins, bought for $1000 in total, and returns its live figures. A dollar cost 80 rubles
+ * until yesterday and costs 100 rubles now.
+ */
 function tenCoins(): LiveView {
   const closes = {
     '2025-12-30': 100,

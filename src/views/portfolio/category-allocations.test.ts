@@ -8,7 +8,10 @@ import { renderAllocationPlan } from './allocation-plan';
 
 const DAY = '2024-03-01';
 
-/** A portfolio with 304 $ in BTC and 696 $ in the cash fund. */
+/**
+ * Opens a portfolio with $304 in BTC and $696 in the cash fund, and returns its live figures. `plans` holds the planned
+ * shares of the categories, beginning with the cash fund.
+ */
 function opened(plans: number[], ...more: ReturnType<typeof createOperation>[]): LiveView {
   const ops = [
     createOperation(DAY, 'deposit', { asset: 'BTC', qty: 1 }),

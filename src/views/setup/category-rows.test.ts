@@ -13,7 +13,10 @@ import {
 const FUND = 'Валютный фонд';
 const NONE = new Set<string>();
 
-/** Gives the rows of the cash fund, "BTC" and "ETH" new names. Null removes a row, and further names add rows. */
+/**
+ * Returns the setup's category rows after the user has typed `names` for the cash fund, "BTC" and "ETH", in this order.
+ * Null removes a row, and further names add rows.
+ */
 function typed(doc: Diary, ...names: (string | null)[]): SetupCategoryRow[] {
   const rows = createCategoryRowsFromDiary(doc);
   return names.flatMap((name, place) =>

@@ -6,7 +6,7 @@ import { candles } from '../../market/candles';
 import { AndroidAppRequiredError } from '../../market/shares/history';
 import { POPULAR } from './popular-instruments';
 
-/** Only TradingView has candles for these instruments; Yahoo Finance doesn't. */
+/** Instruments for which only TradingView has candles. A browser can't load these candles, but the Android app can. */
 const ELSEWHERE = ['CRYPTOCAP:TOTAL', 'CRYPTOCAP:BTC.D', 'MOEX:IMOEX', 'CME:XRP1!'];
 
 test('each suggested index and future has candles in a browser, or its chart says that the Android app is needed', async () => {

@@ -54,7 +54,10 @@ const onTv = (symbol: string, type: string): TradingViewSearchResult => ({
 });
 const TV = [onTv('I', 'index'), onTv('S', 'stock'), onTv('C', 'spot'), onTv('F1!', 'futures'), onTv('G', 'commodity')];
 
-/** Returns each section's title with its rows or note. The portfolio has BTC, and ETH as an archived asset. */
+/**
+ * Returns the sections of the search results, each as one text with its title, first rows and note. The portfolio has
+ * the asset BTC and the archived asset ETH.
+ */
 function found(search: Partial<SearchState>): string[] {
   const doc = engine.newDb();
   engine.set(doc);

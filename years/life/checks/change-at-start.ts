@@ -1,6 +1,6 @@
 /**
- * Checks "Изменение за день" in the first seconds after the start: it is the change since midnight, or it isn't shown
- * yet.
+ * Checks "Изменение за день" right after the app has started or a new day has begun. The figure must be the change
+ * since midnight, or not be shown yet.
  */
 import type { Device } from '../../device/device';
 import type { ReferenceDay } from '../../reference/reference-ledger';
@@ -11,14 +11,17 @@ import type { Difference } from './findings';
 /** The allowed difference as a share of the portfolio's value. */
 const TOLERANCE = 0.005;
 /**
- * The same with a share whose midnight price no source has. The app then uses the last price it received, or a price
- * between the session's open and now.
+ * The allowed difference if the portfolio has a share whose midnight price no source has. The app then estimates this
+ * price from the last price it received or from the prices since the session's open.
  */
 const ESTIMATE_TOLERANCE = 0.02;
 
 type Range = readonly [least: number, most: number];
 
-/** The lowest and the highest value of a day in a currency, since several prices and rates may be right. */
+/**
+ * Returns the lowest and the highest value that the portfolio may have on a day, in a currency. There is a range
+ * because several prices and exchange rates may be right.
+ */
 function getValueRange(currency: string, { units, prices, rates }: ReferenceDay): Range {
   const worth = (pick: (...all: number[]) => number): number =>
     Object.entries(units).reduce((sum, [asset, held]) => sum + held * pick(...(prices[asset] ?? [0])), 0);

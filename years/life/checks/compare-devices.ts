@@ -1,4 +1,7 @@
-/** Checks that two synchronised devices have the same figures for all closed days, to the last digit. */
+/**
+ * Checks that two synchronised devices have exactly the same figures for all closed days. Rounding differences are
+ * allowed for combined portfolios and between different versions of the app.
+ */
 import type { Device } from '../../device/device';
 import type { Difference } from './findings';
 

@@ -7,10 +7,13 @@ export interface Difference {
   truth: unknown;
 }
 
-/** The relative difference that comes from adding up the same figures in another order. */
+/**
+ * The allowed relative difference between two sums of the same figures. Adding up figures in another order changes the
+ * rounding.
+ */
 export const ROUNDING_TOLERANCE = 1e-9;
 
-/** Smaller amounts are rounding errors. */
+/** Differences up to this amount always count as rounding errors. */
 const SMALLEST_AMOUNT = 1e-8;
 
 export class Findings {
@@ -19,8 +22,8 @@ export class Findings {
   day = '';
 
   /**
-   * Compares one figure. `tolerance` is the allowed difference as a share of `scale`. `scale` is larger than the figure
-   * where the figure itself may be near zero.
+   * Compares a figure of the app with the right one, `truth`. The allowed difference is `tolerance` times `scale`.
+   * `scale` is larger than the figure where the figure itself may be near zero.
    */
   check(
     figure: string,

@@ -1,4 +1,4 @@
-/** Checks the income and the inflow of each month in the analytics against the days. */
+/** Checks that the income and the inflow of each month in the analytics are the sums of the days' figures. */
 import type { Device } from '../../device/device';
 import { getValueAndIncome, getInflowIn, type ReportedDay, getDayRate, createShownRateLookup } from '../reported-days';
 import type { Findings } from './findings';

@@ -1,12 +1,21 @@
-/** Checks a portfolio that is opened on a new device without a connection right after a split was entered. */
+/**
+ * Checks the portfolio's total after a backup with a newly entered share split is restored on a new device without a
+ * connection.
+ */
 import type { Device } from '../../device/device';
 import { dayOf } from '../../reference/days';
 import type { Difference } from './findings';
 
-/** The new device has only yesterday's prices. A split that is counted wrongly makes a larger difference than this. */
+/**
+ * The allowed difference as a share of the total, because the new device has only yesterday's prices. A split that is
+ * counted wrongly makes a larger difference.
+ */
 const TOLERANCE = 0.2;
 
-/** `newDevice` is a device that hasn't run the app before. */
+/**
+ * Returns the difference between the totals on both devices, or null if it is small enough. `newDevice` must not have
+ * run the app before.
+ */
 export async function checkOfflineStartAfterSplit(device: Device, newDevice: Device): Promise<Difference | null> {
   const { clock } = device;
   // The app applies the last changes in this time.

@@ -1,4 +1,7 @@
-/** Checks the target shares of the categories, which no other figure depends on. */
+/**
+ * Checks that each category has the target share that the user gave it. Other checks only compare the app's target
+ * shares with each other, for example those on two devices.
+ */
 import type { Device } from '../../device/device';
 import type { Portfolio } from '../../user/user-portfolios';
 import type { Difference } from './findings';

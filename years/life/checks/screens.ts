@@ -1,14 +1,16 @@
-/** Checks that the asset table, the analytics, the chart and the workbook agree with the overview. */
+/**
+ * Checks that the asset table, the analytics, the chart and the exported workbook agree with the overview and the
+ * closed days.
+ */
 import type { Device } from '../../device/device';
 import { type ReportedDay, getDayRate, createShownRateLookup } from '../reported-days';
 import { ROUNDING_TOLERANCE, type Findings } from './findings';
 
-/** In dollars. */
 const CENT = 0.01;
 
 const sum = (amounts: readonly (number | null)[]): number => amounts.reduce<number>((all, one) => all + (one ?? 0), 0);
 
-/** The rows must add up to the table's totals, and these must equal the overview. */
+/** Checks that the rows of the asset table add up to its totals, and that the totals equal those of the overview. */
 export function checkAssetTable(findings: Findings, reportedDays: readonly ReportedDay[], app: Device['app']): void {
   const [shown, overview] = [app.getAssetTable(), app.getOverview('USD')];
   if (!shown || !overview) return;

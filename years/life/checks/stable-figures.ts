@@ -18,10 +18,10 @@ function findChangedFigure(before: Figures, after: Figures, by: string): Differe
   return null;
 }
 
-/** The check takes less time than this. */
+/** More simulated time than the check needs. If midnight is nearer than this, the check is skipped. */
 const MAX_CHECK_MS = 300_000;
 
-/** `newDevice` is a device that hasn't run the app before. */
+/** Returns the first figure that has changed, or null. `newDevice` must not have run the app before. */
 export async function checkFiguresAreStable(device: Device, newDevice: Device): Promise<Difference | null> {
   const { clock, online } = device;
   // After midnight there would be one more closed day.

@@ -10,7 +10,10 @@ import { fitDonutToBox } from './fit-donut';
 import { buildAllocationDonutData } from './donut-data';
 import { StructDonut } from './donut';
 
-/** Eight coins in two categories whose names are traps, worth 1 to 8 dollars each, the dearest in the first. */
+/**
+ * Two category names that could be mistaken for a built-in property and for HTML. The first category holds the four
+ * most valuable of the eight coins.
+ */
 const CATS = ['constructor', '"<b>'];
 const COINS = Array.from({ length: 8 }, (_, i) => `C${i + 1}`);
 

@@ -19,7 +19,10 @@ function media(wide: boolean): void {
   vi.stubGlobal('matchMedia', () => ({ matches: wide }));
 }
 
-/** A bitcoin bought at 100, ten ether at 50, 100 dollars, and a share without a quote. */
+/**
+ * Opens a diary with one bitcoin bought at 100 dollars, ten ether bought at 50, 100 USDT, and a share without a quote.
+ * Returns today's figures.
+ */
 function open(): LiveView {
   const doc = createDiary({
     assets: [

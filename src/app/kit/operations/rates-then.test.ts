@@ -12,7 +12,9 @@ const apple = createOperation(BOUGHT, 'buy', { asset: 'AAPL', qty: 10, price: 15
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2024-03-06T12:00') }));
 
-/** What ten shares cost, as "invested" and as the journal have it. */
+/**
+ * Returns what ten shares cost in the currency `cur`, first as the list of assets shows it, then as the journal does.
+ */
 function paid(cur: string, more: DayRecord[] = []): unknown[] {
   const doc = createDiary({
     assets: [createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null })],

@@ -28,7 +28,7 @@ afterEach(() => {
   delete state.prices['BTC'];
 });
 
-/** What a row says: title, badge, details and figures, each on a line. */
+/** Returns the texts of an operation's row: the title, badge, details and amounts. */
 function read(record: JournalRecord, withDate = false): string[] {
   const text = String(opRow(record, withDate)).replaceAll('\u00a0', ' ').replace(/\s+/g, ' ');
   return text

@@ -1,4 +1,7 @@
-/** For tests: a chart with 100 candles and no page. Candle i is at x = 10 i − 5, and a price v at y = 500 − v. */
+/**
+ * Creates a chart with 100 candles for tests of the drawing editor, without a page. Candle i is at x = 10 i − 5, and a
+ * price v at y = 500 − v.
+ */
 import { vi } from 'vitest';
 import { engine } from '../../../diary/engine';
 import type { Settings } from '../../../diary/settings';

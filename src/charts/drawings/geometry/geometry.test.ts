@@ -4,7 +4,7 @@ import { CandleIndexConverter } from './candle-index-converter';
 import { clipSegmentToBox, extendRayBeyondPlot } from './segments';
 
 const PLOT = { left: 0, top: 0, right: 100, bottom: 50 };
-/** Thursday, Friday, Monday, Tuesday. */
+/** The daily candles of a Thursday, Friday, Monday and Tuesday. The weekend between them has none. */
 const WEEK = [0, 1, 4, 5].map((day) => ({ t: day * DAY }));
 
 test.each([

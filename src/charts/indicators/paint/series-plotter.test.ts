@@ -3,7 +3,10 @@ import type { ChartLayout } from '../../model/types';
 import type { ValueColumn } from '../maths/formula-table';
 import { SeriesPlotter } from './series-plotter';
 
-/** The path of a line on a band from 0 to 100 px, where a value is its own height. */
+/**
+ * Returns the path that is drawn for these values: "M" moves to a point, and "L" draws a line to it. Each value is its
+ * own y coordinate, and `slot` is the distance between two values in pixels.
+ */
 function traced(values: ValueColumn, slot: number): string[] {
   const path: string[] = [];
   const step = (name: string) => (x: number, y: number) => path.push(`${name}${x},${y}`);

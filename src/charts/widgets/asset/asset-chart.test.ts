@@ -16,7 +16,7 @@ import { createDeferred, createMinuteCandles } from '../../fixture';
 import { AssetChart } from './asset-chart';
 import type { AssetChartOptions } from './types';
 
-/** The current minute. The clock is ten seconds into it. */
+/** The current minute, counted from 1970. The fake clock starts ten seconds after its beginning. */
 const NOW = Date.UTC(2026, 2, 10, 12) / MINUTE;
 const SAP: Instrument = { src: 'tv', sym: 'XETR:SAP', key: 'tv:XETR:SAP' };
 
@@ -30,7 +30,7 @@ const upTo = (last: number, count = 400, price = 100): Candle[] =>
 const last = () => widget.chart.points().at(-1);
 const foot = () => widget.host.querySelector('.chart-note')?.textContent;
 
-/** Opens a chart of a new pair, so that no test finds candles that an earlier one has cached. */
+/** Opens a chart of a new trading pair, so that no test finds candles that an earlier test has cached. */
 function open(options: AssetChartOptions = {}): void {
   widget = new AssetChart(document.createElement('div'), { sym: `C${++made}USDT`, tf: '1m', ...options });
 }

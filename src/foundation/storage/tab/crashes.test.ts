@@ -1,6 +1,6 @@
 /**
- * Pages that hang, crash, replace each other as the leader and run out of disk space. What the user was told is saved
- * must not be lost.
+ * Tests that no change is lost after the app has reported it as saved, even if tabs hang, crash, replace each other as
+ * the leader (the tab that writes the diary's files) or run out of disk space.
  */
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -16,7 +16,10 @@ afterEach(() => {
 });
 
 const PORTFOLIOS = ['main', 'p1', 'p2'];
-/** The time without user activity after which change notes are merged into the files, in milliseconds. */
+/**
+ * A period without user activity, in milliseconds, after which the leader has merged all change notes into the diary's
+ * files.
+ */
 const CALM = 11_000;
 const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
@@ -75,7 +78,10 @@ class Witness {
     return this.confirm(window, change, () => this.outdated.add(before));
   }
 
-  /** A user who closes a tab relies on the last changes shown there, unless a full disk has caused an error message. */
+  /**
+   * Closes a window. Its last changes count as saved, because the user has seen them there, unless a full disk
+   * (`isFull`) has caused an error message.
+   */
   close(window: SimulatedWindow, isFull: boolean): void {
     if (!window.ready) return;
     window.close();
@@ -143,7 +149,10 @@ const BY_PERSON: Record<string, (window: SimulatedWindow, witness: Witness, pick
 const ROOM = ['all', 'notes', 'nothing'] as const;
 const GIVES = ['all', 'half', 'nothing'] as const;
 
-/** A third tab takes over from one that hung, and opens the portfolio in which the second has just entered something. */
+/**
+ * The leading tab hangs. A third tab becomes the leader and opens the portfolio to which the second tab has just added
+ * an entry.
+ */
 const THIRD_TAB = [
   step('open', 0, 1500),
   step('press', 1, 700),
@@ -156,7 +165,7 @@ const THIRD_TAB = [
   step('switch', 1, 700, 1),
 ];
 
-/** Writes that overlap: an entry, the whole file, the market's values. Then the entry is deleted. */
+/** A new entry, the whole file and market data are written at the same time. Then the entry is deleted. */
 const OVERLAPPING = [
   step('press', 0, 700),
   step('add', 0, 0),
@@ -166,7 +175,10 @@ const OVERLAPPING = [
   step('whole', 0, 700),
 ];
 
-/** The browser closes its database while one tab opens another portfolio, and the user clicks in the tab that hung. */
+/**
+ * One tab hangs while another one opens a different portfolio and the browser closes the database. The user clicks in
+ * the hanging tab before it responds again.
+ */
 const CLOSED_IN_A_SWITCH = [
   step('open', 0, 20),
   step('switch', 2, 0, 1),
@@ -180,7 +192,8 @@ const CLOSED_IN_A_SWITCH = [
 ];
 
 /**
- * A tab with an unsaved entry hangs while the database is closed, and the other tab deletes an entry that both have.
+ * The browser closes the database. One tab then adds an entry and hangs before the entry is saved, while the other tab
+ * deletes an older entry.
  */
 const CLOSED_WHILE_ONE_HANGS = [
   step('add', 0, 700),
@@ -193,7 +206,10 @@ const CLOSED_WHILE_ONE_HANGS = [
   step('add', 0, 1500),
 ];
 
-/** A tab is closed before it could send its change to the others, and a third tab changes the same entry afterwards. */
+/**
+ * A tab edits an entry, hangs before it can tell the other tabs, and is closed later. Meanwhile a third tab edits the
+ * same entry.
+ */
 const NEVER_TOLD = [
   step('add', 0, 20),
   step('edit', 1, 0),
@@ -206,7 +222,10 @@ const NEVER_TOLD = [
   step('add', 1, 0),
 ];
 
-/** A tab that hung sends an entry only after another tab has read it in the file and changed it. */
+/**
+ * A tab writes an entry to the file and hangs before it can tell the other tabs. A new tab reads the entry from the
+ * file and edits it, and only then receives the delayed message about it.
+ */
 const TOLD_LATE = [
   step('press', 0, 0),
   step('add', 0, 12_000),
@@ -220,7 +239,10 @@ const TOLD_LATE = [
   step('add', 0, 12_000),
 ];
 
-/** A tab that hung merges notes that it has read, and receives the messages about them only afterwards. */
+/**
+ * A tab that hung reads another tab's change notes from the disk and merges them into the file. Only afterwards it
+ * receives the other tab's messages about the same changes.
+ */
 const HEARD_LATE = [
   step('hang', 0, 0),
   step('switch', 1, 0, 1),
@@ -233,7 +255,9 @@ const HEARD_LATE = [
   step('switch', 0, 0, 1),
 ];
 
-/** Two tabs alternate as the leader while the disk has no space for switching portfolios. */
+/**
+ * Two tabs take turns as the leader while the disk has space for change notes, but not for opening another portfolio.
+ */
 const NO_ROOM_FOR_A_SWITCH = [
   step('switch', 1, 0, 1),
   step('full', 0, 0, 1),
@@ -247,7 +271,10 @@ const NO_ROOM_FOR_A_SWITCH = [
   step('add', 0, 0),
 ];
 
-/** A tab shows a portfolio whose file was written before the other one deleted an alert and made a new one. */
+/**
+ * The second tab becomes the leader with a portfolio whose file was written before the first tab deleted an alert and
+ * added another one.
+ */
 const OLD_FILE = [
   step('warn', 0, 700),
   step('press', 0, 700),
@@ -259,12 +286,15 @@ const OLD_FILE = [
 ];
 
 /**
- * Over plain HTTP, a new tab becomes the leader with the file from before an alert was added and another portfolio was
- * opened.
+ * Without HTTPS, a new tab becomes the leader. The file that it has read is from before another tab added an alert and
+ * opened another portfolio.
  */
 const ALERT_IN_A_SWITCH = [step('close', 0, 0), step('warn', 1, 0), step('switch', 1, 0, 1), step('open', 0, 0)];
 
-/** The same with an alert that is deleted. */
+/**
+ * One tab deletes an alert and opens another portfolio immediately afterwards. Then the user continues in the other
+ * tab.
+ */
 const ALERT_GONE_IN_A_SWITCH = [
   step('switch', 1, 0, 1),
   step('warn', 0, 0),
@@ -274,7 +304,10 @@ const ALERT_GONE_IN_A_SWITCH = [
   step('press', 0, 0),
 ];
 
-/** An alert was stored in a note while another portfolio was open. It is deleted, and the file is written at once. */
+/**
+ * An alert is stored in a change note while another portfolio is open. Then the alert is deleted, and the whole file is
+ * written immediately.
+ */
 const DELETED_AND_HIDDEN = [
   step('open', 0, 0),
   step('warn', 0, 12_000),

@@ -13,10 +13,16 @@ function filesIn(texts: Map<string, string>): DiaryFilesPort {
 
 const OWNERS: Record<string, DataOwner> = { alerts: 'app', live: 'now', updatedAt: 'now' };
 
-/** The owner of each field of the diaries in tests. */
+/**
+ * Returns whether a field of a test diary belongs to one portfolio, to the whole app, or to data that changes all the
+ * time (`now`).
+ */
 export const ownerOf = (field: string): DataOwner => OWNERS[field] ?? 'portfolio';
 
-/** The change notes of a tab that has just started. */
+/**
+ * Creates the write-ahead log of a tab that has just started. `texts` contains the stored files by name; tabs that
+ * share the map see each other's files.
+ */
 export function createTestNotes(
   texts: Map<string, string>,
   diary: Pick<DiaryPort, 'ownerOf' | 'filed'>,

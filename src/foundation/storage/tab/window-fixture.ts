@@ -110,12 +110,15 @@ export class SimulatedWindow {
     return this.tab.saves.flushToDisk();
   }
 
-  /** The app is hidden, and saves as it does then. */
+  /** Saves the diary in the same way as the app when its page is hidden. */
   hide(): void {
     this.tab.saves.saveOnPageHide();
   }
 
-  /** The user closes the tab. Unfinished writes are lost. */
+  /**
+   * Closes the tab as a user does. The page still starts to save its last changes, but writes that are unfinished when
+   * it ends are lost.
+   */
   close(): void {
     this.act.left?.();
     this.hide();
@@ -149,7 +152,10 @@ export class SimulatedWindow {
     return false;
   }
 
-  /** Replaces all portfolios by a backup and opens its first one. */
+  /**
+   * Restores these portfolios from a backup. The first one replaces the open diary, and the others are written to their
+   * own files.
+   */
   restore([opening, ...others]: readonly [TestDiary, ...TestDiary[]]): Promise<boolean> {
     const { portfolios, saves } = this.tab;
     saves.save();
@@ -161,7 +167,10 @@ export class SimulatedWindow {
     return saves.flushToDisk();
   }
 
-  /** Switches to another portfolio in the same order of steps as the app. */
+  /**
+   * Switches to another portfolio in the same order of steps as the app. Returns false if this fails, for example
+   * because another tab is the leader or the disk is full.
+   */
   switchTo(portfolioId: string): boolean {
     const { portfolios, saves } = this.tab;
     const closing = this.doc;

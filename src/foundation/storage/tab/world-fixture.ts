@@ -5,7 +5,10 @@ import type { NativeHostPort, TabsPort } from './ports';
 
 const DISK_MS = 5;
 const MESSAGE_MS = 1;
-/** In characters. A change note is shorter than this, a diary's file longer. */
+/**
+ * The length, in characters, of the longest change note that fits into local storage or on a nearly full disk. The file
+ * of a diary is always longer.
+ */
 export const MAX_NOTE_LENGTH = 700;
 
 /** What the disk still has space for. */
@@ -90,7 +93,7 @@ export class SimulatedBrowser {
   private readonly locks = new Locks();
   private listeners: { page: SimulatedPage; name: string; hear: OnMessage }[] = [];
 
-  /** With `secure`, the pages have locks, as with HTTPS. */
+  /** If `secure` is false, the pages have no Web Locks, as on a site without HTTPS. */
   constructor(private readonly secure = true) {}
 
   close(page: SimulatedPage): void {
@@ -126,7 +129,7 @@ export class SimulatedBrowser {
     };
   }
 
-  /** Closes the database. With `emptied`, it was damaged and is empty afterwards. */
+  /** Closes the database, as a browser sometimes does by itself. With `emptied`, all files in it are lost, too. */
   closeDisk(emptied = false): void {
     this.closings++;
     if (!emptied) return;
@@ -134,7 +137,7 @@ export class SimulatedBrowser {
     this.number = 0;
   }
 
-  /** Transactions run one after another. Those of a closed page are dropped. */
+  /** Runs a database transaction after all earlier ones. The transaction is dropped if its page is closed before. */
   private transaction<Answer>(page: SimulatedPage, work: () => Answer): Promise<Answer> {
     return new Promise((done, fail) => {
       this.last = this.last.then(async () => {
@@ -217,7 +220,10 @@ export class SimulatedHost {
     return this.gives === 'all' ? text : null;
   }
 
-  /** The host's files as one page sees them. A closed page can't read or write anymore. */
+  /**
+   * Returns the access of one page to the host's files. After the page is closed, it can no longer write or delete
+   * them.
+   */
   of(page: SimulatedPage): NativeHostPort {
     const write = (name: string, text: string): boolean =>
       page.alive && fits(text.length, this.freeSpace) && Boolean(this.files.set(name, text));

@@ -81,7 +81,10 @@ test('a note that arrives late replaces neither newer notes nor changes that hav
   expect(third.rates()).toEqual([3, 4]);
 });
 
-/** Random diaries with every kind of part. Names that users type may be any text. */
+/**
+ * Generators for random diaries with every kind of data. Names typed by users can be any text, even one with a special
+ * meaning in JavaScript, such as `__proto__`.
+ */
 const leaf = fc.oneof(fc.integer({ max: 3, min: 0 }), fc.constantFrom('x', null, undefined, -0, Number.NaN));
 const names = fc.constantFrom('BTC', 'constructor', '__proto__', 'a b');
 const amounts = fc.dictionary(names, leaf, { maxKeys: 3 });
@@ -106,7 +109,10 @@ const version = fc.record(
 const inOrder = (list: unknown[]): unknown[] =>
   list.toSorted((a, b) => JSON.stringify(a).localeCompare(JSON.stringify(b)));
 
-/** Returns the diary as a file holds it, with keys and days sorted, because their order doesn't matter. */
+/**
+ * Returns the diary as it is after being stored and read again. Keys and days are sorted, because their order doesn't
+ * matter. With `sortsAll`, all other lists are sorted, too.
+ */
 function filed(doc: DiaryDocument, sortsAll = false): unknown {
   const plain = (one: unknown, sorts: boolean): unknown => {
     if (Array.isArray(one))

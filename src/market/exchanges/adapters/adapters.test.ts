@@ -9,11 +9,14 @@ const S = T / 1000;
 interface Case {
   symbol: string;
   /**
-   * The response for each path in the exchange's documented format: price 11, 10 a day ago, candle 10 12 9 11 with
-   * volume 5.
+   * The response for each path, in the exchange's documented format. All exchanges report the same market: the price is
+   * 11 and was 10 a day ago, and the only candle has open 10, high 12, low 9, close 11 and volume 5.
    */
   answers: Record<string, unknown>;
-  /** The response with HTTP 200 to an invalid request. */
+  /**
+   * An error message of the exchange. The tests return it like a successful response, because some exchanges send their
+   * errors with HTTP status 200.
+   */
   refusal: unknown;
   /** The names of the fields with the last price and with the volume of a day. */
   traded?: [price: string, volume: string];
@@ -26,7 +29,7 @@ interface Case {
 const row = [T, '10', '12', '9', '11', '5', NOW - 1, '55'];
 const textRow = row.map(String);
 
-/** MEXC uses the same format as Binance. */
+/** The test case for both Binance and MEXC, which use the same format. */
 const spot: Case = {
   symbol: 'BTCUSDT',
   answers: {

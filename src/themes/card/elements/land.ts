@@ -1,4 +1,4 @@
-/** Hills and trees. */
+/** Draws the hills, trees and leaves in the scenes of the trade card. */
 import { MAPLE_LEAF_PATH } from '../../../app/appearance/maple-leaf-path';
 import { hexA } from '../../../foundation/pictures/colors';
 import { drawAt } from '../../stage/canvas';
@@ -20,7 +20,7 @@ import {
 
 export const BULB_COLORS = ['#FF5C6C', '#FFD166', '#5CE1A8', '#62B6FF', '#C38BFF'];
 
-/** Where a tree stands, its height, and how far the wind bends it. */
+/** The position of a tree's foot, the tree's height, and the angle in radians by which the wind bends it. */
 export type TreePlace = readonly [x: number, base: number, height: number, lean?: number];
 
 let maple: Path2D | undefined;
@@ -98,7 +98,7 @@ function crown(context: CardContext, random: Random, h: number, colors: readonly
   }
 }
 
-/** A tree; without `colors` for its leaves it is bare. */
+/** Draws a tree. Without `colors` for its leaves, the tree is bare. */
 export function drawTree(
   context: CardContext,
   random: Random,
@@ -149,7 +149,7 @@ function star(context: CardContext, h: number): void {
   fillPath(context, '#FFD166');
 }
 
-/** A fir tree decorated for the New Year. */
+/** Draws a snowy fir tree with coloured lights and a star for the New Year. */
 export function drawDecoratedFir(context: CardContext, random: Random, [x, base, h]: TreePlace): void {
   drawAt(context, x, base, 0, () => {
     fillRectangle(context, '#3B2A1E', -0.035 * h, -0.12 * h, 0.07 * h, 0.12 * h);

@@ -1,4 +1,4 @@
-/** Weather, clouds, birds and the sun of the card's scenes. */
+/** Draws the sun, clouds, birds, rain, snow and lightning in the scenes of the trade card. */
 import { hexA } from '../../../foundation/pictures/colors';
 import { drawAt } from '../../stage/canvas';
 import { FULL_TURN } from '../../stage/random';
@@ -27,7 +27,7 @@ export interface Rain {
   slant: number;
   color: string;
   width: number;
-  /** The height at which the topmost streaks begin; the lowest begin at the scene's lower edge. */
+  /** The smallest y at which a streak begins. The greatest is the lower edge of the scene. */
   from: number;
 }
 
@@ -135,7 +135,7 @@ export function drawLightning(context: CardContext, random: Random, x: number, y
   pass(8, '#fff', 2, 1.2);
 }
 
-/** Round flakes; with `slant`, the streaks of a snowstorm. */
+/** Draws round snowflakes or, if `slant` is given, the slanting streaks of a snowstorm. */
 export function drawSnowflakes(context: CardContext, random: Random, count: number, slant = 0): void {
   for (let i = 0; i < count; i++) {
     const x = random(0, W);

@@ -1,4 +1,6 @@
-/** Leaves falling under a bright sun, or a storm. */
+/**
+ * The autumn theme's scene on a trade card: a storm if the trade made a loss, and otherwise falling leaves in sunshine.
+ */
 import { FULL_TURN } from '../../stage/random';
 import { drawAsLight, fillBand, createFadeStops, glow, HERO, getColorInTurn, W } from '../canvas';
 import { drawHills, drawLeaf, type TreePlace, drawTree } from '../elements/land';

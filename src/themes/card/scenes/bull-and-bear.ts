@@ -1,4 +1,7 @@
-/** The bull over a rising chart, or the bear over a falling one. */
+/**
+ * The standard theme's scene on a trade card: a bear and a falling chart if the trade made a loss, and otherwise a bull
+ * and a rising chart.
+ */
 import { hexA } from '../../../foundation/pictures/colors';
 import {
   fillBand,

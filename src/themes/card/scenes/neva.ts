@@ -1,4 +1,7 @@
-/** The Neva's embankment: in the sun, or under high water. */
+/**
+ * The St Petersburg theme's scene on a trade card: the embankment of the Neva, flooded if the trade made a loss, and
+ * otherwise in sunshine.
+ */
 import { hexA } from '../../../foundation/pictures/colors';
 import type { DrawableImage } from '../../../foundation/pictures/decode-image';
 import {
@@ -19,7 +22,10 @@ import {
 import { drawBirds, drawCloud, drawRain, drawSun } from '../elements/sky';
 import { drawScaledPicture, type CardScene } from './scene';
 
-/** The y of the line where the embankment meets the river; `LEVEL` is that of the flood. */
+/**
+ * `BANK` is the y of the line where the embankment meets the river. `LEVEL` is the y of the water's surface during the
+ * flood.
+ */
 const BANK = 262;
 const LEVEL = BANK - 20;
 const SUN_X = 282;

@@ -1,4 +1,7 @@
-/** A front page of the thirties: the golden age, or the crash. */
+/**
+ * The Wall Street theme's scene on a trade card: a newspaper's front page from the 1930s. It reports a stock market
+ * crash if the trade made a loss, and otherwise a golden age.
+ */
 import { i18n, T } from '../../../foundation/i18n';
 import type { DrawableImage } from '../../../foundation/pictures/decode-image';
 import { getFontStack } from '../../../foundation/text/fonts';

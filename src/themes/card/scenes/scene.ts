@@ -8,7 +8,10 @@ export interface SceneInput {
   res: DisplayedTradeResult | null;
   /** The trade's result as a short text. */
   score: string;
-  /** The theme's picture, or null if it isn't loaded. Every scene looks complete without it, too. */
+  /**
+   * The theme's picture for the scene, or null if there is none or it isn't loaded. Every scene can also be drawn
+   * without it.
+   */
   img: DrawableImage | null;
   rnd: Random;
   th: CardColors;
@@ -16,7 +19,10 @@ export interface SceneInput {
   font: string;
 }
 
-/** Paints the scene at the top of a card. Nothing outside that area is painted. */
+/**
+ * Paints the scene at the top of a trade card. The caller clips the canvas, so that the scene can't cover the rest of
+ * the card.
+ */
 export type CardScene = (context: CardContext, input: SceneInput) => void;
 
 export function drawScaledPicture(context: CardContext, img: DrawableImage, x: number, y: number, scale: number): void {

@@ -1,4 +1,7 @@
-/** The stadium at night: a goal and confetti, or a red card in the rain. */
+/**
+ * The football theme's scene on a trade card: a stadium at night, with a red card in the rain if the trade made a loss,
+ * and otherwise with confetti and a goal announced on the big screen.
+ */
 import { T } from '../../../foundation/i18n';
 import { hexA } from '../../../foundation/pictures/colors';
 import { drawAt } from '../../stage/canvas';

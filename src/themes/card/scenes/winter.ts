@@ -1,4 +1,7 @@
-/** A New Year's night under a garland, or a blizzard under icicles. */
+/**
+ * The winter theme's scene on a trade card: a blizzard with icicles if the trade made a loss, and otherwise a New
+ * Year's night with a garland of lights.
+ */
 import type { DrawableImage } from '../../../foundation/pictures/decode-image';
 import { hexA } from '../../../foundation/pictures/colors';
 import {

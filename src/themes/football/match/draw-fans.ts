@@ -1,4 +1,4 @@
-/** Draws the wave, the camera flashes and the fireworks of the stands. */
+/** Draws what happens in the stands: the wave of the fans, camera flashes, fireworks and confetti. */
 import { formatColour } from '../../scene/colours';
 import { fillGlow, type CanvasContext, drawAt, addColourStops, WHITE } from '../../stage/canvas';
 import type { Camera } from '../camera';

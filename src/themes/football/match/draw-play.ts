@@ -15,7 +15,7 @@ const KITS: Record<Player['kit'], readonly [shirt: string, shorts: string, socks
   ref: ['#121216', '#121216', '#121216'],
 };
 
-/** The height of a picture in metres, and the share of it that is above the feet. */
+/** The height of a player's picture in metres, and the share of this height that is above the player's feet. */
 const CELL_HEIGHT = 2.3;
 const ABOVE_FEET = 0.935;
 const NARROW_CELL = 96;
@@ -27,7 +27,10 @@ function drawShadow(pen: CanvasContext, x: number, y: number, across: number, do
   pen.fill();
 }
 
-/** Draws a simple player with the feet at the origin. `metre` is in pixels. */
+/**
+ * Draws a simple figure for a player whose picture isn't loaded, with the feet at the origin. `metre` is the length of
+ * a metre in pixels.
+ */
 function drawPlainFigure(pen: CanvasContext, kit: Player['kit'], metre: number): void {
   const [shirt, shorts, socks] = KITS[kit];
   const tall = 1.85 * metre;

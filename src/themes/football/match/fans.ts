@@ -7,7 +7,7 @@ import { type Camera, projectPoint } from '../camera';
 import { LOWER_TIER, getSeat, UPPER_TIER } from '../stadium/site';
 import type { Match, StepInput } from './match';
 
-/** Where a fan's head is in the window, and the pixels of a metre there. */
+/** The position of a fan's head in the window, and the length of a metre there in pixels. */
 export type FanHead = readonly [x: number, y: number, perMetre: number];
 
 export interface Confetto {
@@ -25,7 +25,9 @@ export interface Confetto {
 
 export interface Fans {
   flashes: { head: FanHead; life: number }[];
-  /** The position of the wave, as a share of the window's width; null when there is none. */
+  /**
+   * The position of the wave that runs through the stands, as a share of the window's width. Null if there is no wave.
+   */
   wave: number | null;
   /** Seconds until each rocket bursts. */
   rockets: number[];
@@ -33,7 +35,10 @@ export interface Fans {
   confetti: Confetto[];
 }
 
-/** `heads` is empty while fans are switched off in the settings. */
+/**
+ * The camera, and the heads of the fans from whose places camera flashes come. `heads` is empty if fans are switched
+ * off in the settings.
+ */
 export interface Stands {
   camera: Camera;
   heads: readonly FanHead[];
@@ -52,14 +57,20 @@ const HEAD_HEIGHT = 1.05;
 
 export const createFans = (): Fans => ({ flashes: [], wave: null, rockets: [], sparks: [], confetti: [] });
 
-/** A random seat, at most `reach` metres from the middle of the goal. */
+/**
+ * Returns the position of a fan's head above a random seat. The seat is at most `reach` metres to the left or right of
+ * the goal's middle.
+ */
 export function pickRandomSeat(random: Random, reach: number): Point3D {
   const tier = random() < 0.55 ? UPPER_TIER : LOWER_TIER;
   const [x, y, z] = getSeat(tier, Math.floor(random() * tier.rows), randomBetween(random, -reach, reach));
   return [x, y + HEAD_HEIGHT, z];
 }
 
-/** The heads in the window from which a camera may flash. */
+/**
+ * Returns the heads of the fans from whose places camera flashes come. These are 1500 random fans, the same ones each
+ * time, without those to the left or right of the window.
+ */
 export function listVisibleHeads(camera: Camera): FanHead[] {
   const random = createSeededRandom(1607);
   const all = Array.from({ length: 1500 }, () => projectPoint(camera, pickRandomSeat(random, 70)));

@@ -5,15 +5,21 @@ import { getRedCardHeight, isBallInNet, isPlayOver, createPlay, type Play, type 
 
 export interface Match {
   play: Play | null;
-  /** When the next play begins, in milliseconds. */
+  /** When the next play begins, in milliseconds. Null if no play is planned. */
   nextAt: number | null;
-  /** The celebration of a goal, with its remaining seconds; `conceded` when the other side has scored. */
+  /**
+   * The celebration after a goal, or null if there is none. `left` is its remaining time in seconds, and `conceded` is
+   * true if the other side has scored.
+   */
   celebration: { left: number; conceded: boolean } | null;
   /** How strongly the red card glows, from 0 to 1. */
   glow: number;
 }
 
-/** What each step needs to know. `dt` is in seconds, `now` in milliseconds. */
+/**
+ * The input for one step of the simulation. `dt` is the length of the step in seconds, and `now` is the current time in
+ * milliseconds. `count` is called for each event.
+ */
 export interface StepInput {
   dt: number;
   now: number;
@@ -42,8 +48,8 @@ const PAUSES: Record<Mood, NumberRange> = {
 export const createMatch = (): Match => ({ play: null, nextAt: null, celebration: null, glow: 0 });
 
 /**
- * Adapts the match to a new mood. While the day is good, an attack is played to its end and a goal is celebrated.
- * Returns whether the day is good.
+ * Adapts the match to a new mood. Returns true if the portfolio rises; the current play and celebration then continue.
+ * Otherwise the play ends at once, and so does the celebration of a goal by the home side.
  */
 export function adaptMatchToMood(match: Match, mood: Mood): boolean {
   match.nextAt = null;
@@ -69,7 +75,7 @@ function schedule(match: Match, moment: StepInput): void {
   if (moment.now >= match.nextAt) startPlay(match, kind, moment);
 }
 
-/** Moves the match on. Returns whether the home side has just scored. */
+/** Advances the match by one step. Returns whether the home side has just scored. */
 export function stepMatch(match: Match, moment: StepInput): boolean {
   const { dt, now, mood, power, random } = moment;
   if (match.celebration && (match.celebration.left -= dt) <= 0) match.celebration = null;

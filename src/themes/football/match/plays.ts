@@ -1,6 +1,6 @@
 /**
- * The four kinds of play. The positions of ball and players depend only on the play's data and its time. They are in
- * metres.
+ * The four kinds of play in the match. The positions of the ball and the players are in metres, and are calculated only
+ * from the play's data and the time since it began.
  */
 import { clamp } from '../../../foundation/helpers';
 import { lerp } from '../../scene/colours';
@@ -12,12 +12,15 @@ export type PlayKind = 'goal' | 'concede' | 'shot' | 'card';
 
 export interface Play {
   kind: PlayKind;
-  /** Seconds since the play began, and the duration of the shot; for a red card, of the whole play. */
+  /**
+   * `t` is the number of seconds since the play began. `dur` is the number of seconds for which the ball flies to the
+   * goal or, if a red card is shown, the duration of the whole play.
+   */
   t: number;
   dur: number;
   from: Point3D;
   to: Point3D;
-  /** −1 or 1: the side to which the ball flies and the keeper dives, or in which the referee runs. */
+  /** −1 or 1: the side to which the ball flies and the keeper dives, or the direction in which the referee runs. */
   side: number;
   save: boolean;
   scored: boolean;
@@ -36,7 +39,10 @@ export interface Player {
   z: number;
   mirrored?: boolean;
   scale?: number;
-  /** In radians. Only the simple figures lean; the pictures have it already. */
+  /**
+   * How far the player leans, in radians. Needed only for the plain figure that replaces a missing picture, because in
+   * the pictures the player already leans.
+   */
   lean?: number;
 }
 
@@ -60,7 +66,7 @@ export function createPlay(kind: PlayKind, random: Random): Play {
   return { ...begun, save, dur: 1.1, from: [any(-12, 12), 0, any(18, 24)], to };
 }
 
-/** Seconds since the ball has reached the goal; negative before. */
+/** Returns the seconds since the ball reached the goal; negative before that. */
 const sinceArrival = ({ t, dur }: Play): number => t - RUN_UP - dur;
 const strikeShare = ({ t, dur }: Play): number => clampToUnit((t - RUN_UP) / dur);
 
@@ -69,7 +75,7 @@ export const isBallInNet = (play: Play): boolean =>
 export const isPlayOver = (play: Play): boolean =>
   play.kind === 'card' ? play.t > play.dur : sinceArrival(play) > AFTERMATH;
 
-/** Where the striker has brought the ball before the shot. */
+/** Returns the ball's place on the pitch while the striker runs with it, and then the place from which he shoots. */
 function dribbled({ t, from: [x, , z], side }: Play): [x: number, z: number] {
   const left = 1 - clampToUnit(t / RUN_UP);
   return [x - 2 * side * left, z + 9 * left];
@@ -103,7 +109,10 @@ export function getNetBulge(play: Play): Bulge | null {
 
 const running = (t: number, stepsPerSecond = 9): string => `run${Math.floor(t * stepsPerSecond) % 6}`;
 
-/** The keeper's position. When a goal is scored, he starts to the wrong side and is too late. */
+/**
+ * Returns the keeper's position and picture. When a goal is scored, he starts a little on the wrong side and doesn't
+ * reach the ball.
+ */
 function keeper(play: Play): Player {
   const { kind, side, to } = play;
   const dived = clampToUnit((strikeShare(play) - 0.25) / 0.55);
@@ -120,7 +129,7 @@ function striker(play: Play): Player {
   return { kit: kind === 'concede' ? 'away' : 'home', pose, x: x - 0.9, z: z + 0.9 + clamp(2.2 * cheered, 0, 3) };
 }
 
-/** How far the red card is raised; 0 while it is down. */
+/** Returns how far the referee has raised the red card, from 0 to 1. */
 export const getRedCardHeight = ({ kind, t, dur }: Play): number =>
   kind === 'card' && t < dur - 1 ? clampToUnit((t - CARD_UP) / 0.4) : 0;
 
@@ -138,6 +147,6 @@ function sentOff({ t, to: [x, , z], side }: Play): Player[] {
   return walked < 0 ? [] : [{ kit: 'home', pose: running(t, 3), x: x + side * (3 + 0.4 * walked), z: z - 2 - walked }];
 }
 
-/** All players of the play, the farthest first, which is the order of drawing. */
+/** Returns the players and the referee of a play. The farthest comes first, because they are drawn in this order. */
 export const listPlayers = (play: Play): Player[] =>
   play.kind === 'card' ? [...sentOff(play), referee(play)] : [keeper(play), striker(play)];

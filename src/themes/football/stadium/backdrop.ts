@@ -1,6 +1,6 @@
 /**
- * The picture of the stadium's still parts. It is painted again when the time, weather or window changes; for a new
- * figure only the big screen is repainted.
+ * The picture of the stadium's still parts. It is painted again when one of them changes, for example with the weather
+ * or the window's size. For a new percentage only the big screen is repainted.
  */
 import { i18n } from '../../../foundation/i18n';
 import { createBakeScheduler } from '../../scene/bake-scheduler';
@@ -14,12 +14,15 @@ import { drawScreen, type ScreenLayout, getScreenText } from './screen';
 export interface Baked extends StadiumSetting {
   key: string;
   pictures: readonly string[];
-  /** Whether all its pictures were loaded when it was painted. */
+  /** Whether all image files had loaded when the backdrop was painted. */
   ready: boolean;
   heads: FanHead[];
 }
 
-/** `onLoaded` is called when the missing pictures have loaded or failed. */
+/**
+ * Creates the backdrop with its own canvas. `sharpest` is the highest number of device pixels per CSS pixel. `onLoaded`
+ * is called when the missing pictures have loaded or failed.
+ */
 export function createBackdrop(sharpest: number, onLoaded: () => void) {
   const surface = createSurface(1, 1, sharpest);
   const oven = createBakeScheduler();
@@ -47,7 +50,7 @@ export function createBackdrop(sharpest: number, onLoaded: () => void) {
     return surface.width === camera.width && surface.height === camera.height && surface.ratio === ratio;
   }
 
-  /** Whether any of the pictures is still being loaded. A failed one isn't waited for. */
+  /** Whether any of the pictures is still being loaded. A picture that has failed doesn't count. */
   const loading = (pictures: readonly string[]): boolean =>
     pictures.some((name) => prints.getLoadingState([name]) === 'loading');
 
@@ -61,7 +64,10 @@ export function createBackdrop(sharpest: number, onLoaded: () => void) {
     oven.check(now, key, () => bake(setting, pictures, key));
   }
 
-  /** Returns whether the picture has changed. */
+  /**
+   * Paints again what has changed, and returns whether anything was painted. `ret` is today's change of the portfolio
+   * as a fraction, or null if it isn't known.
+   */
   function update(now: number, setting: StadiumSetting, ret: number | null): boolean {
     rebake(now, setting);
     const showing = { ret, crash: baked?.mood === 'storm' };

@@ -1,6 +1,6 @@
 /**
- * Paints everything that stands still in the stadium as one picture. The result depends only on the setting and the
- * pictures.
+ * Paints the still parts of the stadium as one picture: the sky, the pitch, the stands, the floodlights, the boards and
+ * the big screen's frame.
  */
 import type { Mood } from '../../mood/moods';
 import type { PictureSource } from '../../scene/picture-cache';
@@ -49,7 +49,7 @@ function drawPictures(pen: CanvasContext, { camera, mood, time }: StadiumSetting
   if (time === 'evening') fillStadium(pen, camera, rgba('255, 140, 70', 0.08));
 }
 
-/** The floodlights reach the middle of the pitch, so the grass near the viewer is darker. */
+/** Darkens the grass near the viewer, because the floodlights reach only the middle of the pitch. */
 function shadeNearGrass(pen: CanvasContext, camera: Camera): void {
   const shade = createDownwardGradient(
     pen,

@@ -8,7 +8,7 @@ import { type Camera, projectPoint, addStadiumLine } from '../camera';
 import { fitFont, isOddPhase, type GoalAnnouncement, getGoalText } from './lettering';
 import { BOARDS_Z } from './site';
 
-/** In metres. The boards are one metre high. */
+/** Half the length of the row of boards, in metres. The boards are one metre high. */
 const HALF_LENGTH = 60;
 const SCAN_STEP = 1.6;
 

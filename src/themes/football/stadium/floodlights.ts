@@ -12,7 +12,7 @@ import {
 import { type Camera, projectPoint } from '../camera';
 
 const WARM_WHITE = '255, 246, 220';
-/** In metres. */
+/** The width of a group of floodlights, in metres. */
 const BANK_WIDTH = 7.2;
 
 export function drawHalo(pen: CanvasContext, camera: Camera, bank: Point3D, light: number): void {
@@ -42,7 +42,10 @@ export function drawBeam(pen: CanvasContext, camera: Camera, bank: Point3D, opac
   });
 }
 
-/** The reflection of a floodlight. It is flat, so that it lies on the grass. */
+/**
+ * Draws the reflection of a group of floodlights on wet grass. The glow is flattened, so that it seems to lie on the
+ * ground.
+ */
 export function drawGleam(pen: CanvasContext, camera: Camera, bank: Point3D, wetness: number): void {
   const x = 0.9 * projectPoint(camera, bank)[0] + 0.1 * camera.gx;
   drawAt(

@@ -1,6 +1,6 @@
 /**
- * The goal. It is drawn in every frame, because the net moves when a ball hits it and the posts stand in front of the
- * boards.
+ * Draws the goal. Unlike the stands, the goal is drawn in every frame, because the net moves when a ball hits it and
+ * the posts stand in front of the boards, whose text changes.
  */
 import type { Point3D } from '../../scene/projection';
 import { type CanvasContext, rgba } from '../../stage/canvas';
@@ -20,7 +20,10 @@ const BACK_HEIGHT = 0.92 * GOAL.height;
 const steps = (count: number): number[] => Array.from({ length: count + 1 }, (_, step) => step / count);
 const [ACROSS, UP] = [steps(14), steps(6)];
 
-/** A knot of the net: `u` runs from post to post, `v` from the grass up. */
+/**
+ * Returns the position of a knot of the net in metres. `u` goes from 0 at the left post to 1 at the right one, `v` from
+ * 0 on the grass to 1 at the top.
+ */
 function knot(u: number, v: number, bulge: Bulge | null): Point3D {
   const [x, y] = [GOAL.half * (2 * u - 1), BACK_HEIGHT * v];
   const given = bulge ? bulge.depth * Math.max(0, 1 - Math.hypot(x - bulge.x, y - bulge.y) / 1.6) * 0.9 : 0;
@@ -50,7 +53,7 @@ function drawNet(pen: CanvasContext, camera: Camera, bulge: Bulge | null): void 
   pen.fill();
 }
 
-/** `dark` is how dark the weather is; the posts get darker with everything else. */
+/** Draws the net and the posts. `dark` is how dark the weather is, from 0 to 1; the posts get darker with it. */
 export function drawGoal(pen: CanvasContext, camera: Camera, bulge: Bulge | null, dark = 0): void {
   drawNet(pen, camera, bulge);
   pen.beginPath();

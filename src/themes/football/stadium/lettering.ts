@@ -1,9 +1,12 @@
-/** The texts that the big screen and the boards show after a goal. */
+/** The lettering of the big screen and the boards: the text after a goal, its blinking, and the font size that fits. */
 import { SANS_FONT_STACK } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
 import type { CanvasContext } from '../../stage/canvas';
 
-/** A goal is being celebrated; `conceded` when the other side has scored. `t` is a running time in seconds. */
+/**
+ * The data for announcing a goal. `conceded` is true when the other side has scored. `t` is the time in seconds, by
+ * which the text blinks.
+ */
 export interface GoalAnnouncement {
   conceded: boolean;
   t: number;
@@ -11,13 +14,19 @@ export interface GoalAnnouncement {
 
 export const getGoalText = ({ conceded }: GoalAnnouncement): string => (conceded ? T('ГОЛ СОПЕРНИКА') : T('ГОЛ!'));
 
-/** Whether a light that blinks `rate` times per second is in an odd phase. */
+/**
+ * Whether a blinking text shows its second colour. The colour changes `rate` times per second. `ahead` shifts the text
+ * by this many changes, so that neighbouring boards differ.
+ */
 export const isOddPhase = ({ t }: GoalAnnouncement, rate: number, ahead = 0): boolean =>
   (Math.floor(t * rate) + ahead) % 2 === 1;
 
 const SMALLEST = 4;
 
-/** Sets the largest font size, up to `size`, in which the text fits into `width`, and returns it. */
+/**
+ * Sets the largest font size, up to `size`, in which the text fits into `width`, and returns this size. The size is at
+ * least 4 pixels, even if the text is then too wide.
+ */
 export function fitFont(pen: CanvasContext, text: string, weight: number, size: number, width: number): number {
   // Very small letters need some space between them to be readable.
   const look = (px: number) => ({ font: `${weight} ${px}px ${SANS_FONT_STACK}`, letterSpacing: `${0.05 * px}px` });

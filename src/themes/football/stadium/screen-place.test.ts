@@ -3,7 +3,7 @@ import { findFreePlace } from './screen-place';
 
 const rect = (x: number, y: number, w: number, h: number) => ({ x, y, w, h });
 
-/** Compares with a tolerance of ten pixels. */
+/** Matches a number that differs from `value` by less than ten pixels. */
 const near = (value: number): unknown => expect.closeTo(value, -1.3);
 
 test.each([

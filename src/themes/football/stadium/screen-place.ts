@@ -1,18 +1,21 @@
-/** Finds the place of the big screen: in a gap that the page leaves over the stands, or nowhere. */
+/** Finds a free place for the big screen over the stands, where it covers none of the page's panes and texts. */
 import { FIGURES_SELECTOR, getTextBoxes } from '../../scene/backdrop-text';
 import type { Camera } from '../camera';
 import { type Rect, getScreenRect } from './screen';
 
 /** The free space around the screen, in pixels. */
 const CLEAR = 10;
-/** The sizes to try, as shares of the wanted one. A smaller screen couldn't be read. */
+/** The sizes to try, as shares of the wanted size. The text on an even smaller screen couldn't be read. */
 const SIZES = [1, 0.85, 0.7, 0.6, 0.5, 0.4];
 const STEP = 12;
 
 const meets = (a: Rect, b: Rect): boolean =>
   a.x < b.x + b.w + CLEAR && b.x < a.x + a.w + CLEAR && a.y < b.y + b.h + CLEAR && b.y < a.y + a.h + CLEAR;
 
-/** The largest size that fits, as near as possible to the wanted place. `within` is the area over the stands. */
+/**
+ * Returns the largest free rectangle with the wanted proportions, as near as possible to the wanted place, or null.
+ * `taken` are the areas to avoid, `within` is the area over the stands.
+ */
 export function findFreePlace(wanted: Rect, taken: readonly Rect[], within: Rect): Rect | null {
   for (const size of SIZES) {
     const [w, h] = [wanted.w * size, wanted.h * size];
@@ -31,7 +34,10 @@ export function findFreePlace(wanted: Rect, taken: readonly Rect[], within: Rect
   return null;
 }
 
-/** The boxes of what the page shows over the stands, and where its header begins. */
+/**
+ * Returns the areas that the big screen must not cover, such as panes, buttons and texts, and the upper left corner of
+ * the page's header.
+ */
 function page(): { taken: Rect[]; top: number; left: number } {
   const boxes = [...document.querySelectorAll('.topbar > :not(.brand), #menu-btn, #view :is(.win, .card)')];
   const rects = boxes.map((one) => one.getBoundingClientRect());
@@ -47,7 +53,10 @@ function page(): { taken: Rect[]; top: number; left: number } {
   };
 }
 
-/** Measures the page, which is too slow for every frame. */
+/**
+ * Returns the place for the big screen, or null if there is no room. This measures the page, which is too slow for
+ * every frame.
+ */
 export function findScreenPlace(camera: Camera): Rect | null {
   const wanted = getScreenRect(camera);
   const { taken, top, left } = page();

@@ -20,7 +20,10 @@ export interface ScreenContent {
   shout?: GoalAnnouncement;
 }
 
-/** The position of the main text's lines, measured from the screen's top. */
+/**
+ * The screen's size, and the lines of the text that announces the other side's goal, measured from the screen's top.
+ * For other texts `lines` is empty.
+ */
 export interface ScreenLayout {
   w: number;
   h: number;
@@ -29,20 +32,20 @@ export interface ScreenLayout {
 
 const RED = '#FF5C6C';
 
-/** Where the screen hangs from the roof if the page leaves that place free. */
+/** Returns the usual place of the big screen, which is used if the page leaves it free. */
 export function getScreenRect(camera: Camera): Rect {
   const [x, y] = projectPoint(camera, [SCREEN.left, SCREEN.top, SCREEN.z]);
   const [right, bottom] = projectPoint(camera, [SCREEN.right, SCREEN.bottom, SCREEN.z]);
   return { x, y, w: right - x, h: bottom - y };
 }
 
-/** Rounds a rectangle to whole device pixels, so that a new figure covers the old one completely. */
+/** Rounds a rectangle to whole device pixels, so that the repainted screen covers the old one completely. */
 export function roundToPixels({ x, y, w, h }: Rect, ratio: number): Rect {
   const snap = (px: number): number => Math.round(px * ratio) / ratio;
   return { x: snap(x), y: snap(y), w: snap(w), h: snap(h) };
 }
 
-/** The screen's frame and the ropes that hold it. */
+/** Draws the screen's frame and the ropes from which the screen hangs. */
 export function drawScreenFrame(pen: CanvasContext, { x, y, w, h }: Rect, night: boolean): void {
   const [steel, dull] = night ? ['#6f83a8', '#2c3a58'] : ['#ffffff', '#9fb0c8'];
   const edge = Math.max(2, 0.05 * h);
@@ -56,7 +59,7 @@ export function drawScreenFrame(pen: CanvasContext, { x, y, w, h }: Rect, night:
 
 export const getScreenText = ({ ret, shout }: ScreenContent): string => (shout ? getGoalText(shout) : pct(ret));
 
-/** Whether the change is negative as the screen shows it; one that is rounded to zero isn't. */
+/** Whether the screen shows a negative change. A change that is rounded to zero isn't negative. */
 const falls = (showing: ScreenContent): boolean => !showing.shout && getFormattedNumberSign(getScreenText(showing)) < 0;
 
 function inkOf(showing: ScreenContent): string {

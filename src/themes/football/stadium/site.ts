@@ -1,4 +1,4 @@
-/** The stadium's measures in metres. `art/fb3d` paints the pictures with the same ones. */
+/** The stadium's dimensions in metres. The scripts in `art/fb3d` make the pictures with the same values. */
 import type { Point3D } from '../../scene/projection';
 
 export const GOAL = { half: 3.66, height: 2.44 };

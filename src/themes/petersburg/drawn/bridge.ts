@@ -1,6 +1,6 @@
 /**
- * The Palace Bridge in the foreground of the drawn city, in pixels. Its two middle leaves are drawn in every frame,
- * because they are raised at night.
+ * Draws the Palace Bridge in the foreground of the drawn city. The two halves of its middle span are drawn in every
+ * frame, because they are raised at night.
  */
 import { clamp } from '../../../foundation/helpers';
 import { parseHexColour, mixColours, formatColour } from '../../scene/colours';
@@ -33,7 +33,7 @@ function bridgeGeom({
   };
 }
 
-/** A piece of the road with its railing. */
+/** Draws a section of the bridge's road with its railing. */
 function roadway(pen: CanvasContext, iron: string, left: number, right: number, top: number, deck: number): void {
   const balusters = joinOutlines(spaceEvenly(left, 6, Math.ceil((right - left) / 6)), (x) =>
     box(x, x + 1, top - 5, top),

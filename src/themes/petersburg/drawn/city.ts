@@ -1,4 +1,7 @@
-/** The city drawn from simple shapes. It replaces a wallpaper whose pictures fail to load, and is loaded only then. */
+/**
+ * The city drawn from simple shapes, which replaces a wallpaper or the splash screen if their pictures fail to load.
+ * This module is loaded only in that case.
+ */
 import type { DrawnCity } from '../drawn-city';
 import { drawSpans } from './bridge';
 import { drawFarBank, drawNeva } from './neva';

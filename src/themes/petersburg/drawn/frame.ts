@@ -10,7 +10,10 @@ import { box, filled, oval, type Shape } from './shapes';
 
 export const PANORAMA_WIDTH = 1000;
 
-/** Pixels per unit of the skyline: the panorama fills 640 px, and its spires stay below the window's upper edge. */
+/**
+ * Returns how many pixels a unit of the skyline takes. The scale grows with the window's width, but leaves room above
+ * the spires.
+ */
 export function getSkylineScale({ width, lines }: DrawnCityInput): number {
   return clamp(Math.min(width / 640, (lines.river - 40) / 340), 0.45, 1.3);
 }
@@ -20,14 +23,18 @@ export function centrePanorama(setting: DrawnCityInput, horizon: number, k = get
 }
 
 /**
- * The height at which a street begins. It is lower in the window than the river, but never below a share of the
- * window's height.
+ * Returns the y at which a street begins in the window: `lower` pixels below the river's line, but at least 180 pixels
+ * from the top and at most `share` of the window's height (230 pixels in a low window). Small previews use the river's
+ * line itself.
  */
 export function getStreetHorizon({ lines, height, small }: DrawnCityInput, lower: number, share: number): number {
   return small ? lines.river : Math.round(clamp(lines.river + lower, 180, Math.max(230, share * height)));
 }
 
-/** `open` adds more and larger stars, for the view over the open river. */
+/**
+ * Draws the sky down to `horizon`, with stars in a dark night. `open` adds more and larger stars, for the view over the
+ * river.
+ */
 export function drawSky(
   pen: CanvasContext,
   { sky, width, alt, white }: DrawnCityInput,
@@ -79,7 +86,7 @@ export function drawWater(
   pen.fillRect(0, top, width, height - top);
 }
 
-/** The lamps along an embankment, drawn as dots. */
+/** Draws the lit lamps along an embankment as dots, `every` pixels apart. Draws nothing by day. */
 export function drawBankLamps(
   pen: CanvasContext,
   { width, lit }: DrawnCityInput,
@@ -92,7 +99,10 @@ export function drawBankLamps(
     fillPath(pen, formatColour(LAMPLIGHT, alpha * lit), oval(x, y, radius));
 }
 
-/** A street lamp that is `h` pixels tall. With several lamps, the middle one is the highest. */
+/**
+ * Draws a street lamp that is `h` pixels tall and has `arms` lights. Of three or five lights, the middle one is the
+ * highest.
+ */
 export function drawLantern(
   pen: CanvasContext,
   hour: HourLight,

@@ -1,4 +1,4 @@
-/** The graffiti on the courtyard's walls. */
+/** Draws the graffiti on the walls of the drawn courtyard. */
 import { getFontStack } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
 import { parseHexColour, formatColour } from '../../scene/colours';
@@ -8,7 +8,10 @@ import { fillPath } from './paint';
 import { box, oval } from './shapes';
 import { getSideWallPoint, type Side, type YardWalls } from './yard-walls';
 
-/** `u` along the wall and `v` up the wall, the size as a share of the wall's width, and the angle in degrees. */
+/**
+ * A text on a wall. `u` and `v` are its position along and up the wall, as shares of the wall's width and height.
+ * `size` is relative to the wall's width, and `angle` is in degrees.
+ */
 type Tag = readonly [
   wall: Side | 'back',
   text: string,

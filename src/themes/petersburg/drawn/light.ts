@@ -10,13 +10,16 @@ export const LAMPLIGHT = parseHexColour('#ffd68c');
 
 export const isLampTime = (lit: number): boolean => lit > 0.05;
 
-/** How bright the day is: 0 when the sun is 4° below the horizon, 1 when it is 14° above. */
+/** Returns the daylight, from 0 if the sun is at least 4° below the horizon to 1 if it is at least 14° above. */
 export const getDaylight = ({ alt }: HourLight): number => clamp((alt + 4) / 18, 0, 1);
 
-/** The colour of silhouettes: dark against a sunset, grey under clouds. */
+/** Returns the colour of silhouettes: a very dark shade of the sky's colour at the horizon. */
 export const getSilhouetteColour = ({ sky }: HourLight): Rgb => mixColours(sky[2], '#0a0f1a', 0.82);
 
-/** The colour of a building: its own by day, tinted by the sky, and a dark blue at night. */
+/**
+ * Returns the colour of a building at this hour: by day its own `colour` with a tint of the sky, at night a very dark
+ * shade of it.
+ */
 export function getFacadeColour(hour: HourLight, colour: string): Rgb {
   return mixColours(mixColours(colour, '#0b0f18', 0.78), mixColours(colour, hour.sky[2], 0.12), getDaylight(hour));
 }

@@ -1,4 +1,4 @@
-/** The panorama across the river, from the Peter and Paul Fortress to the Winter Palace. */
+/** Draws the panorama across the Neva, from the Peter and Paul Fortress to the Winter Palace. */
 import { mixColours, formatColour } from '../../scene/colours';
 import type { CanvasContext } from '../../stage/canvas';
 import type { DrawnView, Panorama, DrawnCityInput, SkyColours } from '../drawn-city';

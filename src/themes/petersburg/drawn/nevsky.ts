@@ -1,4 +1,4 @@
-/** Nevsky Avenue, running away to the Admiralty's needle between the Singer house and the Kazan Cathedral. */
+/** Draws Nevsky Avenue between the Singer house and the Kazan Cathedral, with the Admiralty's spire at its far end. */
 import { mixColours, formatColour } from '../../scene/colours';
 import type { CanvasContext } from '../../stage/canvas';
 import type { DrawnView, DrawnCityInput } from '../drawn-city';

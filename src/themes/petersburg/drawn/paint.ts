@@ -10,7 +10,7 @@ import type { Colour, LitWindows, Shaded, Shape, WindowGrid } from './shapes';
 
 type Style = string | CanvasGradient;
 
-/** The height at which gold is palest. */
+/** The height at which the gradient of gilded parts is palest, in units of the skyline. */
 const GILDED_TOP = 320;
 const WINDOW_LIGHT = parseHexColour('#ffd087');
 
@@ -63,7 +63,10 @@ class Painter {
     return shaded;
   }
 
-  /** The colour of gold: pale by day, deeper as the sun sinks. */
+  /**
+   * Returns the gradient for gilded parts, which is palest at the top. Its colour gets deeper as the sun sinks below
+   * the horizon.
+   */
   private gilding(): Style {
     const gold = mixColours('#fff0b8', '#c99a3c', 0.35 + 0.4 * clamp(-this.hour.alt / 20, 0, 1));
     return createDownwardGradient(
@@ -104,15 +107,18 @@ class Painter {
 export interface Landmarks {
   shapes: readonly Shape[];
   /**
-   * Decides which windows are lit. With the same seed it is always the same ones, so none flickers when the scene is
-   * painted again.
+   * The seed for choosing which windows are lit. The same seed always chooses the same windows, so that none flickers
+   * when the scene is painted again.
    */
   seed: number;
-  /** How dark distant things stand out against the sky. */
+  /** How dark distant buildings are, from 0, the colour of the sky behind them, to 1, almost black. */
   haze?: number;
 }
 
-/** Runs `work` with the canvas scaled to units of the skyline. */
+/**
+ * Runs `work` while the canvas's coordinates are in units of the skyline, with heights counted upwards from the
+ * horizon.
+ */
 export function onSkyline(pen: CanvasContext, { horizon, k, x0 }: Panorama, work: () => void): void {
   pen.save();
   pen.transform(k, 0, 0, -k, x0, horizon);

@@ -1,4 +1,4 @@
-/** Palace Square from its middle: the General Staff, the Alexander Column and the Winter Palace. */
+/** Draws Palace Square as seen from its middle, with the General Staff, the Alexander Column and the Winter Palace. */
 import { clamp } from '../../../foundation/helpers';
 import { createDownwardGradient, parseHexColour, mixColours, formatColour } from '../../scene/colours';
 import type { CanvasContext } from '../../stage/canvas';
@@ -98,7 +98,7 @@ const SQUARE = [
   ...WINTER_PALACE,
 ];
 
-/** The square's paving, whose joints run towards the column. */
+/** Draws the square's paving, with joints that run towards the column and others across the square. */
 function paving(pen: CanvasContext, setting: DrawnCityInput, { horizon, k, x0 }: Panorama): void {
   const { width, height, sky } = setting;
   const stone = mixColours(mixColours('#2a2c31', '#a39a8c', getDaylight(setting)), sky[2], 0.1);

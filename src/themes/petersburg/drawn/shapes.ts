@@ -1,15 +1,16 @@
 /**
- * The shapes of which the drawn landmarks consist. All are in units of the skyline: x runs from 0 to 1000 across the
- * panorama, and heights count upwards from the horizon. An outline is the text of an SVG path.
+ * The shapes of which the drawn landmarks consist, and functions that return outlines as the text of an SVG path.
+ * Landmarks are in units of the skyline: x runs from 0 to 1000 across the panorama, and heights count upwards from the
+ * horizon.
  */
 
 /**
- * "ink": the colour of silhouettes; "far": of distant things; "gold": of gilded ones. Any other colour is a building's
- * own, which changes with the daylight.
+ * The colour of a shape: "ink" for silhouettes, "far" for distant buildings, "gold" for gilded parts, or a building's
+ * own colour. All of them change with the time of day.
  */
 export type Colour = 'ink' | 'far' | 'gold' | `#${string}`;
 
-/** A gradient from side to side. The third value of a stop is how much it is mixed with black. */
+/** A horizontal gradient. `darker` is how much black is mixed into the colour of a stop, from 0 to 1. */
 export interface Shaded {
   across: readonly [left: number, right: number];
   stops: readonly (readonly [at: number, colour: `#${string}`, darker?: number])[];
@@ -18,7 +19,10 @@ export interface Shaded {
 export type Shape =
   | { fill: readonly string[]; paint: Colour | Shaded }
   | { line: string; paint: Colour; width: number; alpha?: number; within?: string }
-  /** The glow of a floodlight in the evening; `least` is how much of it is visible by day. */
+  /**
+   * The glow of a floodlight, which gets brighter in the evening. `least` is its lowest brightness, for a glow that is
+   * also visible by day.
+   */
   | {
       glow: readonly [x: number, height: number, radius: number];
       strength?: number;
@@ -34,11 +38,11 @@ export interface WindowGrid {
   rows: number;
   glass: Colour;
   frame?: Colour;
-  /** The share of the evening's light that these windows get. */
+  /** A factor for the brightness of the lit windows, 1 by default. */
   dim?: number;
 }
 
-/** Windows in a silhouette, of which only the lit ones are visible. */
+/** Windows in a silhouette, where dark windows are invisible. `chance` is the probability that a window is lit. */
 export interface LitWindows {
   lefts: readonly number[];
   tops: readonly number[];
@@ -51,32 +55,41 @@ export const filled = (paint: Colour | Shaded, ...fill: string[]): Shape => ({ f
 export const box = (left: number, right: number, low: number, high: number): string =>
   `M${left} ${low}H${right}V${high}H${left}Z`;
 
-/** A shape that is broad at its foot and narrower at its top, or pointed, symmetrical about `x`. */
+/**
+ * Returns the outline of a trapezium centred on `x`, or of a triangle if `top` is 0. `foot` and `top` are its widths at
+ * the heights `low` and `high`.
+ */
 export const taper = (x: number, foot: number, low: number, top: number, high: number): string =>
   `M${x - foot / 2} ${low}H${x + foot / 2}L${x + top / 2} ${high}H${x - top / 2}Z`;
 
 export const oval = (x: number, height: number, across: number, up = across): string =>
   `M${x - across} ${height}a${across} ${up} 0 1 0 ${2 * across} 0a${across} ${up} 0 1 0 ${-2 * across} 0Z`;
 
-/** Straight sides from `low` to `high`, closed by a half circle. If both heights are the same, it is a half disc. */
+/**
+ * Returns the outline of an arch: straight sides from `low` to `high`, closed by a half circle. Without `high`, the
+ * outline is only the half circle.
+ */
 export const arch = (x: number, radius: number, low: number, high = low): string =>
   `M${x - radius} ${low}H${x + radius}V${high}a${radius} ${radius} 0 0 1 ${-2 * radius} 0Z`;
 
-/** A dome whose highest point is at `top`. */
+/** Returns the outline of a dome that begins at the height `low` and ends at `top`. */
 export function dome(left: number, right: number, low: number, top: number): string {
   const pull = low + (top - low) / 0.75;
   return `M${left} ${low}C${left + 2} ${pull} ${right - 2} ${pull} ${right} ${low}Z`;
 }
 
-/** Returns `count` positions at equal distances. */
+/** Returns `count` positions that begin at `first` and are `step` apart. */
 export const spaceEvenly = (first: number, step: number, count: number): number[] =>
   Array.from({ length: count }, (_, i) => first + i * step);
 
-/** Joins the outlines at several positions into one. */
+/** Calls `outline` for each position in `at`, and joins the results into one outline. */
 export const joinOutlines = (at: readonly number[], outline: (x: number, i: number) => string): string =>
   at.map(outline).join('');
 
-/** An onion dome on its cylindrical base, with a cross. */
+/**
+ * Returns the shapes of an onion dome with its cylindrical base and its cross. The onion begins at the height `base`,
+ * and `r` scales the whole dome.
+ */
 export function createOnionDome(
   x: number,
   base: number,

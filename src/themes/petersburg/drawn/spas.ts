@@ -1,4 +1,4 @@
-/** The Church of the Saviour on the Blood, over the canal. */
+/** Draws the Church of the Saviour on the Blood, with the canal in front of it. */
 import { mixColours, formatColour } from '../../scene/colours';
 import type { CanvasContext } from '../../stage/canvas';
 import type { DrawnView, DrawnCityInput } from '../drawn-city';

@@ -1,4 +1,4 @@
-/** The three walls of the courtyard, in pixels. */
+/** Computes where the three walls of the drawn courtyard are in the window, in pixels. */
 import { lerp } from '../../scene/colours';
 import type { DrawnView, DrawnCityInput } from '../drawn-city';
 
@@ -18,8 +18,8 @@ export function getYardWalls({ width, height }: Pick<DrawnCityInput, 'width' | '
 }
 
 /**
- * Returns the position on a side wall at `u` of the distance from the screen's edge to the back wall. `inward` is 1 or
- * −1, the direction towards the back wall.
+ * Returns the measures of a side wall at `u`, which runs from 0 at the window's edge to 1 at the back wall. `head` and
+ * `foot` are the wall's upper and lower end there. `inward` is the direction towards the back wall: 1 or −1.
  */
 export function getSideWallPoint({ width, height, top, ground, bl, br }: YardWalls, side: Side, u: number) {
   const [edge, corner] = side === 'left' ? [0, bl] : [width, br];

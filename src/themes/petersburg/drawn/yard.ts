@@ -1,4 +1,4 @@
-/** A narrow courtyard from inside: three yellow walls, an arch to the street, and a small piece of sky. */
+/** Draws a narrow courtyard from inside: three yellow walls, an arch to the street, and a small piece of sky. */
 import { clamp } from '../../../foundation/helpers';
 import { createDownwardGradient, parseHexColour, lerp, mixColours, formatColour, type Rgb } from '../../scene/colours';
 import { createSeededRandom } from '../../scene/seeded-random';
@@ -21,7 +21,7 @@ const PUDDLES = [
   [0.5, 0.82, 0.07],
 ] as const;
 
-/** The outline of a cat, in units of its size. */
+/** The outlines of a cat's body, head and ears, before they are scaled to the cat's size. */
 const CAT = [
   oval(0, -0.45, 0.38, 0.48),
   oval(0, -1.02, 0.24),
@@ -34,14 +34,14 @@ interface Painting {
   pen: CanvasContext;
   setting: DrawnCityInput;
   yard: YardWalls;
-  /** The colour of the walls in this light. */
+  /** The colour of the walls at this hour and in this weather. */
   plaster: Rgb;
   random: Random;
-  /** The width and height of the back wall that one window takes. */
+  /** The size of the grid cell that each window of the back wall takes, in pixels. */
   cell: { wide: number; tall: number };
 }
 
-/** The colour of the walls: yellow by day, brown at night, greyer under dark clouds. */
+/** Returns the colour of the walls: yellow by day, brown at night, and greyer under dark clouds. */
 function plasterOf(setting: DrawnCityInput): Rgb {
   const day = getDaylight(setting);
   const { cloud, dark } = setting.weather;

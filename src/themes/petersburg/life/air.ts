@@ -48,7 +48,8 @@ export function drawGull(pen: CanvasContext, { x, y: level, size, wing, bob }: O
 }
 
 /**
- * The fireworks of a bright day: light wouldn't be visible in the sky, so every spark leaves a trail of coloured smoke.
+ * Draws fireworks by day. Glowing sparks would hardly be visible against a bright sky, so each spark is drawn as a
+ * trail of coloured smoke.
  */
 function drawThreads(pen: CanvasContext, sparks: readonly Spark[]): void {
   pen.lineCap = 'round';

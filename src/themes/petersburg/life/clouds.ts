@@ -1,6 +1,6 @@
 /**
- * The pictures of the clouds. Each cloud has one, which is painted over when the clouds' colour changes, so there are
- * never more pictures than clouds.
+ * Draws the clouds. Each cloud has a canvas of its own, which is painted again when the clouds' colour changes, so that
+ * no canvases of earlier colours fill the memory.
  */
 import { clamp } from '../../../foundation/helpers';
 import { mixColours, type Rgb } from '../../scene/colours';

@@ -1,4 +1,4 @@
-/** The frame rate that the city needs: that of its fastest movement. */
+/** Chooses the frame rate by the fastest movement that the city shows at the moment. */
 import { isRiverView } from '../walls';
 import type { CityPlace, CityLife } from './world';
 

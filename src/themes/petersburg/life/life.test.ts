@@ -11,7 +11,7 @@ const NEVA: CityPlace = { wall: 'neva', width: 1400, height: 900, horizon: 360, 
 const STILL = { fading: false, turning: false, canal: false, lit: 0 };
 const BRIDGE_RAISED = Date.parse('2026-07-01T01:30:00+03:00');
 
-/** What appeared within a minute, and the frame rate at its end. */
+/** Simulates a minute in the city. Returns the names of the things that appeared, and the frame rate at the end. */
 function minuteOf(mood: Mood, change: Partial<CityPlace>, hour = 'day') {
   const [world, place] = [
     { ...createCityLife(createSeededRandom(5)), cur: target(mood, -0.06) },

@@ -1,4 +1,7 @@
-/** Draws the ship with scarlet sails and the river tram on the Neva, and the torches of the Rostral Columns. */
+/**
+ * Draws the boats on the Neva, which are a ship with scarlet sails and a passenger boat (the river tram), and the
+ * torches of the Rostral Columns.
+ */
 import { clamp } from '../../../foundation/helpers';
 import { createDownwardGradient, mixColours, formatColour } from '../../scene/colours';
 import { fillGlow, type CanvasContext, drawAt, rgba } from '../../stage/canvas';
@@ -13,7 +16,7 @@ const SCARLET = '#F0302E';
 const SHIP_UNIT = 0.42;
 const TRAM_UNIT = 0.3;
 const CABIN_LIGHT = '255, 212, 140';
-/** For each mast: its x, its top, its height and half the width of its sails. */
+/** For each sail: the x of its mast, its upper edge, its height and half its width. */
 const SAILS = [
   [-10, -50, 18, 14],
   [-10, -30, 22, 17],
@@ -111,7 +114,7 @@ function paintFlame(pen: CanvasContext, flicker: number, lean: number): void {
   pen.fill();
 }
 
-/** Draws the torches, which burn at night and on a golden day. */
+/** Draws the flames of the torches, which burn in the dark and, in the mood "gold", also by day. */
 export function drawTorches({ pen, scene, cur, t }: CityFrame): void {
   if (scene.lit <= 0.4 && cur.gold <= 0.5) return;
   for (const [i, [x, y, scale]] of flames(scene).entries()) {

@@ -1,4 +1,7 @@
-/** Moves everything on by `dt` seconds; `now` is in milliseconds. */
+/**
+ * Moves the clouds, gulls, rain, boats and other things of the city on by one time step. `dt` is the step in seconds,
+ * and `now` is the time in milliseconds.
+ */
 import { stepSparks } from '../../scene/sparks';
 import { randomBetween } from '../../stage/random';
 import { bridgeUp, type CityTime } from '../time';
@@ -6,10 +9,13 @@ import { isRiverView } from '../walls';
 import { launchShip, type CityPlace, SALUTE, launchFireworks, sendGull, type CityLife } from './world';
 
 const SMOKE_SECONDS = 5;
-/** Where the ship is when animation is off, as a share of the width. */
+/** The x at which the ship stands still if animation is soft or off, as a share of the window's width. */
 const MOORING = 0.62;
 
-/** How much more often things appear, and how many more of them, at the chosen strength of animation. */
+/**
+ * Returns a factor for how often gulls and fireworks appear and how much rain falls, by the chosen strength of
+ * animation.
+ */
 const getAbundance = ({ power }: CityPlace): number => Math.max(0.6, power);
 
 function stepClouds({ random, clouds, cur }: CityLife, { width }: CityPlace, dt: number): void {

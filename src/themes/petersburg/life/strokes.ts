@@ -1,9 +1,9 @@
-/** Functions for drawing the city's moving things. */
+/** Drawing functions that the moving parts of the city share: polygons, lines, rings and waves. */
 import { addLine, type CanvasContext } from '../../stage/canvas';
 import { type Random, FULL_TURN } from '../../stage/random';
 import { createSeededRandom } from '../../scene/seeded-random';
 
-/** Fills a polygon with the points x, y, x, y … */
+/** Fills the polygon whose corners are given as x, y, x, y … */
 export function fillPolygon(pen: CanvasContext, fill: string | CanvasGradient, ...points: number[]): void {
   pen.beginPath();
   addLine(pen, ...points);
@@ -32,7 +32,7 @@ export function fillRectangle(
   pen.fillRect(x, y, width, height);
 }
 
-/** The ring that a raindrop makes on water. */
+/** Draws the ring that a raindrop makes on water. `across` and `up` are its horizontal and vertical radius. */
 export function drawRing(pen: CanvasContext, colour: string, x: number, y: number, across: number, up: number): void {
   pen.beginPath();
   pen.ellipse(x, y, across, up, 0, 0, FULL_TURN);
@@ -42,14 +42,14 @@ export function drawRing(pen: CanvasContext, colour: string, x: number, y: numbe
 }
 
 /**
- * Creates a generator of random numbers from a seed, which is scrambled first. Otherwise seeds close to each other
- * would give almost the same first number, and all rings of a moment would lie in one row.
+ * Creates a generator of random numbers from a seed, which is scrambled first. Otherwise neighbouring seeds would give
+ * almost the same first number, and the rings of raindrops would lie in one row.
  */
 export function createScrambledRandom(seed: number): Random {
   return createSeededRandom(Math.imul(seed, seed + 1_234_567) ^ Math.imul(seed, 0x9e3779b1));
 }
 
-/** The points of a wavy water surface across the window. */
+/** Returns the points of a water surface across the window, as x, y, x, y … `heightAt` returns the y for an x. */
 export function createWaveLine(width: number, step: number, heightAt: (x: number) => number): number[] {
   const points: number[] = [];
   for (let x = 0; x < width + step; x += step) points.push(x, heightAt(x));

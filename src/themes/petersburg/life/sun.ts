@@ -1,4 +1,4 @@
-/** Draws the light of a good day. It depends on the mood and not on the hour, so at night it is moonlight. */
+/** Draws the sun in the moods "sun" and "gold". At night the moon replaces the sun. */
 import { clamp } from '../../../foundation/helpers';
 import { fillDisc, fillGlow, type CanvasContext, rgba, drawAsLight, addColourStops } from '../../stage/canvas';
 import type { CityFrame, CityScene } from '../scene';
@@ -8,7 +8,7 @@ import { fillPolygon } from './strokes';
 
 const FAINTEST = 0.03;
 export const MOONLIGHT = '196, 212, 240';
-/** The moon's dark areas. */
+/** The moon's dark areas: the x and y of each from the moon's centre, and its radius, in pixels. */
 const SEAS = [
   [-4, -4, 4.5],
   [3, -5, 3],
@@ -16,7 +16,7 @@ const SEAS = [
   [-5, 4, 2.5],
 ] as const;
 
-/** How far night has come: 0 by day and in a white night, up to 1. */
+/** Returns how far the moon replaces the sun, from 0 by day and in a white night to 1 in a dark night. */
 export const getMoonlight = ({ alt, white }: CityScene): number => (white ? 0 : getNightDarkness(alt));
 
 function sunAt({ wall, width, horizon, solar, alt, drawn }: CityScene): [x: number, y: number] {
@@ -41,8 +41,8 @@ function paintMoon(pen: CanvasContext, x: number, y: number, shine: number): voi
 }
 
 /**
- * The moon's place: in the free sky between the total and the roofs. On a phone it keeps clear of the mood's label in
- * the right half.
+ * Returns the moon's position in the window, in free sky above the roofs. In a narrow window the moon is on the left,
+ * except in the courtyard, because the mood's label is on the right.
  */
 export function getMoonPosition(scene: CityScene): [x: number, y: number] {
   const { wall, width, horizon } = scene;
@@ -52,8 +52,8 @@ export function getMoonPosition(scene: CityScene): [x: number, y: number] {
 }
 
 /**
- * Paints the sun's glow. It fills the window, which is too slow for every frame, so it is painted with the still parts
- * of the scene.
+ * Paints the sun's glow, or the moon at night, on the scene's still background. The glow fills the window, and painting
+ * it in every frame would be too slow.
  */
 export function paintSun(scene: CityScene): void {
   const { back, width, height, weather } = scene;
@@ -76,8 +76,8 @@ export function paintSun(scene: CityScene): void {
 }
 
 /**
- * Draws the sun's rays. The moon has none. Over open water they end soon, because long ones would look like
- * searchlights.
+ * Draws the sun's rays, which fade out towards night. In views with water they are short, because long ones would look
+ * like searchlights.
  */
 export function drawRays({ pen, scene, cur, t }: CityFrame): void {
   const sun = cur.sun * (1 - getMoonlight(scene));

@@ -6,7 +6,8 @@ export type CityTradition = 'noon' | 'birthday';
 const BIRTHDAY = 527;
 
 /**
- * Returns the traditions that are due now. `kept` holds the date of each last time; the returned ones are added to it.
+ * Returns the traditions that are due now and haven't taken place today, and records today's date for them in `kept`.
+ * `byTheClock` is false if the user has fixed the time of day; the noon gun doesn't fire then.
  */
 export function takeDueTraditions(
   kept: Map<CityTradition, number>,

@@ -10,10 +10,10 @@ import type { DrawnView } from '../drawn-city';
 import { MOONLIGHT, getMoonPosition, getMoonlight } from './sun';
 import { fillRectangle, fillPolygon, strokePolyline, createScrambledRandom, createWaveLine } from './strokes';
 
-/** The x of the floodlit spires and of the dome, in units of the skyline. */
+/** The x of each floodlit spire or dome whose light is reflected in the river, in units of the skyline. */
 const GILDED = [200, 845, 765];
 const BAND = 4;
-/** The height of the flood's waves. */
+/** How far the flood's waves rise above its mean level, in pixels. */
 const CREST = 7;
 
 function drawFlood({ pen, scene: { width, height, horizon, covered, head }, cur: { flood }, t }: CityFrame): void {
@@ -36,7 +36,10 @@ function drawFlood({ pen, scene: { width, height, horizon, covered, head }, cur:
   strokePolyline(pen, rgba('220, 235, 245', 0.5 * flood), 1.4, ...edge);
 }
 
-/** Mirrors what is above the waterline, in narrow bands, and fades it out so that no edge is visible. */
+/**
+ * Draws the reflection of the city in the water, in narrow bands that are shifted like waves. The reflection fades out
+ * downwards, so that no edge is visible.
+ */
 export function drawReflection({ pen, scene: { back, width, height, horizon }, cur, t }: CityFrame): void {
   const { canvas, ratio } = back;
   const depth = Math.min(0.55 * horizon, height - horizon);
@@ -105,7 +108,10 @@ function drawGlitter({ pen, scene, cur, t }: CityFrame): void {
     pen.fillRect(random() * width, horizon + 6 + (random() * (height - horizon)) / 2, 3, 1);
 }
 
-/** Draws the part of the bridge that can be raised. Does nothing in a view without a bridge. */
+/**
+ * Draws the part of the bridge that can be raised. `up` is how far it is raised, from 0 to 1. Draws nothing in a view
+ * without a bridge.
+ */
 export function drawBridge({ pen, scene: { pictured, drawn, sky }, t }: CityFrame, up: number): void {
   if (pictured?.leaves) drawBridgeLeaves(pen, pictured.leaves, up, t);
   drawn?.painter.drawSpans(pen, drawn, sky, up, t);

@@ -1,4 +1,7 @@
-/** The data of everything that moves in the city, and the functions that start something new. */
+/**
+ * The state of everything that moves in the city, and functions that add a gull, a ship, fireworks or a shot of the
+ * noon gun.
+ */
 import { parseHexColour } from '../../scene/colours';
 import { addSparkRing, type SparkColours, type Fireworks, type Spark } from '../../scene/sparks';
 import { randomBetween, pickRandom, type Random } from '../../stage/random';
@@ -6,7 +9,7 @@ import { type CityWeather, target } from '../city-weather';
 import type { Wall } from '../pictures';
 import { isRiverView } from '../walls';
 
-/** The view in which things move. */
+/** The wallpaper and the window in which things move, and how strongly they are animated. */
 export interface CityPlace {
   wall: Wall;
   width: number;
@@ -19,7 +22,7 @@ export interface CityPlace {
 export interface Gull {
   x: number;
   y: number;
-  /** The speed; negative to the left. */
+  /** The speed in pixels per second; negative if the gull flies to the left. */
   v: number;
   size: number;
   wing: number;
@@ -29,7 +32,7 @@ export interface Gull {
 export interface CityLife {
   random: Random;
   cur: CityWeather;
-  /** `y` is a share of the sky's height. */
+  /** `x` is in pixels, `y` is a share of the sky's height, and `v` is the speed in pixels per second. */
   clouds: { x: number; y: number; scale: number; v: number }[];
   gulls: Gull[];
   drops: { x: number; y: number; v: number; length: number }[];
@@ -42,9 +45,15 @@ export interface CityLife {
   smoke: number | null;
   flash: number;
   boltSeed: number;
-  /** How far the bridge is raised, from 0 to 1; null until it is shown for the first time. */
+  /**
+   * How far the bridge is raised, from 0 to 1. If this is null, the bridge is next shown in its scheduled position at
+   * once, without moving there.
+   */
   bridge: number | null;
-  /** When each next thing appears, in milliseconds; null when none is planned. */
+  /**
+   * The earliest time at which the next gull, fireworks, ship and river tram appear, in milliseconds; null when none is
+   * planned.
+   */
   next: { gull: number | null; salvo: number | null; ship: number; tram: number };
   stats: Record<'gulls' | 'bursts' | 'ships' | 'cannon', number>;
 }
@@ -111,7 +120,7 @@ export function launchShip(world: CityLife, { wall }: Pick<CityPlace, 'wall'>): 
   world.stats.ships++;
 }
 
-/** Removes what would look frozen in a still picture. */
+/** Removes gulls, rain, fireworks, smoke and lightning, which would look frozen in a still picture. */
 export function removeMovingThings(world: CityLife): void {
   Object.assign(world, { gulls: [], drops: [], sparks: [], smoke: null, flash: 0 });
 }

@@ -31,7 +31,7 @@ export const PUDDLES = [
   [0.2, -7.6, 0.95, 0.5],
 ] as const;
 
-/** The flames of the Rostral Columns. */
+/** The positions of the flames on the Rostral Columns. */
 export const TORCHES = [
   [-28, 33.6, -214],
   [72, 33.6, -214],
@@ -39,10 +39,10 @@ export const TORCHES = [
 
 export const GUN: Point3D = [-262, 10, -322];
 export const FAR_BANK: Point3D = [0, 0, -200];
-/** Where the ship with scarlet sails and the river tram were when their pictures were made. */
+/** The positions at which the ship with scarlet sails and the river tram were rendered for their pictures. */
 export const SHIP_LIES: Point3D = [0, 0, -120];
 export const TRAM_LIES: Point3D = [0, 0, -90];
-/** The angel on the spire of the Peter and Paul Cathedral. */
+/** The position of the angel on top of the Peter and Paul Cathedral's spire. */
 export const SPIRE: Point3D = [-150, 126, -370];
 
 /** The courtyard's walls are at x = ±`side`. Its back wall is at z = `back` and `height` metres high. */

@@ -1,4 +1,4 @@
-/** Paints what is transparent in the pictures: the sky, its stars and the river. */
+/** Paints what shows through the transparent parts of the city's pictures: the sky, its stars and the river. */
 import { createDownwardGradient, mixColours, formatColour, type Rgb } from '../../scene/colours';
 import type { Point3D } from '../../scene/projection';
 import { createSeededRandom } from '../../scene/seeded-random';

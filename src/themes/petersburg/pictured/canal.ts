@@ -1,12 +1,15 @@
 /**
- * The moving water of the canal below the Church of the Saviour. The water is cut out of the city's picture and drawn
- * below it in shifted bands.
+ * Animates the water of the canal in front of the Church of the Saviour. The water is cut out of the city's picture and
+ * drawn behind it in shifted bands.
  */
 import { rgba, WHITE } from '../../stage/canvas';
 import type { Surface } from '../../stage/surfaces';
 import { type CityFrame, copySurface } from '../scene';
 
-/** In the picture the water is half transparent; everything solid is more opaque than this. */
+/**
+ * The highest alpha value of a water pixel. The water is half transparent in the picture, and everything solid is more
+ * opaque.
+ */
 const MOST_OPAQUE = 235;
 const FEWEST_ROWS = 4;
 const SMALLEST = 8;
@@ -24,7 +27,8 @@ export function maskWater(pixels: Uint8ClampedArray): number {
 }
 
 /**
- * Reads pixels from a copy, because browsers permanently stop using the graphics chip for a canvas that is read often.
+ * Returns the canvas's pixels from the row `top` down. They are read from a copy, because browsers may permanently stop
+ * using the GPU for a canvas that is read often.
  */
 function rowsOf(canvas: HTMLCanvasElement, top: number): ImageData {
   const size = { width: canvas.width, height: canvas.height - top };
@@ -36,7 +40,10 @@ function rowsOf(canvas: HTMLCanvasElement, top: number): ImageData {
   return rows;
 }
 
-/** Returns whether there is enough water to be animated. */
+/**
+ * Finds the canal's water in the city's picture and draws its shape on `mask`. Returns false if there is too little
+ * water to animate, or if the pixels can't be read.
+ */
 function findWater(city: Surface, mask: Surface, top: number): boolean {
   const { width, height } = city.canvas;
   if (height - top < SMALLEST || width < SMALLEST) return false;
@@ -53,13 +60,14 @@ function findWater(city: Surface, mask: Surface, top: number): boolean {
 }
 
 /**
- * The water has the same place in every light, so the pixels are read again only after a change of the window's size.
+ * The last search for water, by mask. The water is at the same place in every light, so the pixels are read again only
+ * when the canvas's size or the horizon changes.
  */
 const found = new WeakMap<Surface, { size: string; water: boolean }>();
 
 /**
- * Draws the water on the canvas `canal`. Returns false if that isn't possible; the water then stays still in the city's
- * picture.
+ * Moves the water from the city's canvas to the canvas `canal`, where it can be animated. Returns false if that isn't
+ * possible; the water then stays still in the city's picture.
  */
 export function cutCanal({ city, canal, mask }: Record<'city' | 'canal' | 'mask', Surface>, horizon: number): boolean {
   const top = Math.max(0, Math.floor(horizon * city.ratio) + 1);
@@ -77,8 +85,8 @@ export function cutCanal({ city, canal, mask }: Record<'city' | 'canal' | 'mask'
 }
 
 /**
- * Draws the water before the city, whose banks hide the ends of the shifted bands. The waves are larger near the
- * viewer.
+ * Draws the canal's water, in moving bands if `flowing` is true. The city has to be drawn afterwards, because its banks
+ * hide the ends of the bands.
  */
 export function drawCanal({ pen, scene, t }: CityFrame, canal: Surface, flowing: boolean): void {
   const { canvas, ratio, width, height } = canal;

@@ -1,4 +1,7 @@
-/** Paints the city from its pictures: mixed by the evening light, tinted by hour and mood, with lamps and graffiti. */
+/**
+ * Paints the city from its pictures: blends day and night, tints them by hour and mood, and adds lamplight and
+ * graffiti.
+ */
 import { clamp } from '../../../foundation/helpers';
 import type { DrawableImage, PictureSource } from '../../scene/picture-cache';
 import {
@@ -23,13 +26,19 @@ import { fadeSpires } from './mist';
 type Spread = Pick<CityCamera['img'], 'x' | 'y' | 'w' | 'h'>;
 type Tint = readonly [rgb: string, alpha: number];
 
-/** The haze of light mode over the city. It is thinner at night, or the city would look chalky under a black sky. */
+/**
+ * Returns the colour and opacity of the haze over the city in light mode. The haze is thinner at night, or the city
+ * would look chalky under a black sky.
+ */
 export const getLightModeHaze = (lit: number): Tint => ['239, 232, 216', 0.38 * (1 - 0.8 * lit)];
 
-/** The height of the ground that the lamps light, in metres. */
+/** The height of the ground on which the lamps cast light, in metres. In the other views the lamps light no ground. */
 const GROUND: Partial<Record<Wall, number>> = { yard: 0, nevsky: 0.15, palace: 0, spas: 2.6 };
 const POOL_METRES = 7;
-/** The avenue ends before the Admiralty; lamps farther away would shine through it. */
+/**
+ * The z of the farthest lamp that may be lit. Lamps farther away would shine through the Admiralty at the end of the
+ * avenue.
+ */
 const LAST_LAMP = -418;
 
 export function drawCityPicture(
@@ -102,7 +111,10 @@ export function tintCity(pen: CanvasContext, order: SceneData): void {
   pen.globalCompositeOperation = 'source-over';
 }
 
-/** Paints a single thing in the light of the hour and the weather, on an empty canvas. */
+/**
+ * Paints the picture `name` in the light of the hour and the weather. The canvas has to be empty, because everything on
+ * it is tinted.
+ */
 export function paintInLight(
   pen: CanvasContext,
   name: string,

@@ -7,14 +7,14 @@ import { FAR_BANK, SPIRE } from './anchors';
 export type ProjectedPoint = readonly [x: number, y: number, perMetre: number];
 
 export interface CityCamera {
-  /** The focal length, and the point of the window at which the camera looks. */
+  /** The focal length in pixels, and the point of the window (`gx`, `gy`) at which the camera looks. */
   f: number;
   gx: number;
   gy: number;
   eye: Point3D;
   /** Projects a point of the city into the window. */
   P(point: Point3D): ProjectedPoint;
-  /** The distance along the viewing direction in metres; negative behind the camera. */
+  /** Returns a point's distance from the camera along the viewing direction, in metres; negative behind the camera. */
   D(point: Point3D): number;
   /** The picture's place in the window, and its scale. */
   img: { x: number; y: number; w: number; h: number; s: number };
@@ -25,17 +25,23 @@ export interface CityCamera {
 interface Fit {
   /** The x of the point at which the camera looks, as a share of the window's width. */
   gx: number;
-  /** The preferred focal length as a share of the window's width, and the longest one as a share of its height. */
+  /**
+   * The preferred focal length is the smaller of these shares of the window's width (`fw`) and height (`fh`). It is
+   * exceeded if the picture would otherwise not fill the window.
+   */
   fw?: number;
   fh?: number;
   /**
-   * This point lies on the given line, `down` pixels lower. Without such a point, the camera looks at `centre`, a share
-   * of the window's height.
+   * The point of the city that is placed `down` pixels below the `line` given to `fitCamera`. Without `anchor`, the
+   * camera looks at `centre`, a share of the window's height.
    */
   anchor?: Point3D;
   down?: number;
   centre?: number;
-  /** A point that stays this many pixels below the page's upper edge. */
+  /**
+   * A point of the city, such as the top of a spire, that should stay at least `margin` pixels below the page's upper
+   * edge.
+   */
   top?: readonly [Point3D, margin: number];
   /** The edges of the window that the picture must also reach, besides both sides. */
   cover?: readonly ('top' | 'bottom')[];
@@ -51,9 +57,8 @@ const FIT: Record<Wall, Fit> = {
 };
 
 /**
- * The landmark of each wallpaper. Where panes cover the rest of the window, this point is placed so many pixels below
- * the page's upper edge, in the band beside the title. The avenue is also moved sideways, so that its clock tower isn't
- * behind the title.
+ * The landmarks for pages where only a band beside the title shows the city. `point` is placed `under` pixels below the
+ * page's upper edge, and `gx` replaces the usual value, so that the title doesn't hide the landmark.
  */
 const LANDMARKS: Partial<Record<Wall, { point: Point3D; under: number; gx: number }>> = {
   neva: { point: FAR_BANK, under: 56, gx: 0.62 },
@@ -65,11 +70,16 @@ const LANDMARKS: Partial<Record<Wall, { point: Point3D; under: number; gx: numbe
 
 const SHORTEST_FOCUS = 140;
 
-/** The focal length at which so many tangent units take so many pixels. */
+/**
+ * Returns the focal length at which something takes `pixels` in the window. `tangents` is its size at a focal length of
+ * 1.
+ */
 const toFill = (pixels: number, tangents: number): number => pixels / Math.max(0.05, tangents);
 
 /**
- * Returns the camera for a window. The page begins at `top`. With `covered`, only the band beside the title is free.
+ * Returns the camera for a window. `line` is the y at which the wallpaper's anchor is placed, and the page begins at
+ * `top`. With `covered`, only a band beside the page's title shows the city, and most wallpapers place a landmark there
+ * instead of the anchor.
  */
 export function fitCamera(
   wall: Wall,

@@ -11,14 +11,20 @@ import type { CityCamera } from './fit';
 
 const OFF_THE_WALL = 0.03;
 
-/** The point that is `u` metres along a wall and `v` metres up. */
+/**
+ * For each wall, returns the point of the city that is `u` metres along the wall and `v` metres up. `u` grows to the
+ * right, as seen from inside the courtyard, and is negative left of the wall's zero point.
+ */
 const WALL_POINT = {
   back: (u: number, v: number): Point3D => [u, v, YARD.back + OFF_THE_WALL],
   left: (u: number, v: number): Point3D => [OFF_THE_WALL - YARD.side, v, -u],
   right: (u: number, v: number): Point3D => [YARD.side - OFF_THE_WALL, v, u],
 };
 
-/** Wall, u, v, text, size in metres, colour, degrees. */
+/**
+ * For each graffito: the wall, the position along and up the wall in metres, the text, its size in metres, its colour,
+ * and its angle in degrees.
+ */
 const TAGS = [
   ['back', -3.05, 2.3, 'HODL', 0.78, '#FF4D8D', -6],
   ['back', 3.15, 3.45, 'СПБ', 0.55, '#5CE0C0', 4],
@@ -34,8 +40,8 @@ const CM = 100;
 const sprayFont = (size: number): string => `400 ${size}px ${getFontStack('spray')}`;
 
 /**
- * Loads the font with the graffiti's own text, because browsers would otherwise load only its Latin letters. If the
- * font fails, the next one of its family is used.
+ * Loads the font for the letters that the graffiti contain, because browsers would otherwise load only its Latin
+ * letters. If loading fails, the next font of the font stack is used.
  */
 export function loadGraffitiFont(): Promise<unknown> {
   return document.fonts.load(sprayFont(40), TAGS.map((tag) => T(tag[3])).join('')).catch(() => null);

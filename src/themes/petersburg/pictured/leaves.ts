@@ -1,4 +1,4 @@
-/** The two leaves of the drawbridge, which turn about their piers. */
+/** Draws the two leaves of the drawbridge, the halves of its middle span that are raised for ships. */
 import type { PictureCache } from '../../scene/picture-cache';
 import { fillGlow, type CanvasContext, drawAt } from '../../stage/canvas';
 import { createSurface } from '../../stage/surfaces';
@@ -16,7 +16,7 @@ interface BridgeLeaf {
 
 export interface BridgeLeaves {
   both: readonly BridgeLeaf[];
-  /** The height of the water below the bridge. */
+  /** The y of the water's surface below the bridge, in the window. */
   waterline: number;
 }
 
@@ -37,7 +37,7 @@ function dressed(image: HTMLImageElement, [x, y, width, height]: BridgeLeaf['box
   return canvas;
 }
 
-/** Returns both leaves, or null if a picture is missing. */
+/** Returns both leaves, or null if the picture of one isn't loaded. */
 export function createBridgeLeaves(
   { P, img }: CityCamera,
   album: PictureCache,
@@ -56,7 +56,10 @@ export function createBridgeLeaves(
   return both.length === 2 ? { both, waterline: P([0, 0, -70])[1] } : null;
 }
 
-/** Draws the leaves. `up` is how far they are raised, from 0 to 1. */
+/**
+ * Draws the leaves, their reflection and, when they are raised, their blinking red lights. `up` is how far they are
+ * raised, from 0 to 1, and `t` is the time in seconds.
+ */
 export function drawBridgeLeaves(pen: CanvasContext, { both, waterline }: BridgeLeaves, up: number, t: number): void {
   function turned(paint: (leaf: BridgeLeaf) => void): void {
     for (const leaf of both) {

@@ -1,4 +1,4 @@
-/** Haze that hides the tops of the spires below the page's title, because they would run through its letters. */
+/** Hides the tops of the spires in haze where they would be behind the page's title and make it hard to read. */
 import { createDownwardGradient } from '../../scene/colours';
 import { type CanvasContext, type CanvasPicture, createPicture } from '../../stage/canvas';
 import type { SceneData } from '../scene-data';
@@ -13,12 +13,12 @@ const PAST_TITLE = 560;
  * The width of the haze's soft end, as a share of the window beside the title. It is so wide that no edge is visible.
  */
 const LIFTING = 0.45;
-/** Stops of a gradient that changes slowly at both ends. */
+/** The stops of a gradient that changes slowly at both ends: the position and the value of each, from 0 to 1. */
 const EASED = [0, 0.1, 0.25, 0.5, 0.75, 0.9, 1].map((at) => [at, at * at * (3 - 2 * at)] as const);
 
 /**
- * A picture that is opaque where the haze is thick. On a covered page the city begins only beside the title, which has
- * clear sky behind it.
+ * Returns a mask that is opaque where the haze is thick. If panes cover the page below its title, the haze ends beside
+ * the title, so that the city is visible there.
  */
 function mist({ width, head, covered }: SceneData): CanvasPicture {
   return createPicture(width, head + DEPTH, (pen) => {
@@ -35,7 +35,9 @@ function mist({ width, head, covered }: SceneData): CanvasPicture {
 
 const reachesTitle = ({ wall, head }: SceneData): boolean => isRiverView(wall) && head > 0;
 
-/** Makes the spires on the city's canvas transparent, so that the sky behind shows. */
+/**
+ * Makes the city's canvas transparent behind the page's title, so that the title has sky behind it instead of spires.
+ */
 export function fadeSpires(pen: CanvasContext, order: SceneData): void {
   if (!reachesTitle(order)) return;
   pen.globalCompositeOperation = 'destination-out';
@@ -43,7 +45,9 @@ export function fadeSpires(pen: CanvasContext, order: SceneData): void {
   pen.globalCompositeOperation = 'source-over';
 }
 
-/** Paints sky over what would run through the title: the spires of the drawn city, or the river on a covered page. */
+/**
+ * Paints sky behind the page's title, over the spires of the drawn city or, on a page covered by panes, over the river.
+ */
 export function coverWithSky(pen: CanvasContext, order: SceneData, horizon: number): void {
   if (!reachesTitle(order)) return;
   const sky = createPicture(order.width, order.head + DEPTH, (brush) => {

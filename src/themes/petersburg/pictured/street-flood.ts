@@ -1,4 +1,4 @@
-/** Draws the flood on the pictured square and avenue. */
+/** Draws the flood on Palace Square and Nevsky Avenue when the city is painted from pictures. */
 import { createDownwardGradient } from '../../scene/colours';
 import { rgba } from '../../stage/canvas';
 import { fillRectangle, drawRing, createScrambledRandom } from '../life/strokes';

@@ -1,4 +1,6 @@
-/** Draws the ship and the river tram from pictures, in the light of the hour and with a reflection in the river. */
+/**
+ * Draws the sailing ship and the passenger boat from pictures, in the current light and with a reflection in the river.
+ */
 import { projectToPixels } from '../../scene/projection';
 import type { CanvasContext } from '../../stage/canvas';
 import { createSurface } from '../../stage/surfaces';
@@ -11,10 +13,13 @@ import { paintInLight } from './city';
 const SHARPEST = 1.5;
 const LIES = { ship: SHIP_LIES, tram: TRAM_LIES };
 const BAND = 3;
-/** The share of the height that is visible in the reflection. */
+/** How much of the vessel's height above the water is visible in its reflection, as a share from 0 to 1. */
 const MIRRORED = 0.8;
 
-/** `onLoaded` is called when the picture can be drawn. */
+/**
+ * Returns a function that draws the vessel. `onLoaded` is called when pictures that were still loading have loaded or
+ * failed, so that the caller can draw again.
+ */
 export function createVessel(name: keyof typeof LIES, onLoaded: () => void) {
   const [left, top, right, bottom] = SPB3D.neva[name];
   // The middle of the keel in the picture of the river, and the pixels that a metre takes there.
@@ -44,8 +49,8 @@ export function createVessel(name: keyof typeof LIES, onLoaded: () => void) {
   }
 
   /**
-   * Draws the vessel with the middle of its waterline at the origin and its bow to the right. Returns false if its
-   * picture isn't there, so that a simple drawing is needed.
+   * Draws the vessel with the middle of its waterline at the origin and its bow to the right. Returns false if the
+   * caller must draw a simple shape instead, because pictures are missing. Draws nothing while they are still loading.
    */
   return function drawVessel({ pen, scene, t }: CityFrame, perMetre: number): boolean {
     if (!scene.pictured) return false;

@@ -1,6 +1,6 @@
 /**
- * Draws what moves in the pictured courtyard: rain in the puddles, the garland, the flood. All of it depends only on
- * the time.
+ * Draws what moves in the pictured courtyard: rain in the puddles, strings of lights and a flood. Everything is
+ * computed from the time and the weather, so nothing is stored between two frames.
  */
 import { clamp } from '../../../foundation/helpers';
 import { createDownwardGradient, lerp } from '../../scene/colours';
@@ -10,7 +10,7 @@ import type { CityFrame } from '../scene';
 import { PUDDLES, YARD } from './anchors';
 import type { CityCamera, ProjectedPoint } from './fit';
 
-/** The depth at which each string of lights hangs, and the height of its ends. */
+/** The z of each string of lights, and the height of its two ends, in metres. */
 const STRINGS = [
   [-6.5, 5],
   [-3, 6.6],

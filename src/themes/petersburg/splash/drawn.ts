@@ -1,4 +1,4 @@
-/** The splash screen without pictures: a black drawbridge in front of the drawn skyline. */
+/** Draws the splash screen if its pictures fail to load: a black drawbridge in front of a skyline of simple shapes. */
 import { clamp } from '../../../foundation/helpers';
 import { fillDisc, createFadingStops, fillGlow, type CanvasContext, drawAt, rgba } from '../../stage/canvas';
 import type { Surface } from '../../stage/surfaces';
@@ -9,7 +9,10 @@ const IRON = '#05080f';
 const RAISED = (70 * Math.PI) / 180;
 const BAND = 3;
 
-/** Paints the skyline on `back` and returns the function that draws the rest in every frame. */
+/**
+ * Paints the skyline on `back`, and returns a function that draws its reflection, the lamps and the moving bridge in
+ * every frame.
+ */
 export function createDrawnSplash(back: Surface, city: DrawnCity, sky: SkyColours, horizon: number) {
   const { canvas, ratio, width, height } = back;
   const k = clamp(Math.min(width / 700, height / 1100), 0.45, 1.2);
@@ -47,7 +50,10 @@ export function createDrawnSplash(back: Surface, city: DrawnCity, sky: SkyColour
     }
   }
 
-  /** Draws a leaf of the bridge from its pier to the right. */
+  /**
+   * Draws one half of the drawbridge, which extends to the right from its pier at the origin. A red light blinks at its
+   * end while the bridge is raised.
+   */
   function drawLeaf(pen: CanvasContext, up: number, t: number): void {
     fillRectangle(pen, IRON, 0, -deck / 2, gap, deck);
     pen.fillRect(0, -deck / 2 - 6, gap, 1.6);

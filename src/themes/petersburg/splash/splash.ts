@@ -1,6 +1,6 @@
 /**
- * The splash screen: a white night at the Palace Bridge, independent of the clock and the market. The bridge closes as
- * the app loads.
+ * The splash screen: a white night at the Palace Bridge, at any time of day and in any mood of the market. The
+ * drawbridge closes while the app loads.
  */
 import { clamp } from '../../../foundation/helpers';
 import type { PictureSource } from '../../scene/picture-cache';
@@ -21,14 +21,20 @@ import { getSkyColours } from '../sky';
 import { createDrawnSplash } from './drawn';
 import { cityPictures, getDrawnCity, getPictureSource, waitForPictures } from '../picture-supply';
 
-/** Draws what moves in front of the prepared night. */
+/**
+ * Draws the moving parts of the splash screen over its still picture. `up` is how far the bridge is raised, from 0 to
+ * 1, and `t` is the time in seconds.
+ */
 type Life = (pen: CanvasContext, up: number, t: number) => void;
 
 const PICTURES = ['bridge-dull', 'bridge-night', 'bridge-leaf1-night', 'bridge-leaf2-night'];
 const SKY = getSkyColours(-6.5, true, 0);
 const ARRIVAL_SECONDS = 0.45;
 
-/** How far the bridge is raised. It stays open for a moment, and is closed well before the splash screen ends. */
+/**
+ * Returns how far the bridge is raised, from 0 to 1. The bridge stays open for a moment at first, and is closed well
+ * before the splash screen ends (`progress` 1).
+ */
 function raisedAt(progress: number): number {
   const up = 1 - clamp((progress - 0.08) / 0.75, 0, 1);
   return up * up * (3 - 2 * up);
@@ -64,7 +70,10 @@ function bakeNight(back: Surface, source: ReturnType<typeof getPictureSource>, p
   return leaves && ((front, up, t) => drawBridgeLeaves(front, leaves, up, t));
 }
 
-/** Until the city is loaded, the sky and the river are shown; `onLoaded` is called when it is there. */
+/**
+ * Creates the splash screen, which shows only the sky and the river until the city's pictures are loaded. `onLoaded` is
+ * called then, so that the caller can draw again.
+ */
 export function createSplash(host: HTMLElement, onLoaded: () => void) {
   const front = addNightCanvas(host, 'spb-splash');
   const { ctx: pen, width, height } = front;
@@ -75,7 +84,10 @@ export function createSplash(host: HTMLElement, onLoaded: () => void) {
   prints.hold(PICTURES);
   void waitForPictures(cityPictures, PICTURES).then(onLoaded);
 
-  /** Without `now` a still picture is drawn. */
+  /**
+   * Draws a frame. `progress` is that of the splash screen, from 0 to 1. Without `now`, a still picture is drawn, for
+   * users who have turned animation off.
+   */
   function draw(progress: number, now?: number): void {
     const t = now === undefined ? 0 : (now - (began ??= now)) / 1000;
     const source = getPictureSource(prints, PICTURES);

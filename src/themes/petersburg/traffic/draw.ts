@@ -1,4 +1,7 @@
-/** Draws the traffic on the pictured avenue and behind the courtyard's arch, with the light of its lamps. */
+/**
+ * Draws the vehicles on the pictured avenue and on the street behind the courtyard's arch, with the light of their
+ * lamps.
+ */
 import { clamp } from '../../../foundation/helpers';
 import { createDownwardGradient } from '../../scene/colours';
 import type { Point3D } from '../../scene/projection';
@@ -11,7 +14,7 @@ import { toCityPoint, getVehicleModel, NEAR_PLANE, projectOutline, type Vehicle 
 import { type AvenueCar, getVehicleOpacity } from './roads';
 import { drawVehicle, areLampsOn, type VehicleLighting } from './vehicle';
 
-/** The direction of the sun in the avenue's pictures; `YARD_SUN` is that of the courtyard's. */
+/** The directions toward the sun in the avenue's pictures and, as `YARD_SUN`, in the courtyard's pictures. */
 const NEVSKY_SUN: Point3D = [-0.65, 0.5, 0.25];
 const YARD_SUN: Point3D = [-0.33, 0.9, 0.28];
 const LAMPS = {
@@ -83,7 +86,7 @@ function archAt(z: number): Point3D[] {
   return [[-1.5, 0, z], ...vault, [1.5, 0, z]];
 }
 
-/** Draws the street behind the courtyard. It is visible only through the arch. */
+/** Draws the cars on the street behind the courtyard. Only what is visible through the arch is drawn. */
 export function drawStreet(frame: CityFrame, cam: CityCamera, cars: readonly Vehicle[]): void {
   if (cars.length === 0) return;
   const { pen } = frame;

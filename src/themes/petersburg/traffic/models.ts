@@ -1,4 +1,4 @@
-/** The forms of a car and a trolleybus, in metres: x to the right, y up, z forward. */
+/** The shapes of a car and a trolleybus, in metres: x to the right, y up, z forward. */
 import type { Rgb } from '../../scene/colours';
 import type { Point3D } from '../../scene/projection';
 import type { CityCamera } from '../pictured/fit';
@@ -17,7 +17,9 @@ export interface Vehicle {
   kind: keyof typeof PAINTS;
   x: number;
   z: number;
-  /** The direction in which the vehicle drives (x and z), and its speed in metres per second. */
+  /**
+   * `hx` and `hz` are the x and z of the direction in which the vehicle drives. `v` is its speed in metres per second.
+   */
   hx: number;
   hz: number;
   v: number;
@@ -29,7 +31,7 @@ export interface VehicleSide {
   /** For an upright side, the two lower corners come first. */
   corners: readonly Point3D[];
   centre: Point3D;
-  /** The direction in which the side faces, outward. */
+  /** The direction in which the side faces, away from the vehicle, with length 1. */
   normal: Point3D;
 }
 
@@ -40,11 +42,14 @@ export interface VehicleModel {
   wheel: number;
   halfTrack: number;
   halfLength: number;
-  /** x and y of the right lamp at the back and at the front, and half a lamp's size. */
+  /** The x and y of the right lamp at the back and at the front. `size` is half a lamp's width and height. */
   lamps: Record<'back' | 'front' | 'size', readonly [number, number]>;
 }
 
-/** A horizontal rectangle: its height, half its width, and where it begins and ends. */
+/**
+ * A horizontal rectangle in a vehicle's shape: its height above the road, half its width, and the z of its back and
+ * front edges.
+ */
 type Deck = readonly [y: number, half: number, from: number, to: number];
 
 export function createPrism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): VehicleSide[] {
@@ -75,7 +80,10 @@ export function createPrism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): Veh
   ];
 }
 
-/** A rectangle across the vehicle at `z`; `along` is one along the vehicle at `x`. */
+/**
+ * Returns the corners of an upright rectangle that lies across the vehicle at `z`. `along` returns one that lies
+ * lengthwise at `x`.
+ */
 export const across = (z: number, from: number, to: number, low: number, high: number): Point3D[] => [
   [from, low, z],
   [to, low, z],
@@ -121,12 +129,18 @@ export function toCityPoint(vehicle: Vehicle, point: Point3D): Point3D {
   return [vehicle.x + x, y, vehicle.z + z];
 }
 
-/** What is nearer to the camera than this is cut off, because it would be stretched over the window. */
+/**
+ * The parts of a vehicle that are nearer to the camera than this many metres are cut off, because they would be
+ * stretched across the window.
+ */
 export const NEAR_PLANE = 0.8;
 
 export type Outline = (readonly [x: number, y: number])[];
 
-/** Projects a polygon into the window. */
+/**
+ * Returns the corners of a polygon as they appear in the window. The part behind the camera or too close to it is cut
+ * off.
+ */
 export function projectOutline({ P, D }: CityCamera, points: readonly Point3D[]): Outline {
   const kept = points.flatMap((from, at): Point3D[] => {
     const to = points[(at + 1) % points.length] ?? from;
@@ -138,7 +152,9 @@ export function projectOutline({ P, D }: CityCamera, points: readonly Point3D[])
   return kept.map(P).map(([x, y]) => [x, y]);
 }
 
-/** The y of the vehicle's highest point in the window; infinite if all of it is behind the camera. */
+/**
+ * Returns the y of the vehicle's highest point in the window, or Infinity if the whole vehicle is behind the camera.
+ */
 export function getTopEdge(cam: CityCamera, vehicle: Vehicle): number {
   const { body, cabin } = getVehicleModel(vehicle);
   const outlines = [...body, ...cabin].flatMap(({ corners }) =>

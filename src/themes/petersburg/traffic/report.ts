@@ -1,4 +1,4 @@
-/** Figures about the avenue's traffic, for debugging. */
+/** Returns the position and the visibility of each vehicle on the avenue, for debugging. */
 import { round } from '../../../foundation/helpers';
 import type { CityScene } from '../scene';
 import { getTopEdge } from './models';

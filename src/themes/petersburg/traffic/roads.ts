@@ -8,27 +8,32 @@ export interface AvenueCar extends Vehicle {
   id: number;
   /** Whether the car drives away from the viewer. */
   away: boolean;
-  /** The z at which the car has started, and the z at which it has disappeared below the window's lower edge. */
+  /**
+   * `z0` is the z at which the car first appeared. `near` is the z at which it is hidden below the window's lower edge.
+   */
   z0: number;
   near: number;
-  /** Its speed when no other car is in the way. */
+  /** The car's speed in metres per second when no other car is in the way. */
   v0: number;
-  /** Whether the car waits out of sight until its lane has room. */
+  /** Whether the car is hidden and stands still until its lane has room. */
   wait: boolean;
 }
 
 export interface Roads {
   random: Random;
   avenue: AvenueCar[];
-  /** The camera for which the avenue was filled with cars. */
+  /**
+   * Identifies the camera and the window's height for which the avenue was filled with cars. When they change, it is
+   * filled again.
+   */
   filledFor: string;
   made: number;
   street: Vehicle[];
-  /** Seconds until the next car passes the arch. */
+  /** The seconds until the next car may appear on the street behind the arch. */
   arrival: number;
 }
 
-/** From where the avenue is seen. */
+/** The camera that shows the avenue, and the window's height. */
 interface Sight {
   cam: CityCamera;
   height: number;
@@ -41,7 +46,10 @@ export function createRoads(random: Random): Roads {
   return { random, avenue: [], filledFor: '', made: 0, street: [], arrival: randomBetween(random, 1, 4) };
 }
 
-/** The opacity of a vehicle: over the last 70 m of the avenue it fades in or out. */
+/**
+ * Returns a vehicle's opacity, from 0 to 1. Vehicles fade in or out over the 70 m of the avenue that are farthest from
+ * the viewer.
+ */
 export const getVehicleOpacity = (z: number): number => clamp((z - FAR_END) / 70, 0, 1);
 
 function nearEnd(vehicle: Vehicle, { cam, height }: Sight): number {
@@ -66,7 +74,8 @@ function laneIsFree({ avenue }: Roads, car: AvenueCar): boolean {
 }
 
 /**
- * Creates a car at the beginning of its lane. With `spread` it is anywhere on the avenue, more often near the viewer.
+ * Creates a car at the beginning of its lane. With `spread`, the car is placed anywhere on the avenue if there is room,
+ * more often near the viewer.
  */
 function newCar(roads: Roads, sight: Sight, spread: boolean): AvenueCar {
   const { random } = roads;
@@ -112,12 +121,15 @@ export function stepAvenue(roads: Roads, sight: Sight, power: number, dt: number
   }
 }
 
-/** For a still picture: removes vehicles that are cut off by the window's lower edge. */
+/** Hides the vehicles that the window's lower edge would cut off, for a still picture. */
 export function clearForeground({ avenue }: Roads, { cam, height }: Sight): void {
   for (const car of avenue) car.wait ||= cam.P([car.x, 0, car.z + getVehicleModel(car).halfLength])[1] > height;
 }
 
-/** Moves the cars behind the arch. They are slow, because only a short piece of the street is visible. */
+/**
+ * Moves the cars on the street behind the arch by `dt` seconds, and adds new ones. They are slow, because only a short
+ * piece of the street is visible.
+ */
 export function stepStreet(roads: Roads, power: number, dt: number): void {
   const { random, street } = roads;
   roads.arrival -= dt;

@@ -6,7 +6,10 @@ import type { Rgb } from '../../scene/colours';
 import type { Point3D } from '../../scene/projection';
 import { across, along, type VehicleSide, PAINTS, createPrism, TROLLEYBUS, type Vehicle } from './models';
 
-/** Draws in the vehicle's own metres, in the light of the hour. */
+/**
+ * Draws parts of a vehicle. Their corners are given in metres from the point on the road below the vehicle's middle.
+ * `lit` returns how a colour looks in the current light on a side that faces `normal`.
+ */
 export interface VehiclePainter {
   night: boolean;
   paint(colour: string, points: readonly Point3D[]): void;
@@ -20,7 +23,7 @@ const STRIPE = 'rgba(150, 32, 30, 0.85)';
 const PILLARS = [-3.8, -2.4, -1, 0.4, 1.8, 3.2];
 const { halfLength, halfTrack } = TROLLEYBUS;
 
-/** The box on the roof on which the poles stand. */
+/** The box on the trolleybus's roof to which the two poles are attached. */
 export const ROOF_EQUIPMENT = createPrism([3.05, 0.62, -2.1, -0.5], [3.32, 0.5, -1.9, -0.7]);
 
 function dressEnd({ night, paint, lit }: VehiclePainter, { side, normal }: VehicleSide): void {
@@ -57,12 +60,15 @@ export function drawBusDetails(painter: VehiclePainter, face: VehicleSide): void
   else dressSide(painter, face);
 }
 
-/** The wires in the avenue's pictures: two above each inner lane. */
+/**
+ * The overhead wires in the avenue's pictures, in metres. There are two above each inner lane, one on each side of its
+ * middle.
+ */
 const WIRES = { lane: 3, aside: 0.3, height: 6.28 };
 
 /**
- * The two poles in the city's coordinates. They reach from the roof to the wires, even if the trolleybus isn't exactly
- * below them.
+ * Returns the two ends of each of the trolleybus's poles, in the city's coordinates. The poles reach from the roof to
+ * the wires, even if the trolleybus isn't exactly below them.
  */
 export function getBusPoles({ x, z, hz }: Vehicle): Point3D[][] {
   return [-WIRES.aside, WIRES.aside].map((aside) => [

@@ -1,4 +1,4 @@
-/** Draws one vehicle in the perspective and the light of the wallpaper. */
+/** Draws a car or a trolleybus in the perspective and the light of the wallpaper. */
 import { lerp, mixColours, formatColour, type Rgb } from '../../scene/colours';
 import type { Point3D } from '../../scene/projection';
 import { type CanvasContext, rgba } from '../../stage/canvas';
@@ -22,7 +22,7 @@ import { drawBusDetails, ROOF_EQUIPMENT, ROOF_EQUIPMENT_COLOUR, getBusPoles } fr
 
 export interface VehicleLighting {
   mode: 'sun' | 'dull' | 'night';
-  /** The direction of the sun, with length 1. */
+  /** The direction toward the sun, with length 1. */
   sun: Point3D;
   wet: boolean;
   dark: number;
@@ -35,7 +35,10 @@ const dot = (a: Point3D, b: Point3D): number => a[0] * b[0] + a[1] * b[1] + a[2]
 
 export const areLampsOn = ({ mode, wet }: VehicleLighting): boolean => mode === 'night' || wet;
 
-/** The colour of a side in this light. Glass reflects the sky, more so the flatter it lies. */
+/**
+ * Returns how the colour `paint` looks in this light on a side that faces `normal`. Glass reflects the sky, most of all
+ * when it faces upward.
+ */
 function shade(paint: Rgb, normal: Point3D, { mode, sun, dark }: VehicleLighting, glass = false): string {
   const up = Math.max(0, normal[1]);
   if (glass)
@@ -48,7 +51,10 @@ function shade(paint: Rgb, normal: Point3D, { mode, sun, dark }: VehicleLighting
   return formatColour(mixColours(mixColours([0, 0, 0], cast, light), '#121a28', 0.42 * dark));
 }
 
-/** A window inside a side of the body. */
+/**
+ * Returns the outline of the window in a side of the cabin. `across` is how far the window's corners are moved sideways
+ * toward the middle of that side, from 0 to 1.
+ */
 function pane(outline: Outline, across: number): Outline {
   const mean = (axis: 0 | 1): number => outline.reduce((sum, point) => sum + point[axis], 0) / outline.length;
   const inward = (at: number): number => (outline.length === 4 ? (at < 2 ? 0.06 : 0.16) : 0.1);

@@ -1,4 +1,7 @@
-/** The garland and the icicles below the top bar. They are built once for each width; the style sheet animates them. */
+/**
+ * The garland and the icicles below the top bar. They are built again when the bar's width changes; the style sheet
+ * animates them.
+ */
 import { html, setInnerHtml } from '../../../foundation/text/markup';
 import type { Mood } from '../../mood/moods';
 import { getElementBox } from '../../sky/page-outlines';

@@ -1,6 +1,6 @@
 /**
- * Pictures of frost as on a window: feathers of ice that grow from a corner. The order of the random numbers is part of
- * each pattern, so calls must not be reordered.
+ * Pictures of frost as on a window: feathers of ice that grow from a corner. Each pattern results from a fixed sequence
+ * of random numbers, so the calls of `random` must not be reordered.
  */
 import { addLine, createPicture, rgba, addColourStops, type CanvasContext } from '../../stage/canvas';
 import { createXorshiftRandom, type Random } from '../../stage/random';
@@ -93,7 +93,10 @@ function ice(pen: CanvasContext, random: Random, feathers: number, stars: number
   }
 }
 
-/** Returns the picture as a value for a style property. */
+/**
+ * Draws one frost pattern and returns it as a `url(…)` for a style property, or as "none" if the browser doesn't export
+ * the picture.
+ */
 function createFrostPicture(
   { seed, corner, feathers, stars, haze }: (typeof PATTERNS)[number],
   light: boolean,
@@ -122,7 +125,10 @@ function createFrostPicture(
 
 let madeForLight: boolean | undefined;
 
-/** Sets the six patterns as style properties, once for light and once for dark mode. */
+/**
+ * Draws the six frost patterns and sets them as style properties of the page's root. Nothing happens if they are
+ * already drawn for the current light or dark mode, unless `anew` is true.
+ */
 export function setFrostPatterns(anew = false): void {
   const root = document.documentElement;
   const light = root.dataset['theme'] === 'light';

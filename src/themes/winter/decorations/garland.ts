@@ -28,7 +28,10 @@ function hang(width: number): { spans: number; bulbs: Bulb[] } {
   return { spans, bulbs };
 }
 
-/** The delay of each bulb's animation, which makes the light run along the wire. */
+/**
+ * Returns the delay of a bulb's animation. Each bulb starts a little later than the one before, so that the light runs
+ * along the wire.
+ */
 const delay = (at: number): string => `${(0.17 * at).toFixed(2)}s`;
 
 const halo = (colour: string, at: number): Markup =>

@@ -6,7 +6,10 @@ import { randomBetween, type Random } from '../../stage/random';
 function icicle(random: Random, x: number, width: number): Markup {
   const length = randomBetween(random, 9, 34) * (random() < 0.18 ? 1.5 : 1);
   const lean = randomBetween(random, -1.2, 1.2);
-  /** A point of the icicle, given as shares of its width and length. */
+  /**
+   * Returns a point of the icicle as SVG coordinates. `across` and `down` are shares of its width and length, and
+   * `aside` moves the point sideways by pixels.
+   */
   const at = (across: number, down: number, aside = 0): string =>
     `${round(x + across * width + aside, 1)} ${round(down * length, 1)}`;
   const body = `M${at(0, 0)}L${at(1, 0)}Q${at(0.8, 0.45)} ${at(0.5, 1, lean)}Q${at(0.2, 0.45)} ${at(0, 0)}z`;

@@ -1,4 +1,7 @@
-/** Draws the sleigh and its gifts. */
+/**
+ * Draws Santa's sleigh and the falling gifts with pictures from the sprite sheet, or as simple shapes until the sheet
+ * is loaded.
+ */
 import {
   createFadingStops,
   fillGlow,
@@ -20,8 +23,8 @@ const FRAME_MS = 110;
 let drawn: CanvasPicture[] | undefined;
 
 /**
- * The frames of the galloping reindeer. A flight uses the same frames to its end, even if the sprite sheet is loaded
- * meanwhile.
+ * Returns the animation frames of the sleigh with its galloping reindeer. A flight keeps the frames with which it
+ * began, even if the sprite sheet is loaded meanwhile.
  */
 export function getGallop(): Gallop {
   const frames = getSprites('santa');

@@ -1,4 +1,7 @@
-/** The sleigh with two reindeer as a simple drawing, for as long as the sprite sheet isn't loaded. All face right. */
+/**
+ * Draws the sleigh with two reindeer as simple shapes, which are shown until the sprite sheet is loaded. The sleigh
+ * faces right.
+ */
 import {
   createPath,
   createPicture,
@@ -46,7 +49,7 @@ function darkening(pen: CanvasContext, top: number, bottom: number, from: string
   ]);
 }
 
-/** Draws a gift around the origin. */
+/** Draws a gift whose middle is at the origin of `pen`. `box` and `ribbon` are colours. */
 export function drawSimpleGift(pen: CanvasContext, size: number, box: string, ribbon: string): void {
   pen.scale(size, size);
   shape(pen, box, 'M-.5-.5h1v1h-1z');
@@ -119,7 +122,10 @@ function sleigh(pen: CanvasContext, beat: number): void {
   stroke(pen, GOLD, 3, 'M28 45v9M76 45v9M6 46q-8 0-6 5t12 4h88q14-1 15-14');
 }
 
-/** The four frames of the gallop, painted at twice their size so that they stay sharp. */
+/**
+ * Returns the four animation frames of the gallop, drawn at twice their size so that they stay sharp on high-resolution
+ * screens.
+ */
 export function createGallopFrames(): CanvasPicture[] {
   return [0, 1, 2, 3].map((frame) =>
     createPicture(2 * DRAWN_WIDTH, 2 * SLEIGH_HEIGHT, (pen) => {

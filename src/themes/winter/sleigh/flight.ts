@@ -5,7 +5,7 @@ import { randomBetween, pickRandom, FULL_TURN, type Random } from '../../stage/r
 import { addSparks, stepSpeck, type Spark, type Speck } from '../snow/sparks';
 
 export interface Flight {
-  /** Both in milliseconds. */
+  /** When the flight starts and how long it takes, in milliseconds. */
   t0: number;
   dur: number;
   /** 1 to the right, −1 to the left. */
@@ -26,7 +26,10 @@ export interface Gift extends Omit<Speck, 'radius'> {
   rot: number;
   spin: number;
   size: number;
-  /** The colours of the box and the ribbon, and the number of its picture on the sprite sheet. */
+  /**
+   * The colours of the box and the ribbon, for a gift drawn with simple shapes. `picture` is the index of the gift's
+   * picture on the sprite sheet, which is used once the sheet is loaded.
+   */
   wrap: readonly [box: string, ribbon: string];
   picture: number;
 }
@@ -68,7 +71,7 @@ export function createFlight({ random, width, height, top, sky }: Air, pictureWi
   };
 }
 
-/** The position of the sleigh's upper left corner. */
+/** Returns the position of the sleigh's upper left corner at the time `now`. */
 export function getSleighPosition({ t0, dur, x0, x1, y0, wave }: Flight, now: number): { x: number; y: number } {
   const way = (now - t0) / dur;
   return { x: x0 + (x1 - x0) * way, y: y0 + Math.sin(FULL_TURN * way) * wave - 18 * way };
@@ -97,7 +100,10 @@ function stardust(random: Random, dir: number, x: number, y: number): Spark {
   };
 }
 
-/** Moves the flight on. Returns whether it still goes on. */
+/**
+ * Adds the stardust behind the sleigh and, when the next one is due, a falling gift. Returns false once the flight is
+ * over.
+ */
 export function stepFlight(flight: Flight, { gifts, sparks }: FlightTrail, random: Random, now: number): boolean {
   if (now >= flight.t0 + flight.dur) return false;
   const { dir, width, height } = flight;
@@ -112,7 +118,10 @@ export function stepFlight(flight: Flight, { gifts, sparks }: FlightTrail, rando
   return true;
 }
 
-/** The first tap on a sleigh throws four gifts. Returns whether this tap was it. */
+/**
+ * Throws four gifts out of the sleigh if `press` is the first tap that hits it during this flight. Returns whether it
+ * is.
+ */
 export function tapSleigh(
   flight: Flight,
   wake: FlightTrail,
@@ -131,7 +140,10 @@ export function tapSleigh(
   return true;
 }
 
-/** Moves the gifts. Each bursts into sparks before it reaches the page's panes. */
+/**
+ * Moves the falling gifts by `dt` seconds. Each one bursts into sparks after about a second, so that it doesn't fall
+ * far down the page.
+ */
 export function stepGifts({ gifts, sparks }: FlightTrail, random: Random, dt: number): void {
   keepMatching(gifts, (gift) => {
     gift.rot += gift.spin * dt;

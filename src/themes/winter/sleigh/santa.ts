@@ -44,7 +44,9 @@ export function createSanta(air: Air, wake: FlightTrail, stats: { santas: number
       }
     },
 
-    /** Returns whether the tap hit the sleigh. */
+    /**
+     * Throws gifts and shows a greeting if this is the first tap that hits the flying sleigh. Returns whether it is.
+     */
     tap(x: number, y: number, now: number): boolean {
       const flight = visit?.flight;
       if (!flight || !counting(() => tapSleigh(flight, wake, air.random, [x, y], now))) return false;

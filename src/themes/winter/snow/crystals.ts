@@ -16,13 +16,16 @@ const RADIUS = 26;
 const SIDE = 65;
 const STROKE = 0.07 * RADIUS;
 
-/** Two twigs on an arm of the crystal, at 60° to it. The arm points up; lengths are shares of the arm's length. */
+/**
+ * Adds two twigs, at 60° to each side, to an arm of the crystal that points up. `at` is their place on the arm and
+ * `length` their length, both as shares of the arm's length.
+ */
 function twigs(pen: CanvasContext, at: number, length: number): void {
   const [across, along] = [0.866 * length * RADIUS, 0.5 * length * RADIUS];
   addLine(pen, -across, -at * RADIUS - along, 0, -at * RADIUS, across, -at * RADIUS - along);
 }
 
-/** One side of the hexagon in the crystal's middle. */
+/** Adds one side of the hexagon in the crystal's middle. The six arms together draw the whole hexagon. */
 function heart(pen: CanvasContext): void {
   addLine(pen, 0, -0.32 * RADIUS, 0.277 * RADIUS, -0.16 * RADIUS);
 }
@@ -83,8 +86,8 @@ export function createCrystals(light: boolean): CanvasPicture[] {
 }
 
 /**
- * The blurred flake. It is blue in light mode, because a white one would hide the digits that it passes on a white
- * pane.
+ * Returns the picture of a blurred flake. In light mode the flake is blue, because a white one would hide the dark
+ * digits over which it drifts.
  */
 export function createSoftFlake(light: boolean): CanvasPicture {
   const snow = light ? '162, 200, 240' : WHITE;

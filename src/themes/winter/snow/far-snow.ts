@@ -1,4 +1,7 @@
-/** The distant snow: dots behind the page's panes, which become streaks in a blizzard. */
+/**
+ * The distant snow: dots behind the page's panes. In a blizzard they are drawn as streaks, some of them also in front
+ * of the panes.
+ */
 import { keepMatching, isStormy } from '../../sky/air';
 import { addDisc, rgba, WHITE, type CanvasContext } from '../../stage/canvas';
 import { randomBetween, FULL_TURN } from '../../stage/random';
@@ -80,7 +83,10 @@ function streaks(
   pen.stroke();
 }
 
-/** Draws every second dot faint and the others bright, with one path for each of the two. */
+/**
+ * Draws the dots or, in a blizzard, streaks. Every second one is faint and the others are bright; each half is drawn as
+ * a single path.
+ */
 export function drawDots(pen: CanvasContext, dots: readonly SnowDot[], air: WinterAir, colours: SkyColours): void {
   for (const bright of [0, 1]) {
     const half = everySecond(dots, bright);
@@ -97,8 +103,8 @@ export function drawDots(pen: CanvasContext, dots: readonly SnowDot[], air: Wint
 }
 
 /**
- * Draws the blizzard in front of the panes. In light mode its lines aren't white, because those would cut through the
- * dark digits.
+ * Draws the blizzard's streaks in front of the panes. In light mode the streaks are blue, because white ones would make
+ * the dark digits hard to read.
  */
 export function drawStreaks(
   pen: CanvasContext,

@@ -12,7 +12,10 @@ export type WinterAir = Air<WinterWeather>;
 
 export interface Flake {
   state: 'falling' | 'lying' | 'melting';
-  /** Which crystal the flake shows, as a share of the list of crystals; null for a blurred round flake. */
+  /**
+   * The crystal's picture as a position in the list of pictures, from 0 (the first) to 1 (the end), because the list's
+   * length may change. Null for a blurred round flake.
+   */
   crystal: number | null;
   size: number;
   x: number;
@@ -24,9 +27,9 @@ export interface Flake {
   sway: number;
   swayRate: number;
   swayReach: number;
-  /** How flat the crystal looks as it turns over. */
+  /** How high the turning crystal looks when it is at its flattest, as a share of its full height. */
   tilt: number;
-  /** The seconds until a lying flake fades, and how many it had when it landed. */
+  /** The seconds until a lying flake begins to fade, and how many it had when it landed. */
   rest: number;
   rest0: number;
   alpha: number;
@@ -39,7 +42,10 @@ export interface Flake {
 export const MELT_SECONDS = { drop: 0.55, fades: 1.05, gone: 1.45 };
 const REACH = 28;
 
-/** The seconds between two groups of flakes, for each mood. */
+/**
+ * The shortest and the longest time between two groups of new flakes, in seconds, for each mood. `splash` is for the
+ * splash screen, and `quiet` for when the user has switched the weather off.
+ */
 const GAPS: Record<Mood | 'splash' | 'quiet', NumberRange> = {
   gold: [1.2, 2.4],
   sun: [2.2, 4.5],
@@ -79,8 +85,9 @@ function newFlake(air: WinterAir, atOnce: boolean): Flake {
 }
 
 /**
- * Adds flakes. With `atOnce` they begin inside the window. Over the splash screen it snows even if snow is switched
- * off.
+ * Adds up to `count` flakes, as long as the window isn't full of them. With `atOnce` they begin in the upper half of
+ * the window instead of outside it, except during the splash screen. During the splash screen flakes are added even if
+ * snow is switched off.
  */
 export function addFlakes(flakes: Flake[], air: WinterAir, count: number, atOnce = false): void {
   if (!air.fallOn && !air.splash) return;
@@ -89,7 +96,10 @@ export function addFlakes(flakes: Flake[], air: WinterAir, count: number, atOnce
   while (flakes.length < most) flakes.push(newFlake(air, atOnce));
 }
 
-/** Adds flakes if the moment `due` has come, and returns the next such moment. 0 means that none is set. */
+/**
+ * Adds flakes if the time `due` has come, and returns the time for the next ones. If `due` is 0, no flakes are added,
+ * but the next time is set.
+ */
 export function addFallingFlakes(flakes: Flake[], air: WinterAir, due: number, now: number): number {
   if (now < due) return due;
   if (due) addFlakes(flakes, air, air.splash ? 3 : isStormy(air) ? 6 : air.cur.snow > 0.5 ? 3 : 2);
@@ -138,7 +148,7 @@ function melt(flake: Flake, dt: number): boolean {
   return flake.melt <= MELT_SECONDS.gone;
 }
 
-/** Moves all flakes and returns how many have landed. */
+/** Moves all flakes by `dt` seconds, and returns how many of them landed in that time. */
 export function stepFlakes(flakes: Flake[], air: WinterAir, dt: number): number {
   const falling = flakes.filter(({ state }) => state === 'falling');
   keepMatching(flakes, (flake) => {

@@ -14,7 +14,7 @@ export interface Snow extends Particles {
   flakes: Flake[];
   dots: SnowDot[];
   gusts: Gusts;
-  /** How white the current gust makes the window, from 0 to 1. */
+  /** How white the current gust makes the window at its strongest, from 0 to 1. */
   white: number;
   /** The moment at which the next flakes fall; 0 when none is set. */
   nextFall: number;

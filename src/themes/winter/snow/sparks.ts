@@ -9,7 +9,7 @@ export interface Speck {
   vx: number;
   vy: number;
   radius: number;
-  /** Both in seconds. */
+  /** How long the particle exists in all, and how long it has existed so far, in seconds. */
   life: number;
   age: number;
 }

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest';
 import type { ChartLayout } from '../../../charts/model/types';
 import { findTopCoveringFewestCandles } from './window-placement';
 
-/** 100 candles, each four pixels wide, in a plot from 20 to 420 px. A price is also its height in pixels. */
+/**
+ * 100 candles, each four pixels wide, in a plot that reaches from 20 to 420 px below the top. A price equals its
+ * distance from the top in pixels, so higher numbers are further down.
+ */
 const layout = { padL: 0, padT: 20, plotW: 400, plotH: 400, slot: 4, X: (i: number) => 4 * i + 2, Y: (y: number) => y };
 const from = (high: number, low: number) => ({ t: 0, o: high, h: high, l: low, c: low, v: null });
 const candles = Array.from({ length: 100 }, (_, i) => (i < 50 ? from(30, 200) : from(200, 410)));

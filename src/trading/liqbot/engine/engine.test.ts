@@ -29,7 +29,10 @@ describe('a backtest', () => {
   const QUIET: Prices = [100, 100, 100, 100];
   const SETTINGS = { dep: 1000, size: 20, lev: 10, sl: 2, tp: 3, fee: 0, thr: 1 };
 
-  /** Tests with a signal in the first candle. For a short position (`d` is -1) the prices are mirrored around 100. */
+  /**
+   * Runs a backtest with a signal in the first candle, which the candles `later` follow. If `d` is -1, the bot opens a
+   * short position and the prices are mirrored around 100.
+   */
   function test(later: readonly Prices[], settings: Partial<LiquidationBotSettings>, d = 1) {
     const at = (price: number): number => 100 + d * (price - 100);
     const pts = [QUIET, ...later].map(([o, h, l, c], t) => ({
@@ -81,7 +84,7 @@ describe('a backtest', () => {
 });
 
 describe('the optimisation', () => {
-  /** Every seventh candle opens far from the previous close. */
+  /** Every seventh candle is moved up or down as a whole, which makes price gaps before and after it. */
   const pts = createRandomCandles(400).map((bar, i) => {
     const jump = i % 7 ? 1 : 1 + Math.sin(i) / 15;
     return { t: bar.t, o: bar.o * jump, h: bar.h * jump, l: bar.l * jump, c: bar.c * jump, v: 0 };

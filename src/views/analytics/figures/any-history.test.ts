@@ -16,7 +16,10 @@ import { sum } from '../../../foundation/lists';
 import { addDays } from '../../../foundation/time/days';
 
 const TODAY = '2024-02-10';
-/** A random day up to today. The longest range includes the beginning of a year. */
+/**
+ * Generates a random day that is between `back` and 60 days before today. These 60 days include the beginning of a
+ * year.
+ */
 const dayUpTo = (back: number) => integer({ min: back, max: 60 }).map((n) => addDays(TODAY, -n));
 const amount = integer({ min: 1, max: 4000 }).map((n) => n / 100);
 
@@ -28,11 +31,11 @@ const operation = record({
   asFlow: boolean(),
   qty: amount,
   price: amount,
-  /** The amount that the user's correction counts as inflow, or null without a correction. */
+  /** The inflow that the user has entered for this operation instead of the computed one; null if none was entered. */
   counts: option(constantFrom(0, 17, -5), { freq: 2 }),
 });
 
-/** A random diary with a period. Few of its days are closed, or none. */
+/** Generates a random diary with a period, a timeframe and a currency. Few of the diary's days are closed, or none. */
 const situation = record({
   ops: array(operation, { maxLength: 20 }),
   days: uniqueArray(record({ d: dayUpTo(1), BTC: amount, ETH: amount, fx: amount }), { selector: ({ d }) => d }),

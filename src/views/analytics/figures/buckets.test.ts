@@ -25,7 +25,7 @@ it('quarters are numbered from one', () => {
   expect(formatBucket('2024-04-01', 'Q')).toBe('2 квартал 2024');
 });
 
-/** A line with one value a day, starting on Friday, 1 March. */
+/** The points of a chart line, one a day from Friday, 1 March 2024. Null is an unknown value. */
 const line = [null, 0, null, 4, 6, null, 9].map((v, i) => createDayPoint(`2024-03-0${i + 1}`, v));
 
 it('a bucket has the last known value of its days', () => {

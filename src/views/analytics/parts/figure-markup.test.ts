@@ -3,7 +3,7 @@ import { engine } from '../../../diary/engine';
 import { createDiary } from '../../../diary/fixture';
 import { createExchangeRateFormatter } from './figure-markup';
 
-/** Formats the values as exchange rates and removes the currency's sign. */
+/** Formats the values as exchange rates and removes the currency symbol. */
 const shown = (code: string, ...values: number[]) =>
   values.map((value) => createExchangeRateFormatter(code)(value, true).slice(0, -2));
 
