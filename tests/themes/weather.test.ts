@@ -85,3 +85,11 @@ test('without its sprite sheet the sleigh still flies and answers a press; a pre
     return document.querySelector('#toast-root')?.textContent?.includes('Хо-хо-хо! С наступающим!');
   });
 });
+
+test('with motion off the app works although a background picture of the theme fails to load', async () => {
+  const page = await openInBrowser({ width: 390, reducedMotion: true, expected: /winter-dark\.webp/ });
+  await page.route('**/ground/winter-dark.webp', (route) => route.abort());
+  await selectTheme(page, { skin: 'winter', draws: 'always' });
+  // A page that draws without end answers no script.
+  await page.waitForFunction((start) => Date.now() > start + 500, Date.now());
+});

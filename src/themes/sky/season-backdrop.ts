@@ -60,7 +60,7 @@ export class SeasonBackdrop {
     this.wanted = look;
     if (look === this.chosen) return false;
     if (!this.picture(look)) {
-      void album.waitUntilSettled([this.nameOf(look)]).then(this.stage.kick);
+      void album.waitUntilSettled([this.nameOf(look)]).then(() => this.picture(look) && this.stage.kick());
       return false;
     }
     const changes = look !== this.look;
