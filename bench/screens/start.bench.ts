@@ -16,8 +16,8 @@ declare const QZ: Required<Namespace>;
 const RUNS = 7;
 const LIMIT_MS = 300;
 /**
- * Compared with a month of history, a start with ten years may take longer by this many times the time to parse and
- * compute the ten-year diary.
+ * A start with ten years of history may take longer than one with a month. The extra time may be at most this multiple
+ * of the time for parsing and computing the ten-year diary.
  */
 const MAX_TIMES_PARSING = 1.3;
 const FIRST_SCREEN = 'first-screen';

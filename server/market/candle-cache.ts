@@ -21,9 +21,9 @@ const CONCURRENCY = { maxRunning: 16, maxRunningPerClient: 4 };
 const BACKGROUND_CONCURRENCY = { maxRunning: 8, maxRunningPerClient: 2, maxWaitingPerClient: 120 };
 
 /**
- * If rate limits leave fewer exchanges than this for a pair's average candles, the request is refused. If fewer
- * exchanges have a plausible price for the pair, all of them are needed. Exchanges that fail for other reasons may be
- * missing from the average.
+ * The fewest exchanges from which average candles are calculated when rate limits exclude some. If fewer exchanges have
+ * a plausible price for the pair, none of them may be excluded. With fewer exchanges than that, the request is refused.
+ * Exchanges that fail for other reasons aren't counted as excluded.
  */
 const MIN_EXCHANGES = 3;
 

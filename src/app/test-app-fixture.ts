@@ -25,7 +25,10 @@ class TestMarket {
   /** How long a request for candles or rates takes, in milliseconds. */
   delay = 0;
 
-  /** Returns the stock's last trade and the previous day's closing price. A changed price counts as a new trade. */
+  /**
+   * Returns the stock's last trade, with the previous day's closing price as `closed`. `last` is the result of the
+   * previous call, which is returned again while the price is the same.
+   */
   getLastShareTrade(last: { p: number; at: EpochMilliseconds; closed: number }): typeof last {
     if (this.sharePrice === last.p) return last;
     const sameDay = isoDate(new Date(last.at)) === dayNow();

@@ -1,6 +1,9 @@
 import { build, type Rolldown } from 'vite';
 
-/** Builds the simulated host as one script, which a test's browser runs before the app. */
+/**
+ * Builds the simulated native host as one script. The server with a simulated market adds it to the page, before the
+ * app, if the address has "?host=android" or "?host=windows". Tests use it too.
+ */
 async function buildHostScript(): Promise<string> {
   const results = (await build({
     configFile: false,

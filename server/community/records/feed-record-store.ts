@@ -80,7 +80,10 @@ export class FeedRecordStore {
       .get(account, fingerprint);
   }
 
-  /** Returns the latest post or reply that was written in the same input field as this draft, whatever its text. */
+  /**
+   * Returns the latest post or reply that was published from the same input field. `draft` is a draft's id, which
+   * begins with the id of this field. The text may differ.
+   */
   findByDraft(account: string, draft: string | null | undefined): FeedRecord | undefined {
     if (!draft) return undefined;
     return this.store

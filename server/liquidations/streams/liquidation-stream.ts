@@ -70,8 +70,8 @@ export function parsePositionSide(reportedSide: unknown, longValue: string, shor
 }
 
 /**
- * Returns the coin of a contract such as "1000PEPEUSDT", "BTCUSDT_260327", "BTC-USD-SWAP" or "BTCPERP", together with
- * the contract's own name. The coin is empty if the price isn't in dollars.
+ * Parses a contract's name, such as "BTCUSDT_260327", "BTC-USD-SWAP" or "BTCPERP". `sym` is the coin as the contract
+ * names it: "1000PEPE" for "1000PEPEUSDT". It is empty if the price isn't in dollars. `pair` is the whole name.
  */
 export function parseCoinAndContractName(contractName: unknown): { sym: string; pair: string } {
   const pair = parseText(contractName);

@@ -45,7 +45,10 @@ export class StoredRateLimiters {
     }
   }
 
-  /** Deletes counts that have expired, or that were made before the clock was set back. */
+  /**
+   * Deletes counts that have expired. Also deletes counts that would expire more than a day from now, because no
+   * limiter counts for longer: the clock was set back after they were made.
+   */
   deleteExpired(): void {
     this.flush();
     const now = Date.now();

@@ -80,10 +80,10 @@ export function getSplitAdjustment(assetId: string, marketSplits: readonly Share
 }
 
 /**
- * Returns a price from the diary and its day. The caller compares it with the market's price of that day, to find out
- * whether the diary's figures are adjusted for a share split. Usually this is the price in the asset's last operation
- * up to `day`. If no such operation has a price, the first stored closing price is used, unless it is from a later day
- * or the user has entered a split since `day`. Returns null if neither price can be used.
+ * Returns a price from the diary with the day of this price. The caller compares it with the market's price of that
+ * day, to find out whether the diary's figures are adjusted for a share split. The latest price in the asset's
+ * operations up to `day` is preferred. Without one, the first stored closing price is used, but only if it isn't later
+ * than `day` and the user has entered no split since `day`. Otherwise returns null.
  */
 export function findPriceForSplitCheck(assetId: string, day: Day): DatedPrice | null {
   const bought = findLatestPriceInOperations(assetId, day);

@@ -241,9 +241,9 @@ export async function fetchUnadjustedClosingPrice(stock: Asset, day: Day): Promi
 let lastCheck: { at: string; missedAt?: EpochMilliseconds } = { at: '' };
 
 /**
- * Returns the stored closing prices of days before a share split. They have to be checked, because they may not fit the
- * diary's quantities. The list is empty if nothing has changed since the last check. If that check was incomplete, the
- * prices are returned again after ten minutes.
+ * Returns the stored closing prices of days before a share split. They have to be checked: a price may be adjusted for
+ * the split while the diary's quantity of that day isn't, or the other way round. The list is empty if nothing has
+ * changed since the last check. If that check was incomplete, the prices are returned again after ten minutes.
  */
 function listClosesBeforeSplits(): KnownClosingPrice[] {
   const doc = engine.get();

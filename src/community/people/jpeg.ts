@@ -3,6 +3,7 @@
  * removed.
  */
 
+/** A picture that was converted to JPEG. `w` and `h` are its width and height in pixels. */
 export interface FittedPicture {
   /** The JPEG file as base64. */
   data: string;

@@ -14,8 +14,8 @@ export function hasFieldAndTextId(draftId: string | null | undefined): boolean {
 }
 
 /**
- * Returns the smallest and the largest id that drafts from the same input field can have. A database query uses them to
- * find the published texts of this field.
+ * Returns the smallest and the largest draft id that texts from the same input field can have. A published text keeps
+ * its draft's id, so a database query finds the field's texts by this range.
  */
 export function getTextDraftIdRange(draftId: string): [first: string, last: string] {
   const [fieldId = ''] = draftId.split('.', 1);

@@ -29,8 +29,8 @@ const IS_PRICE_PER_UNIT: Record<OperationType, boolean> = {
 };
 
 /**
- * The unit price of an operation. For a deposit or withdrawal without a price, it is computed from the operation's
- * flow, which was valued at a known price.
+ * The price of one unit in an operation. For a deposit or withdrawal without a price, this is its value in dollars
+ * (`flow`) divided by its quantity.
  */
 function getEntryPrice({ op, flow }: LedgerEntry): number {
   const counted = op.type === 'deposit' || op.type === 'withdraw' ? Math.abs(flow / Number(op.qty)) : 0;

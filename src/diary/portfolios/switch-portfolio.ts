@@ -114,8 +114,9 @@ export function switchTo(id: string): boolean {
 }
 
 /**
- * Runs an action as soon as this tab is the leader, because only the leader may write. The tab in which the user acts
- * becomes the leader within a moment. After a timeout the action runs anyway.
+ * Runs an action as soon as this tab is the leader, because only the leader may write the diary's files. The tab in
+ * which the user acts becomes the leader within a moment. If it doesn't within `LEADER_TIMEOUT_MS`, the action runs
+ * anyway, and must handle that its files may not be written.
  */
 export function runWhenLeaderOrTimeout(action: () => unknown): void {
   const end = Date.now() + LEADER_TIMEOUT_MS;

@@ -143,8 +143,9 @@ function assignCycles(versions: readonly StakeVersion[]): { version: StakeVersio
 }
 
 /**
- * Adds the payouts of a stake from its start until its terms were first changed. At each renewal the payout schedule
- * starts again, as in a stake whose terms never change. Otherwise a change of the terms would alter earlier rewards.
+ * Adds the payouts of a stake from its start until its terms were first changed. The payout schedule starts again at
+ * each renewal, exactly as in `planTerms`, so that a later change of the terms doesn't alter rewards that were already
+ * paid.
  */
 function payFirstTerms(run: PlanRun, version: StakeVersion, end: Day): void {
   const term = getTermDays(version.term);

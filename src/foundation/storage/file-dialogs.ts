@@ -13,7 +13,7 @@ export interface SaveFileResult {
   gallery?: true;
   /** Whether the image was saved to the app's folder on a computer, and not to a phone's gallery. */
   folder?: boolean;
-  /** The full path that the user has chosen. */
+  /** Set only by `saveImageAs`: the path that the user has chosen. */
   path?: string;
   chosen?: true;
 }

@@ -45,8 +45,9 @@ export function calculateDiscrepanciesAtCorrections(
 }
 
 /**
- * Recalculates the quantities that balance corrections set, so that each correction changes the holdings by the number
- * of units in `discrepancies`. Corrections that aren't in `discrepancies` stay unchanged.
+ * Adjusts the balance corrections after earlier operations have changed. A correction stores the resulting quantity of
+ * a coin. This quantity is recalculated, so that the correction adds or removes as many units as `discrepancies`
+ * contains for it. Corrections that aren't in `discrepancies` stay unchanged.
  */
 export function recalculateCorrectionQuantities(
   doc: Diary,

@@ -18,9 +18,9 @@ import {
 } from './discrepancies';
 
 /**
- * The beginning of the keys that a `DiscrepancyByCorrection` has for the current reading. Earlier readings have the ids
- * of their corrections as keys. The current reading has no corrections yet, so this prefix and the asset's id are used
- * instead.
+ * The prefix of the keys for the account's current balances in a `DiscrepancyByCorrection`; the asset's id follows it.
+ * Differences that were found earlier have the id of their balance correction as key, but the current ones have no
+ * correction yet.
  */
 const CURRENT_READING = 'now';
 

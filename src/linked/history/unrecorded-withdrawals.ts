@@ -1,7 +1,8 @@
 /**
- * Infers withdrawals when an exchange's history contains more coins than the account holds. First, coins are withdrawn
- * right before deposits that brought them back. The rest is withdrawn as early as possible without making a later
- * balance negative, but after the last sync that still found these coins.
+ * Adds withdrawals that are missing in an exchange's history, when the history results in more coins than the account
+ * holds. If a later deposit may have brought coins back, their withdrawal is dated right before this deposit. The
+ * withdrawal of the other coins is dated as early as possible, but after the last sync that still found them, and so
+ * that no later balance becomes negative.
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import type { DiaryIndex } from '../../diary/document/diary-index';

@@ -23,8 +23,8 @@ import { inferUnrecordedWithdrawals } from './unrecorded-withdrawals';
 import { adjustOpeningBalanceCosts } from './opening-costs';
 
 /**
- * If the API key may not read deposits or withdrawals, the app adds a deposit where the history lacks units. Units
- * worth fewer dollars than this are added to the opening balance instead. If the key may read both, all missing units
+ * The smallest value in dollars for which a missing deposit is added to the history. Deposits can be missing if the API
+ * key may not read deposits and withdrawals: the account then seems to spend more units than it had. Smaller amounts
  * are added to the opening balance.
  */
 const MIN_GAP_VALUE = 0.01;

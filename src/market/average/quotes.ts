@@ -50,7 +50,7 @@ export async function ticker24(marketKey: MarketKey): Promise<Ticker24Hours & Pa
   return { sym: marketKey, p, open, ch24: ch24 ?? (open ? p / open - 1 : null) };
 }
 
-/** Returns the exchanges at which a pair is traded, with their prices. */
+/** Returns a pair's average price, and its price at each exchange that trades it. */
 export async function venues(pair: string): Promise<AverageQuote | UnsupportedPair> {
   try {
     return await fetchAverage(pair);

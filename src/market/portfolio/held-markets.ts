@@ -59,7 +59,7 @@ export function startMs(): number {
   return first ? dayStartMs(first) : Date.now() - DAY;
 }
 
-/** Returns the market key of bitcoin's average price. */
+/** Returns the market key of bitcoin's price, which is the average of all exchanges. */
 export function btcKey(): MarketKey {
   return marketKey('mexc', 'BTCUSDT');
 }

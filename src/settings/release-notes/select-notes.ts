@@ -1,4 +1,7 @@
-/** Selects the release note and the lines of it that are shown to a user. */
+/**
+ * Selects the release note that is shown after an update, and its lines for the user's language and device. The lines
+ * of skipped versions follow.
+ */
 import { cmp } from '../update/versions';
 import type { ReleaseNoteLine, NotesLanguage, ReleaseNote } from './notes';
 

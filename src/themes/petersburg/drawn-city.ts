@@ -9,7 +9,6 @@ import type { Wall } from './pictures';
 
 export type SkyColours = readonly [top: Rgb, middle: Rgb, horizon: Rgb];
 
-/** All the data from which the drawn city is painted. */
 export interface DrawnCityInput {
   wall: Wall;
   width: number;

@@ -31,7 +31,10 @@ export function createStillAir<Own extends SeasonWeather>(cur: Own, changes: Par
   };
 }
 
-/** Calls `step` as often as at 30 frames per second in `seconds` seconds. Stops early when `step` returns true. */
+/**
+ * Simulates `seconds` seconds of an animation at 30 frames per second, by calling `step` once for each frame. Stops
+ * early when `step` returns true.
+ */
 export function runSteps(seconds: number, step: (dt: number, now: number) => unknown, from = 1000): void {
   for (let frame = 1; frame <= 30 * seconds; frame++) if (step(1 / 30, from + (1000 * frame) / 30) === true) return;
 }

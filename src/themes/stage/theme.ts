@@ -238,9 +238,9 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
   };
 
   /**
-   * Both functions are for members that a theme's module adds to `face`. `callPainter` runs a function with the painter
-   * and then draws a frame, for example for `drop` and `setClock`. `painter` returns the painter, for members that only
-   * read its values.
+   * A theme's module uses `callPainter` and `painter` for the members that it adds to `face`. `callPainter` passes the
+   * painter to a function and then draws a frame. `painter` returns the painter if it is loaded, for reading its
+   * values.
    */
   return { face, callPainter: activation.callPainter, painter: activation.painter };
 }

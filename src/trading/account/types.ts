@@ -147,8 +147,9 @@ export interface PaperRecord {
   /** The latest deposits and withdrawals, newest first. Older ones are removed. */
   moves?: MoneyMove[];
   /**
-   * When the user or a bot last changed the account, in milliseconds. When the records of two devices are merged, such
-   * changes take precedence over what only a price caused.
+   * When the user or a bot last changed the account, in milliseconds. Orders that were filled later because the price
+   * moved don't count. When the records of two devices are merged, a change by the user or a bot takes precedence over
+   * such fills.
    */
   byHand?: number;
   /** The number and fees of older fills that were removed from `fills`. */

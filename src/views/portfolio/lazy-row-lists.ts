@@ -14,7 +14,8 @@ export class LazilyUpdatedRowLists extends VisibleItemsUpdater {
   }
 
   /**
-   * Returns empty lists, which `render` fills with rows. The CSS property `--rows` reserves the height of each list.
+   * Divides the items into lists of `ROWS_PER_BATCH` rows and returns these lists, still empty. `render` fills them
+   * later; until then the CSS property `--rows` reserves their height.
    */
   places<Item>(name: string, className: string, items: readonly Item[], renderRow: (item: Item) => Markup): Markup[] {
     return Array.from({ length: Math.ceil(items.length / ROWS_PER_BATCH) }, (_, batchIndex) => {

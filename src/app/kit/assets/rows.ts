@@ -21,9 +21,10 @@ import { moneyPill, pctPill } from '../pills';
 import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 
 /**
- * Returns the two figures of a row: a small text, and a coloured pill with a change. If the list is sorted by a gain or
- * by today's change as an amount, the pill shows that figure. Otherwise it shows today's change in per cent, and the
- * text shows the asset's weight. For an asset that was sold, both show today's change.
+ * Returns the two figures at the right of a row: a small text and a coloured pill. Normally they are the asset's weight
+ * and today's change in per cent. If the list is sorted by a gain or by today's change as an amount, the pill shows
+ * that figure, and the text shows the same change in the other unit (per cent or money). A sold asset has today's
+ * change in per cent and as an amount.
  */
 function getChangeTexts(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
   if (isSoldOut(row)) return [pct(row.dayPct), moneyPill(row.dayAbs, live)];

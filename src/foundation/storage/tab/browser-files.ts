@@ -275,8 +275,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   /**
-   * Returns the names of unwritten change notes that are in this tab's memory but not on the disk. For example, another
-   * tab may have sent them while it was closing. The list is empty if the disk has files that this tab doesn't know,
+   * Returns the names of the change notes that still have to be written to the disk. For example, another tab may have
+   * sent them to this one while it was closing. The list is empty if the disk has files that this tab doesn't know,
    * because these files may already contain the changes.
    */
   private listNotesOnlyInMemory({ files, number: writeNumber }: DiskContents): string[] {

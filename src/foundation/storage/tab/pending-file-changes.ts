@@ -59,9 +59,10 @@ export class PendingFileChanges {
   }
 
   /**
-   * Returns the changes for the next transaction, without those that another transaction is writing. If `withFiles` is
-   * true, changed files and deletions are repeated, because the other transaction may fail. New change notes are never
-   * repeated, because a note could reappear after it was merged into a file and deleted.
+   * Returns the changes for the next transaction. Changes that a running transaction is already writing are left out.
+   * With `withFiles`, only new change notes are left out: changed files and deletions are written again, because the
+   * running transaction may fail. A note isn't written again, because it could reappear after it was merged into a file
+   * and deleted.
    */
   listNextChanges(withFiles: boolean): RecordChange[] {
     return this.changes.filter((change) => !this.beingWritten.has(change) || (withFiles && !isAddedNote(change)));

@@ -77,7 +77,8 @@ export class SaveScheduler {
   }
 
   /**
-   * Like `flush`, for callers that continue after a failure: an error that the user has already seen isn't shown again.
+   * Writes pending changes like `flush`. If this fails and the user has already seen the error message, the message
+   * isn't shown again.
    */
   tryFlush(): boolean {
     return this.pendingScope === 'nothing' || this.write(false);

@@ -25,7 +25,10 @@ import { haptic } from '../../../foundation/ui/elements';
  */
 const RELOAD_DELAYS = { order: 1200, cancel: 800 };
 
-/** The unit of the amount field: the coin's code, or "$" for every stablecoin. */
+/**
+ * Identifies the unit of the typed amount: "$" for a market purchase, whichever stablecoin pays for it, and otherwise
+ * the coin's code. This text isn't displayed.
+ */
 const getAmountUnit = (draft: SpotOrderDraft): string => (isAmountInQuoteCurrency(draft) ? '$' : draft.code);
 
 class OrderSheet {

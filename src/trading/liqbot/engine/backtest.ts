@@ -1,4 +1,7 @@
-/** Tests the liquidation bot on past candles. */
+/**
+ * Simulates the trades that the liquidation bot would have made on past candles, and calculates their profit, fees and
+ * largest drawdown.
+ */
 import type { Candle } from '../../../market/types';
 import { type TradingTerms, getTradingTerms } from './trading-terms';
 import {
