@@ -91,5 +91,6 @@ test('with motion off the app works although a background picture of the theme f
   await page.route('**/ground/winter-dark.webp', (route) => route.abort());
   await selectTheme(page, { skin: 'winter', draws: 'always' });
   // A page that draws without end answers no script.
-  await page.waitForFunction((start) => Date.now() > start + 500, Date.now());
+  const later = page.waitForFunction((start) => Date.now() > start + 500, Date.now());
+  expect(await (await later).jsonValue()).toBe(true);
 });
