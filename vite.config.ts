@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config';
 import { dictionaryPlugin } from './scripts/phrases/dictionary-plugin.ts';
 import { WAIT_TIMEOUT_MS, TEST_TIMEOUT_MS } from './tests/timeouts.ts';
 
-/** While one works on the page, "?host=android" and "?host=windows" in its address bring a stand-in of that host. */
+/** Under `npm run dev`, "?host=android" or "?host=windows" in the address runs the page in a simulated native host. */
 const hostByHand: Plugin = {
   name: 'host-by-hand',
   apply: 'serve',
@@ -14,17 +14,18 @@ const hostByHand: Plugin = {
 };
 
 export default defineConfig({
-  // The page also runs from a folder inside the native apps.
+  // The paths are relative, because the page also runs from a folder inside the native apps.
   base: './',
   plugins: [hostByHand, dictionaryPlugin],
-  // The server or the host stands beside the page: one script arrives sooner than several.
+  // Most of the app is deliberately one large script, because the server or the native host delivers one file sooner
+  // than several. So the limit for the size warning is high.
   build: {
     target: 'es2022',
     sourcemap: true,
     chunkSizeWarningLimit: 4000,
-    // Reading sixteen dictionaries is much of a build, and no news to whoever starts the app.
+    // Reading the dictionaries takes much of the build time, so the warning about slow plugins is turned off.
     rolldownOptions: { checks: { pluginTimings: false } },
-    // The page's security policy takes fonts from files only.
+    // Fonts stay separate files, because the page's security policy doesn't allow embedded fonts.
     assetsInlineLimit: (file) => (file.endsWith('.woff2') ? false : undefined),
   },
   test: {
@@ -37,7 +38,7 @@ export default defineConfig({
           include: ['{src,server,scripts,years}/**/*.test.ts'],
           environment: 'node',
           setupFiles: ['tests/fixed-random-cases.ts'],
-          // A test that is about another time zone says so.
+          // Unit tests run in UTC. A test that needs another time zone sets it itself.
           env: { TZ: 'UTC' },
           testTimeout: TEST_TIMEOUT_MS,
           hookTimeout: TEST_TIMEOUT_MS,
@@ -49,12 +50,13 @@ export default defineConfig({
           name: 'browser',
           include: ['tests/**/*.test.ts'],
           globalSetup: ['tests/setup.ts'],
-          // Where the pages under test stand: both count the same days.
+          // The tests run in the same time zone as the pages that they open, so that both have the same date.
           env: { TZ: 'UTC' },
           testTimeout: TEST_TIMEOUT_MS,
           hookTimeout: TEST_TIMEOUT_MS,
           expect: { poll: { timeout: WAIT_TIMEOUT_MS } },
-          // A page and its browser keep two cores busy.
+          // There is one worker for every two cores, because a page and its browser keep two cores busy. More than four
+          // workers are never used.
           maxWorkers: Math.min(4, Math.ceil(availableParallelism() / 2)),
         },
       },

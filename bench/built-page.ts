@@ -51,7 +51,8 @@ export async function runInBuiltPage(work: (open: OpenPage) => Promise<void>): P
         for (const [key, record] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(record));
       }, storage);
       await context.addInitScript((off) => Object.assign(globalThis, { QZ_NO_TERM: off }), !workspace);
-      // The animated city would add to the measured script time.
+      // The animated city is switched off unless a benchmark asks for it, because it would add to the measured script
+      // time.
       await context.addInitScript((off) => Object.assign(globalThis, { QZ_NO_CITY: off }), !city);
       await context.addInitScript(skipSetup);
       const page = await context.newPage();

@@ -61,7 +61,8 @@ export async function buildPage({ anew = false } = {}): Promise<void> {
   const began = new Date();
   const made = `.cache/page-${process.pid}`;
   await buildPageInto(made);
-  // Files that change during the build must count as newer than the page.
+  // The page gets the time at which the build began. Files that were changed during the build are then newer than the
+  // page, and cause another build.
   utimesSync(join(made, 'index.html'), began, began);
   keepLastBuild(PAGE_FOLDER, made);
   const last = `${made}-last`;

@@ -9,8 +9,8 @@ const settings = parseSettings(process.env);
 const api = await createServer({ ...settings, pageDir: null });
 const target = await api.listen({ port: 0, host: '127.0.0.1' });
 
-// Vite serves every file of the project, and the data folder contains e-mails with codes. This list replaces Vite's
-// own one.
+// Vite serves every file of the project except those in this list. The data folder is in it, because it contains
+// e-mails with codes. The list replaces Vite's default, so it also has to contain the default's entries.
 const deny = [`${normalizePath(settings.dataDir)}/**`, '.env', '.env.*', '.npmrc', '*.{crt,pem,key}', '**/.git/**'];
 
 const pageGlobals: Plugin = {

@@ -23,13 +23,14 @@ function current() {
   return Object.entries(wanted).every(([path, entry]) => {
     if (path === '') return true;
     const found = installed[path];
-    // What is built for another system is listed as optional and not installed here.
+    // Packages for other operating systems are missing here, and the lock file lists them as optional.
     return found ? found.version === entry.version : entry.optional === true;
   });
 }
 
 export function installPackages() {
-  // Started from another folder, nothing is installed or built there. A data folder is meant as it was typed.
+  // The packages are installed in the project's folder, even if the command was started in another one. A relative
+  // `DATA_DIR` refers to the folder in which the command was started, so it is resolved first.
   if (process.env.DATA_DIR) process.env.DATA_DIR = resolve(process.env.DATA_DIR);
   process.chdir(fileURLToPath(new URL('..', import.meta.url)));
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
@@ -47,8 +48,8 @@ export function installPackages() {
     shell: true,
   });
   if (status !== 0) {
-    // When an update fails, as without a connection, npm puts the earlier packages back. A killed npm, which has no status
-    // or one above 128, doesn't.
+    // If an update fails, for example without a connection, npm restores the earlier packages, so their list is
+    // restored, too. npm can't do this when it is killed. The status is then null or at least 128.
     if (earlier && status > 0 && status < 128) writeFileSync(INSTALLED, earlier);
     console.error('The packages could not be installed. Is there a connection to the npm registry?');
     console.error('Where SQLite has to be compiled, that takes Python, make and a C++ compiler.');

@@ -29,8 +29,8 @@ async function server(marketRate = 1000) {
     simulated: true,
     marketRate,
   });
-  // Windows can't delete a folder with an open file. The functions for the end of a test run in reverse order, so the
-  // server closes before its folder is deleted.
+  // Windows can't delete a folder with an open file. Vitest runs the functions of `onTestFinished` in reverse order, so
+  // the server closes before its folder is deleted.
   onTestFinished(() => app.close());
   return app;
 }
@@ -106,7 +106,7 @@ test('a client that keeps sending too many requests still gets its share of ever
   vi.setSystemTime(Date.now() - 1);
   const refused = (await app.inject('/v1/fx/banks')).json();
   expect(refused).toMatchObject({ code: 'too_many', retryAfter: expect.any(Number) });
-  // Pages wait exactly as long as `retryAfter` says.
+  // Pages wait exactly as long as `retryAfter` says, so it must be neither 0 nor longer than necessary.
   expect(refused.retryAfter).toBeGreaterThan(0);
   expect(refused.retryAfter).toBeLessThanOrEqual(2);
   expect((await app.inject({ url: '/v1/fx/banks', remoteAddress: '10.0.0.2' })).statusCode).toBe(200);

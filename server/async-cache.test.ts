@@ -33,7 +33,7 @@ test('requests that have waited for the same value continue one after the other,
   onTestFinished(() => clearInterval(others));
   const goOn = async (): Promise<number> => {
     await answers.get('list', () => sleep(10, 'long'));
-    // Each request needs some time to process the shared value.
+    // This loop simulates the time that each request needs to process the shared value.
     for (const end = performance.now() + 2; performance.now() < end;);
     return served;
   };

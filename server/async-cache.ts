@@ -48,7 +48,7 @@ export class AsyncCache<T, Key = string> {
       if (!found.pendingTask) return found.value;
       found.pendingTask.join();
       return found.value.then(waitForTurnToProcess, (error: unknown) => {
-        // The load was cancelled just before this request joined it.
+        // If the shared load was cancelled just before this request joined it, the value is loaded again.
         if (error instanceof ClientsDisconnectedError && getCurrentTask().hasWaiters)
           return this.get(key, load, maxAge);
         throw error;

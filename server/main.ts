@@ -74,7 +74,7 @@ try {
   const stop = (): void => {
     if (stopping) return;
     stopping = true;
-    // Ends the process after a minute, even if a request still hangs.
+    // This timer ends the process after a minute, even if a request still hangs.
     setTimeout(() => process.exit(1), MINUTE).unref();
     void stopServer(server).then(() => process.exit(0));
   };

@@ -15,7 +15,8 @@ export async function openFileDialog(page: Page, press: () => Promise<unknown>):
   const refused = new Promise<null>((tell) => {
     page.on('console', (message) => message.text() === REFUSED && tell(null));
   });
-  // If the click itself fails, its error is the useful one, not that of the missing dialog.
+  // Ignores the error of the missing dialog, because if the click itself fails, the click's own error is the useful
+  // one.
   opened.catch(() => {});
   await press();
   return (await Promise.race([opened, refused])) ?? openFileDialog(page, press);

@@ -126,7 +126,7 @@ async function blockOtherServers(context: BrowserContext, address: string): Prom
         route.request().resourceType() === 'image'
           ? route.fulfill({ contentType: 'image/svg+xml', body: PICTURE })
           : route.abort('internetdisconnected');
-      // The page may have been closed meanwhile.
+      // An error is ignored, because the page may have been closed meanwhile.
       await answer.catch(() => {});
     },
   );
@@ -141,7 +141,7 @@ async function waitForStart(page: Page, { skin, theme }: PageOptions): Promise<v
     ({ skin, theme }) => {
       const settings = QZ.engine.get()?.settings;
       if (settings && theme) settings.theme = theme;
-      // The seasonal themes are one choice in the settings, which shows the server's current season.
+      // The app shows only the seasonal theme of the server's current season, so the season is replaced.
       if (skin && QZ.cond.seasonal(skin)) QZ.cond.season = () => skin;
       QZ.app.setSkin(skin ?? QZ.app.skin().id);
     },
@@ -189,8 +189,9 @@ export async function openInBrowser(
     storage: Object.fromEntries(
       storage.map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)]),
     ),
-    // Without a graphics card, blurred panels take more time than everything else in a test. The animated theme
-    // draws only one frame per second, and no toast about the market's mood appears between those of a test.
+    // `QZ_LOW_GPU` turns off blurred panels, which are very slow without a graphics card. The animated theme draws only
+    // one frame per second. Toasts about the market's mood are turned off, so that they don't appear among those that a
+    // test expects.
     globals: {
       QZ_SPLASH_MS: process.env['SLOW'] ? 2500 : 1,
       QZ_LOW_GPU: true,
@@ -213,16 +214,16 @@ export async function openInBrowser(
   };
   context.on('console', (message) => {
     const { url } = message.location();
-    // Blocked requests aren't faults of the page, and neither is a missing app update.
+    // Failed requests to blocked addresses aren't faults of the page, and neither is a missing app update.
     const absent = !url.startsWith(address) || url.startsWith(`${address}/v1/app/latest`);
-    // On a busy machine a data source may respond to the server too late.
+    // On a busy machine a data source may respond to the server too late, and the server then responds with 502.
     const late = message.text().includes('status of 502');
     const refused = message.text().startsWith('Failed to load resource') && (absent || late);
     if (message.type() === 'error' && !refused) note(`${message.text()} (${url})`);
   });
   context.on('weberror', (error) => note(error.error().stack ?? String(error.error())));
   atEnd(async () => {
-    // Removes request handlers that are still waiting, since nobody answers them any more.
+    // Removes the request handlers first, because one that is still running would fail when the context is closed.
     await Promise.all(context.pages().map((page) => page.unrouteAll({ behavior: 'ignoreErrors' })));
     await context.close();
     if (errors.length > 0) throw new Error(`The page reported:\n${errors.join('\n')}`);

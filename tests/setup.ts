@@ -25,7 +25,7 @@ export default async function setup(project: TestProject): Promise<() => Promise
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-tests-'));
   await buildPageInto(join(folder, 'page'), { plain: true });
 
-  // Otherwise the seasonal theme would depend on the date.
+  // The season is fixed, so that the seasonal theme doesn't depend on the server's date.
   mkdirSync(join(folder, 'data'));
   writeFileSync(join(folder, 'data', 'conditions.json'), JSON.stringify({ season: 'winter' }));
   const { server, address } = await startServer({ dataDir: join(folder, 'data'), pageDir: join(folder, 'page') });

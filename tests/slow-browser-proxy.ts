@@ -30,7 +30,8 @@ export async function startSlowProxy(browser: string): Promise<string> {
   const { hostname, port, pathname } = new URL(browser);
   const between = createServer((test) => {
     const target = connect(Number(port), hostname);
-    // When one side closes its connection, the other one is closed, too. Errors after a test don't matter.
+    // `pipeline` closes both connections when one of them closes. The empty callbacks ignore errors, which don't matter
+    // after a test.
     pipeline(test, delaySomeCommands(), target, () => {});
     pipeline(target, test, () => {});
   }).listen(0, hostname);

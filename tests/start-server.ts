@@ -3,7 +3,7 @@ import { createServer } from '../server/app';
 import type { Settings } from '../server/settings';
 import { moveSimulatedMarketToQuietDay } from '../server/simulated/price-generator';
 
-// Otherwise moods, alerts and trades would differ from day to day.
+// The simulated market begins on a quiet day, because otherwise moods, alerts and trades would differ from day to day.
 moveSimulatedMarketToQuietDay();
 
 export async function startServer(own: Pick<Settings, 'dataDir' | 'pageDir'> & Partial<Settings>) {

@@ -1,4 +1,4 @@
-// Small pieces that many enamel figures wear.
+// Small parts that many enamel figures share: a sparkle and an eye.
 import { flat, group, type Layer } from './enamel';
 import { INK } from './glazes';
 import { circle, twinkle } from './outlines';

@@ -107,6 +107,6 @@ export function paintRoof(pen: CanvasContext, match: Match): void {
   for (const x of across(BAY, BAY / 2))
     for (const step of [-0.8, 0, 0.8])
       paintLamp(pen, onRoof(x + step, 1, -1.25), 0.2, match === 'night' || (night && x > 0));
-  // In the picture for a crash the left floodlights are out.
+  // "night-empty" is the picture for a market crash, in which only the right floodlights are on.
   for (const bank of FLOODLIGHTS) paintFloodlight(pen, bank, night, match === 'night' || (night && bank[0] > 0));
 }

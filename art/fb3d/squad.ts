@@ -14,7 +14,7 @@ const KITS: Record<string, Kit> = {
     hair: '#6b4423',
     gloves: '#ffffff',
   },
-  // Not quite black, or the referee would be invisible on the dark pitch.
+  // The referee's clothes are dark grey, because black ones would be invisible on the dark pitch.
   ref: { shirt: '#24242c', shorts: '#1a1a20', socks: '#24242c', trim: '#f4f7fb', boots: '#121216', hair: '#77716c' },
 };
 

@@ -135,7 +135,7 @@ export function wallst(night: boolean): HTMLCanvasElement {
     ),
   );
   for (let x = 262; x < WIDTH; x += 196) paintColumn(scene, x);
-  // Small and moved to the right, so that no pane covers it.
+  // The engraving is small and moved to the right, so that no pane of the app covers it.
   drawAt(pen, [1133 - 883 * 0.6, LINE * 0.4], 0.6, () => {
     paintRuledSky(scene);
     paintOffices(scene, 690, 62, 96, 0.9);

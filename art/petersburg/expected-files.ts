@@ -41,8 +41,8 @@ function faultsOf({ wall, camera }: Subject, pixels: Pixels): string[] {
     const alpha = alphaAt(pixels, x * scale, y * scale);
     return alpha >= least && alpha <= most ? [] : [`has alpha ${alpha} in ${what} at ${point.join(', ')}`];
   });
-  // These pictures end inside the window, or show a moving part, so a thing that is cut off at their edge would be
-  // noticed.
+  // Nothing may touch the upper or lower edge of a picture that ends inside the window or shows a moving part, because
+  // users would see that it is cut off.
   const endsInView = !wall || wall === 'neva' || wall === 'bridge';
   if (endsInView && !(rowIsClear(0) && rowIsClear(pixels.height - 1))) faults.push('is cut by its upper or lower edge');
   return faults;

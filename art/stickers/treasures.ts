@@ -1,4 +1,4 @@
-// Every sticker is drawn in a box of 100.
+// Each sticker is drawn in a square of 100 × 100 units.
 import { repeat } from '../brush/chance';
 import {
   blunt,

@@ -1,4 +1,4 @@
-// The exchange: a temple front of six columns on a rusticated base, between office blocks. In metres.
+// The exchange: a temple front of six columns on a rusticated base, between office blocks. All measures are in metres.
 import { repeat } from '../brush/chance';
 import { circle, oval, taper } from '../brush/outlines';
 import { drawAt, fillOutline } from '../brush/strokes';

@@ -1,5 +1,5 @@
-// The street of the exchange as one wide picture for large windows: on a calm day, in a crash, and in a boom. In
-// metres.
+// The street of the exchange as one wide picture for large windows: on a calm day, in a crash, and in a boom. The
+// scene's measures are in metres.
 import { createChance, repeat, type Chance } from '../brush/chance';
 import { ease } from '../brush/colour';
 import { createLens } from '../brush/lens';
@@ -121,7 +121,7 @@ export function panorama(width: number, height: number, day: Day): HTMLCanvasEle
   for (const house of houses.toSorted((a, b) => Math.abs(b.middle - EYE[0]) - Math.abs(a.middle - EYE[0])))
     house.draw();
   const street = height - 24;
-  // Drawn at a seventh of its size, because otherwise only its foot would fit into the picture.
+  // The tower is drawn at a seventh of the street's scale, because otherwise only its foot would fit into the picture.
   if (day === 'golden') paintTower(createView(pen, [-330, 14, 520], 386, [width * 0.475, street - 9]));
   fillOutline(
     pen,

@@ -1,4 +1,4 @@
-// The boom: a tower with steps above its neighbours, and an airship. In metres.
+// The boom: a stepped tower that rises above its neighbours, and an airship. All measures are in metres.
 import { ease } from '../brush/colour';
 import { box, oval } from '../brush/outlines';
 import type { CanvasContext } from '../brush/paper';
@@ -47,7 +47,7 @@ export function paintTower(view: View): void {
       0,
       true,
     );
-    // The middle of the front projects and is higher than the step.
+    // The middle of each part's front projects, and is higher than the part itself.
     paintOffices(
       view,
       [

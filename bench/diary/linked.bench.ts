@@ -20,7 +20,7 @@ const trades = Array.from({ length: TRADES }, (_, i) =>
   }),
 );
 const moves = Array.from({ length: 80 }, (_, i) => createMove(`d${i}`, getNoonOfDay(i), 'USDT', 500));
-// The account holds less than its trades leave, so the search for unrecorded withdrawals is measured too.
+// The account holds fewer coins than its trades result in, so the search for unrecorded withdrawals is measured, too.
 const snapshot = createFullSnapshot(getNoonOfDay(81), Object.fromEntries(coins.map((code) => [code, 5])), {
   trades,
   moves,

@@ -41,7 +41,8 @@ async function measureUpdates({ doc, runs, ticks }: { doc: Diary; runs: number; 
   const times: number[] = [];
   let now = Date.now();
   Date.now = () => now;
-  // The samples are written every two minutes. That is measured separately.
+  // Saving is switched off during the updates, because the app saves the price samples only every two minutes. The time
+  // to save them is measured at the end.
   const { saveBig } = store;
   store.saveBig = () => Promise.resolve(true);
   for (let minute = -1500; minute < runs; minute++) {

@@ -52,7 +52,8 @@ async function measureOpeningTasks(page: Page, session: CDPSession): Promise<num
 
 await runInBuiltPage(async (open) => {
   const page = await open();
-  // The requests and the drawing of the start aren't measured.
+  // This pause lets the requests and the drawing of the app's start finish, because they aren't part of the
+  // measurement.
   await page.waitForTimeout(SETTLE_MS);
   const session = await page.context().newCDPSession(page);
   await page.evaluate((doc) => {
@@ -69,7 +70,7 @@ await runInBuiltPage(async (open) => {
         QZ.engine.rebuild();
         QZ.app.refreshLive();
       }, settings);
-      // The work that follows the rebuild isn't measured.
+      // This pause lets the work that follows the rebuild finish, because it isn't part of the measurement.
       await page.waitForTimeout(500);
       await session.send('HeapProfiler.collectGarbage');
       const [opening = Infinity, ...rest] = await measureOpeningTasks(page, session);

@@ -85,7 +85,8 @@ await runInBuiltPage(async (open) => {
   await page.evaluate(`painted = 0; QZ.vc.lastChart.chart.frameHooks.push(() => painted++)`);
   await page.waitForTimeout(1000);
 
-  // Everything that the main thread does between two frames of the chart must fit into one frame.
+  // The main thread's work is divided by the number of painted frames, because the work for one frame must fit into the
+  // time of one frame.
   const times: number[] = [];
   for (let run = 0; run < 7; run++) {
     const [worked, painted] = await now();

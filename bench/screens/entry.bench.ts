@@ -46,7 +46,7 @@ async function runJob({ mark, followMs, what }: Job): Promise<void> {
   else if (what === 'candles') await QZ.series.portfolio('1D');
   else {
     const op = { d: what, type: 'buy', asset: 'C3', qty: 1, price: 10, fund: 'USDT', fee: 0.1 } as const;
-    // The same check that the form does.
+    // The entry form does the same check before it adds an operation, so this check is part of the measured time.
     QZ.engine.shortfallsWith({ ...op, id: '', t: Date.now() }, true);
     await new Promise((done) => setTimeout(done));
     QZ.engine.addOp(op);

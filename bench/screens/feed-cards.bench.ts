@@ -55,7 +55,7 @@ await runInBuiltPage(async (open) => {
     const items = Array.from({ length: PAGE }, (_, i) => createPost(from + i));
     return route.fulfill({ json: { items, next: String(from + PAGE) } });
   });
-  // The frames of an animated theme would hide the cards' own cost.
+  // The standard theme is selected, because the frames of an animated theme would hide the cards' own cost.
   await page.evaluate(() => (QZ.app.setSkin('standard'), QZ.app.go('voice')));
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });

@@ -26,10 +26,11 @@ const known = new MarkdownIt({ breaks: true, linkify: true });
 await measure('markdown-it renders an article of 100 sections', () => known.render(ARTICLE));
 await measure('the library renders it', () => renderMarkdown(ARTICLE), { limitHere: getLastMedian() });
 
-// If the time were quadratic, the long line would take a hundred times as long as the hundred short ones. With
-// linear time it still takes up to four times as long, because it doesn't fit into the processor's caches.
+// The long line has as much text as the hundred short lines together. If the time were quadratic in a line's length,
+// the long line would take a hundred times as long. With linear time it still takes up to four times as long, because
+// it doesn't fit into the processor's caches.
 for (const piece of ['[', '![a](x', '[a](http://x', '*a _b ']) {
-  // With a complete link at its end, the line can't be skipped as one without links.
+  // The complete link at the end prevents the library from skipping the line as one without links.
   const line = (count: number): string => `${piece.repeat(count)} [a](http://x)`;
   const [short, long] = [line(1000), line(100_000)];
   await measure(`a hundred lines of 1,000 "${piece}"`, () => Array.from({ length: 100 }, () => renderMarkdown(short)));

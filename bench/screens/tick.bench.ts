@@ -26,7 +26,7 @@ async function updatePrices(ticks: number): Promise<void> {
   const { app, engine } = QZ;
   for (let tick = 0; tick < ticks; tick++) {
     await new Promise((done) => {
-      // Only work in a task of its own is counted as script time by the browser.
+      // The update runs in a task of its own, because the browser counts only such work as script time.
       setTimeout(() => {
         for (const [i, { id }] of (engine.get()?.assets ?? []).entries()) {
           app.prices[id] = {

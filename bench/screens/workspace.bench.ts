@@ -22,7 +22,7 @@ function fillWorkspace(): void {
   ex.symbols = async () => coins.map((base) => ({ sym: `${base}USDT`, base, p: 1, stock: false }));
   QZ.tv.search = async () => [];
   Object.assign(engine.get()?.settings ?? {}, { watchlist: { groups: [{ items: quotes.map((q) => ({ q })) }] } });
-  // Favourites beside the charts exist only in the Windows program.
+  // The page pretends to run in the Windows program, because only there favourites are shown beside the charts.
   Object.defineProperty(QZ.native, 'desktop', { value: true });
   for (const q of quotes.slice(0, 16)) term.open({ q });
   document.querySelector<HTMLElement>('[data-wlay="4"]')?.click();

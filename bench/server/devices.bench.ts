@@ -60,7 +60,7 @@ function signAllIn(): Device[] {
 
 const devices = signAllIn();
 const server = await startServerProcess(dataDir);
-// A reverse proxy also uses few connections for all requests except the streams.
+// As behind a reverse proxy, all requests except event streams share a limited number of connections.
 const [shared, own] = [new Agent({ keepAlive: true, maxSockets: 100 }), new Agent()];
 
 function ask(device: number, path: string, agent: Agent, body?: object): Promise<IncomingMessage> {

@@ -48,11 +48,11 @@ const body = Buffer.alloc(250_000, '"');
 const commonHeaders = `Host: x\r\nX-Forwarded-For: 203.0.113.9\r\nAuthorization: Bearer ${token}\r\n`;
 
 function createRequest(): Buffer {
-  // Only few, since the server has to produce the whole response.
+  // Only 3% of the requests are complete, because the server has to produce a whole response for each of them.
   if (random() < 0.03) return Buffer.from(`GET ${pickOne(answers)} HTTP/1.1\r\n${commonHeaders}\r\n`);
   const [[query = '', more = ''], [said, bytes]] = [pickOne(heads), pickOne(bodies)];
   const head = `${pickOne(METHODS)} ${pickOne(paths)}${query} HTTP/1.1\r\n${commonHeaders}Content-Type: application/json\r\n${more}${said}\r\n`;
-  // Some requests end within their headers.
+  // Some requests are cut off within their headers.
   if (random() < 0.1) return Buffer.from(head.slice(0, random() * head.length));
   return Buffer.concat([Buffer.from(head), body.subarray(0, bytes)]);
 }

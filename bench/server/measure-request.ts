@@ -14,12 +14,12 @@ export function createRequestMeter(server: Server, { ask, lasting }: Guests, tok
   const late = new Set<string>();
 
   async function tryOut(path: string): Promise<MeasuredResponse> {
-    // Each request comes from another address, so that no rate limit applies.
+    // Each request comes from a different address, so that no rate limit applies.
     const headers = { authorization: `Bearer ${token}`, 'X-Forwarded-For': `10.0.${asked >> 8}.${asked++ & 255}` };
     const { cpuMs } = await server.load();
     const answer = await ask(path, headers, lasting, TIMEOUT_MS).catch(() => {
       late.add(path.replace(/\?.*/, ''));
-      // A refusal comes quickly, so a request without a response counts as accepted.
+      // The server refuses a request quickly, so a request that timed out counts as accepted.
       return { status: 200, text: '' };
     });
     return { ...answer, cost: (await server.load()).cpuMs - cpuMs };

@@ -182,7 +182,7 @@ export async function simulateUsers(
   const live = async (token: string, place: number): Promise<void> => {
     const part = place / tokens.length;
     const copySize = Math.round(SMALLEST_COPY * (LARGEST_COPY / SMALLEST_COPY) ** part);
-    // Otherwise all users would send their requests at the same moments.
+    // The users start one after another, because otherwise all would send their requests at the same moments.
     await sleep(part * PAUSE_MS);
     await new OrdinaryUser(results, token, place, copySize).run(() => performance.now() > end);
   };

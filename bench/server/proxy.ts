@@ -48,7 +48,7 @@ const connectionPool = new ConnectionPool({ keepAlive: true, maxFreeSockets: MAX
 
 function forwardRequest(clientRequest: IncomingMessage, reply: ServerResponse): void {
   const { method, url, headers, socket } = clientRequest;
-  // All clients run on this machine, and each names the address that it simulates.
+  // All clients run on this machine, so each one sends the address that it simulates in the header `X-Forwarded-For`.
   const forwarded = `${headers['x-forwarded-for']}, ${socket.remoteAddress}`;
   const passed = { ...headers, 'x-forwarded-for': forwarded, connection: 'keep-alive' };
   let serverRequest: ClientRequest;
@@ -66,7 +66,8 @@ function forwardRequest(clientRequest: IncomingMessage, reply: ServerResponse): 
       if (reply.headersSent || reply.destroyed) return;
       if (method === 'GET' && serverRequest.reusedSocket) return sendToServer();
       reply.writeHead(502).end();
-      // Otherwise the rest of the body would be read as the client's next request.
+      // The rest of the body is read and discarded. Otherwise it would block the connection, and the client's next
+      // request on this connection would never be read.
       clientRequest.unpipe().resume();
     });
     clientRequest.pipe(limitSpeed()).pipe(serverRequest);

@@ -18,7 +18,7 @@ function uploadSlowly(token: string, place: number): void {
   socket.write(`PUT /v1/sync/backup HTTP/1.1\r\n${who}${body}`);
   let left = SIZE;
   const timer = setInterval(() => (left -= PART) > 0 && socket.write(part), PART_MS);
-  // Any response comes before the upload has ended.
+  // The upload is never completed, so any response means that the server has refused it.
   socket.once('data', () => socket.destroy());
   socket.once('close', () => {
     cut++;

@@ -98,7 +98,8 @@ async function attack(questions: readonly string[][]): Promise<void> {
   });
   await Promise.all(
     [...writeAttacks, ...asking].map(async (job, place) => {
-      // A thousand connections opened at once would delay everything else by themselves.
+      // The attacks start one after another, because a thousand connections opened at once would delay everything else
+      // by themselves.
       await pause(300 * place);
       for (;;) {
         await job();

@@ -21,7 +21,8 @@ await runInBuiltPage(async (open) => {
       QZ.spb.preview(null);
       QZ.spb.apply();
     }, settings);
-    // When the spray font arrives, the background is drawn once more, which must not count for the next measurement.
+    // The background is drawn once more when the font of the graffiti has loaded. Waiting for the font keeps this out
+    // of the next measurement.
     await page.waitForFunction(() => QZ.spb.ready3d() && document.fonts.status === 'loaded');
   }
 

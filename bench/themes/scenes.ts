@@ -94,7 +94,7 @@ async function longestTask(page: Page, work: () => Promise<unknown>): Promise<nu
   const browser = page.context().browser();
   await browser?.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] });
   await work();
-  // The picture is painted with the next frame.
+  // The picture is only painted with the next frame, so the recording continues until then.
   await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
   const { traceEvents } = JSON.parse(String(await browser?.stopTracing())) as { traceEvents: Traced[] };
   const threads = traceEvents.filter(({ args }) => args?.name === 'CrRendererMain');

@@ -24,7 +24,7 @@ await runInBuiltPage(async (open) => {
   await visit({});
   await measureFirstBackgrounds(page, 'the stadium', [() => visit({ time: 'night' }), () => visit({ fixed: 'storm' })]);
 
-  // The evening blends two pictures.
+  // The evening is measured, because it blends two pictures and is therefore expensive.
   await visit({ time: 'evening', fixed: 'gold' });
   await measureBackgrounds(
     page,

@@ -97,7 +97,7 @@ await runInBuiltPage(async (open) => {
     Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec: 3600, seasonFx: { fx: false } });
   });
 
-  // The avenue with its traffic is the most expensive picture.
+  // The avenue is selected, because its traffic makes it the most expensive picture.
   await page.evaluate(() => Object.assign(QZ.spb.cfg(), { wall: 'nevsky', perTab: false, power: 'off' }));
   await changeThemeSettings(page, { fixed: 'storm', time: 'day' });
   const noCity = await page.addStyleTag({ content: '#spb-back { display: none }' });

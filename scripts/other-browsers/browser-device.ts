@@ -44,7 +44,8 @@ export class BrowserDevice {
       TMPDIR: this.home,
       XDG_RUNTIME_DIR: this.home,
       DISPLAY: this.setup.display,
-      // Otherwise a browser that is already open on the desktop would open the page.
+      // The desktop's message bus is disabled, because otherwise a browser that is already open on the desktop would
+      // open the page.
       DBUS_SESSION_BUS_ADDRESS: 'disabled:',
       NO_AT_BRIDGE: '1',
     };

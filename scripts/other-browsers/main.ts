@@ -68,5 +68,5 @@ for (const kind of BROWSER_KINDS) {
   }
   await device.close();
 }
-// The server and the display would keep the process running.
+// The process has to be ended explicitly, because the server and the display would keep it running.
 process.exit();

@@ -54,7 +54,8 @@ export class PageRemoteControl {
       .replaceAll(/ (?:https|wss):[^\s;]*/g, '')
       .replaceAll(/(?:script|connect)-src 'self'/g, `$& ${this.address}`);
     writeFileSync(index, page);
-    // The compiler wraps inner functions in calls of `__name`, which doesn't exist in the page.
+    // The compiler wraps inner functions in calls of `__name`. The page doesn't have this function, so it is defined
+    // here.
     const ask = `{
       globalThis.__name = (work) => work;
       const pause = () => new Promise((go) => setTimeout(go, 100));

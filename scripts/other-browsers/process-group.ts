@@ -22,7 +22,7 @@ export class ProcessGroup {
         const [, own, state, group] = STAT.exec(readFileSync(`/proc/${entry}/stat`, 'utf8')) ?? [];
         return Number(group) === this.group && state !== 'Z' && (!name || name === own);
       } catch {
-        // Not a process, or one that has just ended.
+        // This entry of /proc isn't a process, or the process has just ended.
         return false;
       }
     });

@@ -2,8 +2,8 @@
  * Checks that every Russian phrase in the code has an English text and that this text keeps the rules.
  *
  * Every text with Russian letters in `src` counts as a phrase that is translated with `T`, wherever it stands. A
- * comment that begins with "Not translated" excludes the statement, property or list entry after it, for example the name
- * of a sheet in a workbook.
+ * comment that begins with "Not translated" excludes the statement, property or list entry after it, for example the
+ * name of a sheet in a workbook.
  */
 import { readFileSync, readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
@@ -48,7 +48,7 @@ function readEntries(faults: string[]): Map<string, Phrase> {
 function findUses(phrases: ReadonlyMap<string, Phrase>, faults: string[]): void {
   const sources: string[] = [];
   for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' }).toSorted()) {
-    // Skips the dictionaries, and pages that exist only during development.
+    // Tests, dictionaries and pages that exist only during development are skipped.
     if (!name.endsWith('.ts') || name.endsWith('.test.ts') || /^(?:lang|dev)\b/.test(name)) continue;
     const file = join('src', name);
     const code = readFileSync(file, 'utf8');
@@ -63,7 +63,8 @@ function findUses(phrases: ReadonlyMap<string, Phrase>, faults: string[]): void 
       else faults.push(`${file}:${line}  «${text}» has no English text`);
     }
   }
-  // A name that the app writes into the diary is marked "Not translated", and reaches `T` from the diary.
+  // Some names are written into the diary in Russian and passed to `T` only when they are read from there. Such a
+  // phrase counts as used if the code contains it as a text.
   const isStored = (russian: string): boolean => sources.some((code) => code.includes(`'${russian}'`));
   for (const { russian, place, uses } of phrases.values()) {
     if (uses.length === 0 && !isStored(russian)) faults.push(`${place}  «${russian}» stands nowhere in the code`);

@@ -4,13 +4,13 @@ import type { Phrase } from './english';
 /** Names that sentences mention but that aren't labels of the app. */
 const OTHER_NAMES = new Set(
   [
-    // Sheets and columns of a workbook.
+    // These are names of sheets and columns in an exported workbook.
     ['Динамика всех активов', 'Распределение активов', 'Общая динамика', 'Состав портфеля', 'Доллар · Продажа'],
-    // Names in Android, in a mailbox and in a messenger's bot.
+    // These are names in Android, in a mailbox and in a messenger's bot.
     ['Приложения', 'Хранилище', 'Очистить данные', 'Изображения', 'Спам', 'Запустить', 'Привязать'],
-    // Permissions of an exchange key.
+    // These are labels on an exchange's page for API keys, such as the permissions of a key.
     ['Создать ключ API', 'Чтение', 'Торговля', 'Торговлю', 'Вывод'],
-    // Advice that continues with an amount, and examples of categories.
+    // The first two are beginnings of advice that continues with an amount. The others are examples of category names.
     ['Докупить', 'Сократить', 'Долгосрок', 'Семейный'],
   ].flat(),
 );
@@ -56,7 +56,8 @@ export function findMentionedLabels(sentence: string, labels: ReadonlyMap<string
   return new Map(
     quoted.flatMap((name): [string, string[]][] => {
       if (labels.has(name)) return [[name, [name]]];
-      // Names in Latin letters belong to other programs, and every label begins with a capital.
+      // A name in Latin letters belongs to another program. A name that begins with a small letter can't be a label,
+      // because every label begins with a capital.
       return /^[А-ЯЁ]/.test(name) ? [[name, [...labels.keys()].filter((label) => isInflectedForm(name, label))]] : [];
     }),
   );

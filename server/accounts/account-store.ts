@@ -121,8 +121,8 @@ export class AccountStore {
    */
   async eraseExpired(): Promise<boolean> {
     const due = this.sql<Account>(`${ACCOUNT} WHERE delete_at <= ?`).all(Date.now());
-    // Replaces the e-mail address, so that nobody can sign in while the account is being erased, which takes a while.
-    // An id can't be an address.
+    // The e-mail address is replaced by the account's id, which can't be an address. Nobody can then sign in while the
+    // account is being erased, which takes a while.
     const lock = this.sql('UPDATE accounts SET mail = id WHERE id = ? AND delete_at = ?');
     for (const account of due) {
       if (lock.run(account.id, account.deleteAt).changes === 0) continue;

@@ -89,7 +89,7 @@ export function limitDailyStoragePerClient(
     const { method, headers, routeOptions } = request;
     const { url = '', config } = routeOptions;
     const length = Number(headers['content-length'] ?? 0);
-    // An empty JSON object is two bytes long.
+    // A body of up to two bytes is at most an empty JSON object, which stores nothing.
     if (method === 'GET' || length <= 2 || UNLIMITED_PATHS.test(url) || config.largeFromAnybody) return () => [];
     const account = auth.findSignedIn(request)?.account;
     if (!account || auth.isAdmin(account)) return () => [];
@@ -103,12 +103,14 @@ export function limitDailyStoragePerClient(
       allAccounts.getTotal(network) + bytes > maxBytes.all ||
       (isNew && newAccounts.getTotal(network) + bytes > maxBytes.ofNew)
     ) {
-      // The status isn't 429, because a device then deletes the pictures of its message.
+      // The status isn't 429, because a device that receives 429 removes the pictures from its message before it tries
+      // again.
       throw new HttpError(507, 'too_many', 'From here enough was stored for today');
     }
     return () => [allAccounts, ...(isNew ? [newAccounts] : [])].map((day) => day.add(network, bytes));
   };
-  // Refuses the request before its body is read.
+  // The limit is already checked before the body is read, so that the server doesn't receive a large body in vain. The
+  // second check, after the body has arrived, also counts the request.
   api.addHook('onRequest', async (request) => void checkLimit(request));
   api.addHook('preHandler', async (request, reply) => {
     const undoFunctions = checkLimit(request)();

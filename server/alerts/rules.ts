@@ -70,8 +70,8 @@ export function canAlertRuleFire(
   if (lastFiredAt === null) return true;
   if (rule.repeat === 'once') return false;
   if (rule.repeat === 'day') return now - lastFiredAt > DAY + MINUTE;
-  // One minute is added, so that the price movement that caused the previous alert is no longer within the rule's time
-  // window.
+  // A "jump" rule pauses for at least one minute longer than its time window, so that the price movement that caused
+  // the previous alert is no longer within the window.
   return rule.type === 'jump'
     ? now - lastFiredAt > (Math.max(MIN_COOLDOWN_MINUTES, rule.window) + 1) * MINUTE
     : !hasBeenMetSinceFiring;

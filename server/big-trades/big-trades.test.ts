@@ -169,7 +169,8 @@ test('a client that requests ever new coins leaves some of the exchange’s rate
     (await api.inject({ url: `/bigtrades?sym=${coin}`, headers: { 'x-forwarded-for': guest } })).statusCode;
   const answers = [];
   for (let coin = 0; coin < 100; coin++) answers.push(await get('198.51.100.1', `C${coin}`));
-  // The exchange allows 120 requests per minute, of which the server itself needs 60.
+  // The exchange allows 120 requests per minute. The server needs 60 of them for its recorded coins, so a single client
+  // may cause only a few.
   expect([answers[0], answers.at(-1), asked < 30]).toEqual([200, 429, true]);
   expect(await get('198.51.100.2', 'BTC')).toBe(200);
 });

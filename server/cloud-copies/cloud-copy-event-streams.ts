@@ -37,7 +37,7 @@ export class CloudCopyEventStreams {
     stream.response.writeHead(200, {
       ...(reply.getHeaders() as OutgoingHttpHeaders),
       'content-type': 'text/event-stream; charset=utf-8',
-      // Prevents proxies from buffering or compressing the stream.
+      // `no-transform` and `x-accel-buffering` prevent proxies from compressing or buffering the stream.
       'cache-control': 'no-store, no-transform',
       'x-accel-buffering': 'no',
       connection: 'close',

@@ -142,7 +142,8 @@ export class CloudCopyStore {
   /** Deletes the parts of deleted revisions and of failed uploads. */
   async deleteUnused(): Promise<void> {
     const yieldToOthers = createEventLoopYielder();
-    // The query checks each time that the upload hasn't become a revision since the list was read.
+    // Each deletion checks again that the parts are unused, because an upload may have become a revision since the list
+    // was read.
     const first = this.sql(
       `DELETE FROM copy_parts WHERE parts IN (SELECT parts FROM loose_copies WHERE parts = @parts)
        AND start = (SELECT min(start) FROM copy_parts WHERE parts = @parts)`,

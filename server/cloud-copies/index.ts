@@ -40,8 +40,8 @@ async function* createDownloadStream(revision: CloudCopyRevision, data: AsyncIte
 
 export function cloudCopyRoutes({ auth, sessions, cloudCopies, settings }: AccountServices): FastifyPluginAsyncTypebox {
   const streams = new CloudCopyEventStreams();
-  // One upload per three seconds on average. A few may follow each other directly, because a device that had a conflict
-  // uploads the merged copy at once.
+  // All devices of an account together may upload once per three seconds on average. Up to five uploads may follow each
+  // other directly, because a device that had a conflict uploads the merged copy at once.
   const uploadLimiter = new RateLimiter(settings.unlimited ? Infinity : 5, 15 * SECOND);
   sessions.onEnded.push((session) => streams.closeSession(session));
 

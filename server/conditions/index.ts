@@ -77,7 +77,7 @@ export function createFeatureAndMaintenanceApi(
       throw new HttpError(503, 'maintenance', text, { text, until });
     },
     routes: async (api) => {
-      // Reads the file at the start, so that an error in it is reported at once.
+      // The settings file is read when the server starts, so that an error in the file is reported at once.
       api.addHook('onListen', async () => void readOwnerSettings());
       api.get(
         '/config',

@@ -105,8 +105,8 @@ export function withCircuitBreaker(
     }, timeoutMs);
     const timers = timersByService.get(service) ?? new Set();
     timersByService.set(service, timers.add(timer));
-    // A service that responds to other requests is reachable, so their timeouts begin anew. This client may have
-    // requested something that takes long.
+    // A response shows that the service is reachable. The timeouts of its other requests therefore begin anew, because
+    // they may only be waiting for something that takes long.
     const onResponseStart = (): void => {
       clearTimeout(timer);
       timers.delete(timer);
@@ -135,7 +135,7 @@ export function withCircuitBreaker(
       refusingSources.add(refusingName, answer, { client, ...getBackoffOptions(url, answer) });
       return refusingSources.find(refusingName, client) ?? answer;
     } catch (error) {
-      // The request was cancelled by this server, which says nothing about the data source.
+      // This server has cancelled the request itself, which says nothing about the data source.
       if (error instanceof ClientsDisconnectedError) throw error;
       if (!isConnectionError(error)) onResponse();
       else if (!isConnected && !hasTimedOut) unreachableSources.add(url.host);

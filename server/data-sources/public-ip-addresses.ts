@@ -22,7 +22,7 @@ for (const [net, prefix] of [
 
 const GLOBAL_IPV6 = new BlockList();
 GLOBAL_IPV6.addSubnet('2000::', 3, 'ipv6');
-// IPv6 addresses that contain an IPv4 address, and those reserved for documentation.
+// These ranges contain IPv6 addresses that include an IPv4 address, and addresses that are reserved for documentation.
 for (const [net, prefix] of [
   ['2001::', 32],
   ['2001:db8::', 32],

@@ -336,15 +336,15 @@ export const MIGRATIONS: readonly string[] = [
      PRIMARY KEY (account, id)
    ) STRICT;`,
 
-  // 9: a reply stores which reply it answers, also after that one was deleted.
+  // 9: a reply stores which reply it answers, even after the answered reply was deleted.
   `ALTER TABLE records ADD COLUMN answered INTEGER;
    UPDATE records SET answered = reply_to;
    DROP INDEX answers_to_reply;
    ALTER TABLE records DROP COLUMN reply_to;
    ALTER TABLE records RENAME COLUMN answered TO reply_to;`,
 
-  // 10: the code in an e-mail is derived from this seed and the server's key, so that a later e-mail can contain the
-  // same code.
+  // 10: the code in an e-mail is derived from the column `seed` and the server's key, so that a later e-mail can
+  // contain the same code.
   `DROP TABLE letter_codes;
    CREATE TABLE letter_codes (
      mail TEXT NOT NULL,
@@ -382,7 +382,7 @@ export const MIGRATIONS: readonly string[] = [
    INSERT INTO document_parts SELECT documents.id, key, 0, data -> fullkey FROM documents, json_each(data);
    ALTER TABLE documents DROP COLUMN data;`,
 
-  // 14: a cloud copy is stored in parts. Those of deleted copies are removed little by little.
+  // 14: a cloud copy is stored in parts. The parts of deleted copies are removed little by little.
   `CREATE TABLE copy_parts (
      parts INTEGER NOT NULL,
      start INTEGER NOT NULL,

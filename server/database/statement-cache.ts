@@ -37,7 +37,7 @@ const untruncatedDatabases = new WeakSet<Database>();
  * backup; `retryWriteAheadLogTruncation` then tries again.
  */
 export function truncateWriteAheadLog(db: Database): void {
-  // Otherwise SQLite would wait for other processes and block the server.
+  // SQLite must not wait for other processes here, because that would block the server.
   db.pragma('busy_timeout = 0');
   try {
     const [state] = db.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];

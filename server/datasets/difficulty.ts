@@ -103,7 +103,8 @@ export const difficultyDataset: MarketDatasetSpec<Difficulty> = {
       current: { difficulty: last.difficulty, since: last.d, height: last.height, hashrate: lastMonths.hashrate },
       next: { ...next, difficulty: last.difficulty * (1 + next.change) },
       history,
-      // The first week is left out, because the three months begin in the middle of it.
+      // The first week of `lastMonths` is incomplete, because the three months begin in the middle of it. It is only
+      // used if the other lists don't contain this week.
       hashHist: mergeByDay(lastMonths.weeks, previous?.hashHist, allTime?.weeks, lastMonths.weeks.slice(1)),
       tip: { height: next.height - next.blocks, avg, at: Date.now() },
       source: SITE,

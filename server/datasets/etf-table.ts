@@ -44,8 +44,8 @@ function parseDay(cell = ''): string | null {
 export function parseEtfFlowTable(page: Buffer): EtfFlowTable {
   const table = /<table\b[^<>]*class="etf"[^]*?<\/table>/i.exec(page.toString())?.[0] ?? '';
   const rows = table.split(/<tr\b/i).map(parseCells);
-  // The head of the table tells which column belongs to which fund, because new funds are added. The first column is
-  // the day, the last one the total.
+  // The table's header is read to find the fund of each column, because new funds are added over time. The first column
+  // is the day, the last one the total.
   const headerCells = rows.find((cells) => cells.length > 2 && cells.slice(1, -1).every((cell) => TICKER.test(cell)));
   if (!headerCells) throw new DataSourceReadError('нет таблицы');
   const funds = headerCells.slice(1, -1);

@@ -49,7 +49,7 @@ interface EtfData {
 }
 
 function parseDailyTotals(response: unknown): EtfFlowDay[] {
-  // Over a long period the source may return weekly instead of daily totals.
+  // Over a long period the source may return weekly instead of daily totals. Such a response is rejected.
   requireValue(getValueAtPath(response, 'data', 'aggregation') === 'daily' || null);
   const days = arrayOrEmpty(getValueAtPath(response, 'data', 'points')).flatMap((point): EtfFlowDay[] => {
     const [t, dollars] = [
@@ -127,7 +127,7 @@ export const etfDataset: MarketDatasetSpec<EtfData> = {
     const tableDays = removeIncompleteTotal(mergeByDay(fullTable?.days, table?.days));
     const knownDays = await addBackupTotals(reader, mergeByDay(previous && toFlowDays(previous), tableDays), !table);
     const lastTableDay = tableDays.at(-1)?.[0];
-    // If the table could be loaded, its last day is the last one of the result.
+    // If the table could be loaded, the result ends with the table's last day, even if other sources have later days.
     const days = mergeByDay(knownDays, tableDays).filter(([day]) => !lastTableDay || day <= lastTableDay);
     const funds = [...new Set([table, fullTable, previous].flatMap((one) => one?.funds ?? []))];
     return {

@@ -29,7 +29,7 @@ function parseIndex(response: unknown, now: number): FearAndGreedData {
     ];
   });
   const { left: msUntilUpdate, ...latest } = requireValue(rows[0]);
-  // Rounded to the minute. Otherwise each request would look like changed data.
+  // The time of the next update is rounded to the minute, because otherwise each request would look like changed data.
   const next = msUntilUpdate === null ? {} : { next: Math.round((now + msUntilUpdate) / MINUTE) * MINUTE };
   return { now: { ...latest, ...next }, history: rows.map(({ d, v }) => [d, v]), source: SITE };
 }

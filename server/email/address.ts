@@ -24,8 +24,8 @@ export function isEmailAddress(text: string): boolean {
  */
 function normalizeDomain(typed: string): string {
   const domain = typed.replace(/\.$/, '');
-  // `domainToASCII` is made for web addresses and would cut the text off at these characters. No mail server accepts
-  // such a domain.
+  // `domainToASCII` is made for web addresses. It would cut the domain off at "/", "?" or "#", and decode "%2e" to a
+  // dot. A domain with such a character stays unchanged, because no mail server accepts it anyway.
   return (!/[/?#%]/.test(domain) && domainToASCII(domain)) || domain;
 }
 

@@ -136,7 +136,7 @@ export class EmailVerificationCodes {
     this.perMailboxAndNetwork.add(clientKey);
     this.attemptsPerNetwork.clearKey(clientKey);
     const { mail, purpose } = subject;
-    // Changes nothing if the code was used in the meantime.
+    // This UPDATE changes nothing if the code was used while the e-mail was being sent.
     if (storedCode)
       this.sql('UPDATE letter_codes SET at = ? WHERE mail = ? AND purpose = ?').run(Date.now(), mail, purpose);
     else this.sql('REPLACE INTO letter_codes VALUES (?, ?, ?, ?, NULL)').run(mail, purpose, seed, Date.now());

@@ -139,7 +139,7 @@ test('all support messages together have a size limit: the oldest are deleted, b
     await tickets.waitUntilSent();
     return db.prepare('SELECT substr(text, -1) FROM tickets ORDER BY rowid').pluck().all().join('');
   };
-  // Each of these letters takes two bytes.
+  // Each of these letters takes two bytes, and the size limit counts bytes.
   for (const clientId of 'абвг') await send(clientId);
   expect(await send('д')).toBe('вгд');
   went.mockResolvedValue(false);
@@ -273,7 +273,7 @@ test('after a restart, wrong codes and sent e-mails still count, an address with
   );
   expect(['nobody@mail', '127.0.0.1 '].filter((name) => readDatabaseFiles(server).includes(name))).toEqual([]);
 
-  // After a wrong clock was set back, nobody stays locked out for longer.
+  // When a wrong clock is set back, a lockout must not last until the clock has caught up again.
   advanceTime(-5 * HOUR);
   await restart();
   expect(await signIn(ida.authKey)).toBe('bad_login');

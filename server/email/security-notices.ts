@@ -68,7 +68,8 @@ export class SecurityNoticeQueue {
     this.sql(
       'INSERT INTO owner_letters (account, mail, deed, language, fact, cause, at) VALUES (?, ?, ?, ?, ?, ?, ?)',
     ).run(row);
-    // The e-mail is only sent after the current transaction has succeeded.
+    // The microtask runs after the current transaction. If the transaction has failed, the notice isn't stored and no
+    // e-mail is sent.
     queueMicrotask(() => void this.send(mail, event).catch((error: unknown) => console.error(error)));
   }
 

@@ -84,7 +84,8 @@ export function createFolderTransport(
         `\n${emailText.slice(0, MAX_PRINTED_CHARACTERS)}${emailText.length > MAX_PRINTED_CHARACTERS ? `… (${name}.txt)\n` : ''}`,
       );
 
-    // The folder's size is only checked after a tenth of it was written, because listing all files takes a while.
+    // The folder's size is only checked after e-mails with a tenth of the allowed size were written, because listing
+    // all files takes a while.
     writtenBytes += pictures.reduce(
       (sum, picture) => sum + getCountedBytes(picture.length),
       getCountedBytes(emailText.length),

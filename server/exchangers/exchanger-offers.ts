@@ -123,7 +123,7 @@ async function parseOffers(archive: Buffer): Promise<ExchangerOffers> {
     requireValue(USDT_NAMES.flatMap((form) => paymentMethods.filter(([, , name = '']) => form.test(name)))[0])[0],
   );
 
-  // The offers by the ids of the given and the received currency, separated by a semicolon.
+  // Each key consists of the ids of the given and the received payment method, separated by a semicolon.
   const offers = new Map<string, Offer[]>();
   const rates = await findRowsWith(String(usdt), requireValue(files['bm_rates.dat']));
   for (const [givenId, receivedId, exchanger, gives, gets, , reviewText = ''] of rates) {
@@ -131,7 +131,7 @@ async function parseOffers(archive: Buffer): Promise<ExchangerOffers> {
     const exch = exchangers.get(exchanger);
     if (!exch || !(rate > 0 && rate < Infinity)) continue;
     const pairOffers = offers.get(`${givenId};${receivedId}`) ?? [];
-    // The reviews are written as complaints, a dot, and positive reviews.
+    // The number before the dot counts the complaints, and the number after it the positive reviews.
     pairOffers.push({ rate: Number(rate.toPrecision(8)), exch, reviews: Number(reviewText.split('.')[1]) || 0 });
     offers.set(`${givenId};${receivedId}`, pairOffers);
   }

@@ -21,7 +21,7 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
     'bm_bcodes.dat': ['643;RUB', '840;USD'],
     'bm_exch.dat': ['1;Old;', '2;Older;', '3;New;'],
     'bm_rates.dat': [
-      // So many rows that the file is read in several steps.
+      // The file has so many rows that it is read in several steps.
       ...Array.from({ length: 9000 }, () => '10;42;1;1;99;5;0.9000;1'),
       '42;208;1;82;1;5;0.6000;1',
       '42;208;2;83;1;5;2.9000;1',

@@ -56,7 +56,7 @@ export function exchangerQuoteRoutes(
         return { t: null, buy: null, sell: null, bank: { id: query.bank }, give: null, pending: true, error };
       }
       const bank = data.banks.find(({ id }) => id === query.bank);
-      // A response without a rate would delete the one that the device has stored.
+      // This must be an error: after a response without a rate, the device would delete the rate that it has stored.
       if (!bank) throw new HttpError(502, 'source', 'Nobody tells the rate of this bank');
       const { id, name, buy, sell, minReviews } = bank;
       const links = { buy: getOfferUrl(id, data.usdt), sell: getOfferUrl(data.usdt, id) };

@@ -27,7 +27,7 @@ export async function loadLiquidationBars(
     'at - at % :length AS t, side, sum(usd) AS usd, sum(usd * price) / sum(usd) AS price, count(*) AS n',
     'GROUP BY t, side',
   );
-  // The liquidations of one candle can be in two slices of the search.
+  // The liquidations of one candle can be in several slices of the search, so the sums of these slices are added up.
   const found = new Map<number, LiquidationBar>();
   for await (const slice of search.slices()) {
     for (const bar of selectBars(slice, { length: candleMs })) {

@@ -33,7 +33,8 @@ export async function loadLiquidationPage(
   const { after, offset = 0 } = paging;
   const last = store.getLastId();
   const next = after === undefined ? undefined : store.findTimeAfter(after);
-  // A higher id than the last one comes from another database, and no liquidation would ever follow it.
+  // An id that is higher than the last one comes from another database, and no liquidation would ever follow it. If the
+  // next liquidation is too old, the client has missed too many.
   const isCursorLost = (after ?? 0) > last || (next !== undefined && next < Date.now() - MAX_CURSOR_AGE_MS);
   if (isCursorLost) return { items: [], last, now: Date.now(), more: true, gap: true };
 

@@ -56,7 +56,8 @@ export async function loadAverageQuotes(
   pairs: readonly string[],
 ): Promise<Record<string, AverageQuoteRow>> {
   const pairsByExchange = await tickers.loadAllPairs();
-  // Checked after the lists were loaded, because many requests may have waited for them and continue at the same time.
+  // `hasManyTickerRequests` is read only after the lists were loaded, because many requests may have waited for them
+  // and continue at the same time.
   const shouldUseLists = pairs.length > MAX_SINGLE_PAIRS || tickers.hasManyTickerRequests;
   const lists = shouldUseLists ? await tickers.loadAllPairs(MAX_LIST_AGE_MS) : pairsByExchange;
   const unreachable = [...lists].flatMap(([ex, list]) => (list ? [] : [ex]));

@@ -88,7 +88,7 @@ function createFeatureCheck(tickers: ExchangeTickers): () => Promise<MarketFeatu
     return features;
   };
   return async () => {
-    // Without a connection it is checked on every request after half a minute, because the page waits for the
+    // While no exchange can be reached, the result is only valid for half a minute, because the page waits for the
     // connection.
     if (!lastCheck || isOlderThan(lastCheck.at, features?.avg === false ? UNAVAILABLE_CHECK_MS : AVAILABLE_CHECK_MS))
       lastCheck = { at: Date.now(), result: check() };

@@ -10,7 +10,7 @@ const MAX_UPLOAD_MS = 6 * HOUR;
 
 const FILE_HEADERS = {
   'Accept-Ranges': 'bytes',
-  // Only browsers may cache the files, so that hidden ones aren't shown any longer by a shared cache.
+  // Only browsers may cache the files, because a shared cache would still return files that were hidden meanwhile.
   'Cache-Control': 'private, max-age=86400',
   'Content-Security-Policy': "default-src 'none'; media-src 'self'; sandbox",
 };

@@ -15,7 +15,7 @@ export function simulatedNativeHostRoutes(pageDir: string, headers: Record<strin
       return reply.headers(headers).type('text/html; charset=utf-8').send(pageWithHost);
     });
 
-    // Loaded on demand, because the script belongs to the tests and isn't part of the built page.
+    // The script is loaded on demand, because it belongs to the tests and isn't part of the built page.
     server.get('/host.js', async (_request, reply) => {
       const { getHostScript } = await import('../../tests/fakes/host-script');
       return reply

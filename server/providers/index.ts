@@ -69,8 +69,8 @@ export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebo
       async (request, reply) => {
         const flow = flows.find(request.query.state ?? '');
         const outcome = flow && (await getOutcome(flow, request.query));
-        // If the page is reloaded, the provider's code was already used and the result is a failure. It must not replace
-        // an earlier success.
+        // If the page is reloaded, the provider's code was already used and the result is a failure. It must not
+        // replace an earlier success.
         if (flow && outcome && ('digits' in outcome || !flow.outcome || 'failure' in flow.outcome))
           flow.outcome = outcome;
         const { language } = flow?.clientInfo ?? getClientInfo(request);

@@ -45,7 +45,8 @@ export function sessionRoutes({ auth, accounts, sessions, cloudCopies }: Account
       async (request) => {
         const { all, deviceKey } = request.body;
         const session = auth.findSignedIn(request)?.session;
-        // Throws if the user isn't signed in. A successful response would wrongly say that all sessions have ended.
+        // `requireSignedIn` throws if the user isn't signed in, because a successful response would wrongly say that
+        // all sessions have ended.
         if (all) {
           const { id } = auth.requireSignedIn(request).account;
           sessions.endAll(id, { deviceKey: sessions.findTrustedDeviceKey(id, deviceKey) });

@@ -203,7 +203,8 @@ function createPairs(exchange: string): Pair[] {
     const closed = CLOSED_PAIRS[exchange]?.includes(base);
     if (DELISTED_COINS.includes(base) && !closed) return [];
     const random = createSeededRandomSource(`${exchange}/${base}`);
-    // MEXC lists nearly all coins.
+    // MEXC lists every coin that is still traded. Each other exchange lists a random selection, and always the coins
+    // whose pairs it has closed.
     if (random() > (exchange === 'mexc' || closed ? 1 : reach)) return [];
     const namesake = exchange === NAMESAKE.ex && base === NAMESAKE.base ? NAMESAKE.factor : 1;
     // The prices of exchanges differ slightly.

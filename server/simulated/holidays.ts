@@ -35,7 +35,6 @@ const EURO = createHolidayCalendar('01-01 05-01 12-25 12-26', [GOOD_FRIDAY, EAST
 
 /** The holidays of central banks by currency. On these days a bank sets no rate, and the previous one stays valid. */
 export const BANK_HOLIDAYS: Readonly<Record<string, HolidayCalendar | undefined>> = {
-  // Russia has the longest holidays after New Year.
   RUB: createHolidayCalendar('01-01 01-02 01-03 01-04 01-05 01-06 01-07 01-08 02-23 03-08 05-01 05-09 06-12 11-04'),
   EUR: EURO,
   GBP: EURO,

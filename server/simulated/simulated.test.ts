@@ -19,7 +19,7 @@ const NOW = Date.UTC(2026, 11, 23, 15, 42, 7);
 vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
 const market = createSimulatedMarket();
 
-// The app's own modules read the responses of the simulated services.
+// Requests of the app's own modules are answered by the simulated services.
 vi.spyOn(net, 'request').mockImplementation(async (method, url, said = {}, body) => {
   const asking = market({
     method: method === 'POST' ? 'POST' : 'GET',

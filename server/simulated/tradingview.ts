@@ -76,7 +76,8 @@ export const tradingViewSearch: SimulatedService = ({ path, query }) => {
       source_id: exchange,
       typespecs: instrument.specs,
       ...(instrument.country && { country: instrument.country }),
-      // Pairs have a logo for each of their two sides.
+      // A pair has a logo for each of its two currencies, so its logo is in another field. Only the base currency's
+      // logo is sent.
       ...(['spot', 'forex'].includes(instrument.type)
         ? { 'base-currency-logoid': instrument.logo }
         : { logoid: instrument.logo }),

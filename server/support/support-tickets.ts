@@ -96,7 +96,8 @@ export class SupportTicketOutbox {
     const { db, sql, auth } = this.services;
     const message = validateMessage(request.body);
     const { text } = message;
-    // The device's id is hashed, because SQLite doesn't return every text unchanged.
+    // The message's id comes from the device and can be any text. It is hashed, because SQLite doesn't return every
+    // text unchanged.
     const id = hashSecret(message.clientId);
     if (sql('SELECT 1 FROM tickets WHERE id = ?').get(id)) return {};
     if (!text.trim()) throw new HttpError(400, 'text_required', 'The message is empty');
@@ -111,7 +112,7 @@ export class SupportTicketOutbox {
       sql('INSERT INTO tickets (id, account, at, subject, text) VALUES (?, ?, ?, ?, ?)').run(...row);
       for (const picture of pictures) sql('INSERT INTO ticket_pictures VALUES (?, ?)').run(id, picture);
     })();
-    // Also sends the messages of other users that are still waiting.
+    // This call also sends the messages of other users that are still waiting.
     void runDetachedFromClient(() => this.sendPending());
     return {};
   }

@@ -4,7 +4,7 @@ import { startTestApp } from '../app/test-app-fixture';
 import type { StoredAlertRule } from '../diary/document/alert-records';
 import { createClosedDay, createDiary, createOperation } from '../diary/fixture';
 import type { Diary } from '../diary/types';
-// Imported here, so that the module is loaded before the first test begins.
+// The alerts module is imported here, so that it is loaded before the first test begins.
 import './alerts';
 
 export const NOON = new Date('2024-03-06T12:00').getTime();

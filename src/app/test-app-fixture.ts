@@ -6,7 +6,8 @@ import { addDays, dayNow, isoDate } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
 import type { DailyRate } from '../market/rates/cbr';
 import type { Candle } from '../market/types';
-// Loading the modules takes longer than all tests together, so it is done before the first test begins.
+// This import loads the modules once before the first test begins. The first loading takes longer than all tests
+// together, and would otherwise count as part of the first one. Later loadings are fast.
 import './app';
 
 class TestMarket {

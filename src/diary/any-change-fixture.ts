@@ -24,7 +24,7 @@ const CHANGE_GENERATORS = {
   add: tuple(anyOperation, anyDay).map(([op, d]): DiaryChange => () => {
     engine.addOp({ ...op, d, t: momentOf(d, op.time), id: '' });
   }),
-  // A merge of two copies may have left two operations with the same id.
+  // This change adds an operation with an id that another one already has, as a merge of two copies of a diary may do.
   again: tuple(anyOperation, anyDay, anyIndex).map(([op, d, at]): DiaryChange => ({ ops }) => {
     const old = pickAt(ops, at);
     if (old) engine.addOp({ ...op, d, t: momentOf(d, op.time), id: old.id });
@@ -107,7 +107,7 @@ const CHANGE_GENERATORS = {
     engine.doubtCloses((id) => id === wrong);
   }),
   doubtOldDays: constantFrom((): void => engine.doubtOldDays()),
-  // Prices and exchanger quotes that this device received on a day which another device has closed.
+  // This change adds prices and exchanger quotes that this device received on a day which another device has closed.
   seen: tuple(integer({ min: 1, max: 50 }), anyIndex).map(([p, at]): DiaryChange => (doc) => {
     const d = pickAt(doc.days, at)?.d;
     if (!d) return;

@@ -162,7 +162,8 @@ describe('for any history of operations', () => {
       const prices = { BTC: { p: 31, ch24: 0.2 }, ETH: { p: 7, ch24: -0.1 }, USDT: { p: 0.999, ch24: 0.01 } };
       const live = createLiveView(computed, prices, TODAY, NO_BITCOIN_AND_USDC_PRICES);
       const now = getDayExchangeRate(live, currency);
-      // The income in a currency can only be checked if the day starts with a known value.
+      // This check needs today's exchange rate. For other currencies than the dollar, it also needs the portfolio's
+      // value at the start of the day.
       if (!now || (currency !== 'USD' && !live.prevUsd)) return;
       const earned = sum(assetRows(computed, live, currency).map(({ dayAbs }) => dayAbs ?? 0));
       expect(earned).toEqual(near((getPnlInCurrency(live, currency) ?? 0) / now, live.usd));
@@ -174,7 +175,8 @@ describe('for any history of operations', () => {
       const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_BITCOIN_AND_USDC_PRICES);
       const closed = lastClosed(computed);
       const now = getDayExchangeRate(live, currency);
-      // The income in a currency can only be checked if the day starts with a known value.
+      // This check needs the holdings of the last close, today's exchange rate, and money that was held before or
+      // deposited today.
       if (!closed?.a || !now || (closed.usd <= 0 && live.flow <= 0)) return;
       const rise = (getDayExchangeRate(closed, currency) ?? now) / now;
       const rows = [...assetRows(computed, live, currency), ...listAssetsFullySoldSinceClose(computed, live, currency)];

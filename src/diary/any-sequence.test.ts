@@ -84,7 +84,8 @@ it('after any sequence of changes, all figures equal those of a full rebuild', (
         change(requireOpenDiary());
         for (const name of read) reads[name]?.();
       }
-      // Data that the app received meanwhile, such as a current exchange rate, counts only after the next operation.
+      // The sequence ends with an operation, because data that the app received meanwhile, such as a current exchange
+      // rate, counts only after the next operation.
       last(requireOpenDiary());
       const followed = figures();
       engine.rebuild();

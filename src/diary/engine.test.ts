@@ -45,8 +45,8 @@ describe('the open diary', () => {
     const names = stored.categories.map(({ name }) => name);
     const { categories } = engine.set(structuredClone(engine.set(stored)));
     expect(categories.map(({ name }) => name)).toEqual([...names, 'Трейдинг']);
-    // Its name alone would make the category manually valued, and sales would then take units from other categories
-    // first.
+    // The category must not count as manually valued just because of its name. Otherwise sales would take units from
+    // other categories first.
     expect(engine.isManualCat('Трейдинг')).toBe(false);
   });
 

@@ -111,7 +111,7 @@ it('a correction entered days after a split restores the value of the days betwe
   const { engine, addOperationAndDetectedSplits } = await start([bought(5, 1000, 'BTC')], 1000);
   expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 500, 500, 500]);
   const counted = createOperation('2024-03-09', 'adjust', { asset: 'AAPL', value: 50 });
-  // The user may delete the correction and enter it again.
+  // The result must be the same if the user deletes the correction and enters it again.
   engine.removeOp(addOperationAndDetectedSplits(counted).id);
   addOperationAndDetectedSplits(counted);
   expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 5000, 5000, 5000]);

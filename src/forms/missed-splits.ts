@@ -187,7 +187,8 @@ export function addOperationAndDetectedSplits(operation: NewOperation): Operatio
   const isWholeCorrection =
     split && !operation.note && Math.abs(Number(operation.value) - countUnitsBefore(operation)) < UNIT_EPSILON;
   const stored = isWholeCorrection ? split : engine.addOp(operation);
-  // Prices of the days around the split may have been stored in other units.
+  // The closing prices near the split may have been stored as prices of a share before the split or after it.
+  // `offerSeen` corrects them.
   if (split || operation.times) engine.offerSeen();
   return stored;
 }

@@ -57,7 +57,8 @@ export class DraftStorage<Written> {
    */
   autosave(body: HTMLElement, getKey: () => string, getDraft: () => Written | null): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;
-    // An empty field may only delete a draft that it has shown itself: another tab may have stored one since.
+    // An empty field may delete the stored draft only if the field has shown or stored this draft itself. Otherwise
+    // another tab may have stored it in the meantime.
     let isOwn = this.get(getKey()) !== null;
     const saveDraft = (): void => {
       clearTimeout(timer);

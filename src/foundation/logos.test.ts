@@ -14,7 +14,7 @@ async function fresh(search?: Search) {
   vi.stubGlobal('QZAndroid', createHost({ kind: 'android', store: device }).bridge);
   const { QZ } = await import('./qz');
   const { store } = await import('./store');
-  // What a logo belongs to is written into the diary.
+  // This module connects the storage with the diary, which must happen before the storage is opened.
   await import('../app/pf');
   await store.open();
   QZ.tv = search && ({ search, isCrypto: ({ type }: SymbolSearchResult) => type === 'spot' } as typeof QZ.tv);

@@ -130,7 +130,7 @@ test('a relay that fails is not used during its cooldown, and the direct route i
   net.route.relayDownUntil = Date.now() + 1000;
   await settle(net.get(SOURCE));
   expect(asked()).toEqual(['direct']);
-  // Both routes are in their cooldown, so the relay is tried first again.
+  // If both routes are in their cooldown, the relay is tried first again.
   net.route.relayDownUntil = Date.now() + 1000;
   net.route.directDown.set(HOSTS.okx, Date.now() + 1000);
   await settle(net.get(SOURCE));
@@ -304,7 +304,7 @@ test('an error response from the source itself is returned without trying anothe
 test('when both routes fail, the error of the direct route is reported, and a relay that doesn’t answer times out', async () => {
   const { net, sent } = await page({ answer: () => DOWN, delay: (url) => (isRelay(url) ? 100_000 : 10) });
   expect(await settle(net.get(SOURCE, 12_000))).toBe('Нет соединения: unreachable');
-  // 5 s for the first address, 9 s for the last one, then the source.
+  // The relay's first address has 5 s to answer and its last address 9 s. Then the source is requested directly.
   expect(sent).toEqual(['main 0', 'mirror 5000', 'direct 14000']);
 });
 
@@ -325,7 +325,7 @@ test('in a native host, the other route joins a slow one, and the first response
     delay: (url) => (isRelay(url) ? server : 200),
   });
   await settle(net.get(SOURCE));
-  // Both routes start at once while their speed is unknown. Then the faster one goes first.
+  // While the speed of the two routes is unknown, both start at once. Afterwards the faster one is tried first.
   expect(sent.splice(0)).toEqual(['main 0', 'direct 0']);
   await settle(net.get(SOURCE));
   expect(asked()).toEqual(['direct']);

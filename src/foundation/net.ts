@@ -256,7 +256,8 @@ globalThis.addEventListener?.('online', () => {
   resetRouteCooldowns();
   QZ.emit('net:online');
 });
-// The app server is reachable again, or the user has returned to the window.
+// The cooldowns after failed requests end when the app server is reachable again or the user returns to the window,
+// because the network may work again.
 QZ.on('server:conn', (connected) => {
   if (connected) resetRouteCooldowns();
 });

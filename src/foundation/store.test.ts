@@ -208,7 +208,8 @@ test('a file that was first read incompletely isn’t overwritten once the host 
   let reads = 0;
   const { store } = await inside(files, {
     answer: {
-      // There is no space for a copy of the incomplete file, and then the file can be read completely.
+      // The first two reads return an incomplete file, and there is no space for a copy of it. Later reads return the
+      // complete file.
       readFile: (name: string) => (name === 'qz-diary.json' && ++reads < 3 ? cut : (files.get(name) ?? null)),
       writeFile: (name: string, text: string) => !name.includes('unread') && Boolean(files.set(name, text)),
     },

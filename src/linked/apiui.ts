@@ -17,22 +17,22 @@ import { OKX_HOSTS } from './vault/detect-exchange';
 import './sheets/sheets.css';
 
 export const apiui = {
-  // connecting an account or a wallet
+  // These members connect an account or a wallet.
   OKX_HOSTS,
   connect,
   wallet: openWalletSheet,
   looksSecret,
   forgetUnused,
-  // the card with the state of the connection
+  // These members belong to the card with the state of the connection.
   cardHtml,
   refresh,
   menu,
-  // trading
+  // These members are for trading.
   tradeIntro,
   tradeSafeHtml,
   tradeSheet,
   earnSheet,
-  // operations and categories
+  // These members show operations and the categories of coins.
   opSheet,
   assetCatHtml,
   pickCat,

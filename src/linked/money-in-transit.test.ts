@@ -98,7 +98,7 @@ class Account {
    * each other out.
    */
   happen({ is: wanted, coin, share, takes, refused }: Happening): void {
-    // Binance doesn't list P2P orders.
+    // The app doesn't read P2P orders from Binance, so the test uses a deposit instead.
     const isDeposit = wanted === 'p2p' ? this.ex === 'binance' : wanted === 'earned' && this.isVague;
     const is = isDeposit ? 'deposit' : wanted;
     const id = ++this.made;
@@ -224,7 +224,8 @@ class Account {
       const isForgotten = is === 'p2p' && seen >= ts + BILLS_KEPT;
       if (is === 'deposit' || (is === 'p2p' && !isForgotten)) days.add(isoAt(ts), worth(coin, units), 0);
       if (is === 'withdrawal') days.add(isoAt(ts), -worth(coin, units), -worth(coin, units * FEE));
-      // Such an event is dated by the first reading after it.
+      // Only earned coins, and P2P orders that were no longer listed at the first reading after them, are dated by this
+      // reading.
       if (is !== 'earned' && !isForgotten) continue;
       const dollars = worth(coin, units);
       if (seen <= first) days.add(OPENED, dollars, 0);
@@ -309,8 +310,8 @@ test.each([
   async (ex, _, areTwo) => {
     await fc.assert(
       fc.asyncProperty(before, after, async (earlier, steps) => {
-        // When two devices merge, a result as large as a deposit may be taken for a deposit that the other one didn't
-        // know.
+        // With two devices, profits and losses are small. After a merge, one as large as a deposit could be taken for a
+        // deposit that the other device didn't know.
         const account = new Account(ex, areTwo ? [0.002, 0.002] : [0.08, -0.08]);
         // Binance's transfers are read only when a balance has changed, so a device never learns of a refusal that
         // another one had to record.
@@ -335,7 +336,8 @@ test.each([
         const read = async (on: number, history = false): Promise<void> => {
           const doc = devices[areTwo && on ? 1 : 0];
           await sync(doc, account, history);
-          // Only the merged diary of two devices has everything that each of them has read.
+          // With two devices a single diary isn't checked, because only the merged diary has everything that each
+          // device has read.
           expect(areTwo ? [] : kept(doc).unlike(account.reckoned())).toEqual([]);
         };
 

@@ -146,7 +146,8 @@ describe('keeping the archive up to date', () => {
     market.calls.length = 0;
     later(60_000);
     expect(await candles.sync()).toBe(3);
-    // The minute that was unfinished, and an older part of the two series that aren’t complete yet.
+    // The second run requests the unfinished minute again, and an older part of the two series that aren’t complete
+    // yet.
     expect(asked('1m')).toEqual(['2024-03-05T10:30 2024-03-05T10:31', '2024-03-02T02:31 2024-03-03T18:31']);
     expect(asked('1h')).toEqual(['2023-08-18T11:00 2023-11-26T11:00']);
     expect(asked('1D')).toEqual([]);
@@ -322,7 +323,7 @@ describe('keeping the archive up to date', () => {
     await candles.sync();
     expect([...told(), candles.rows(key, '1h')]).toEqual([1150, [], []]);
 
-    // No data source reports the split yet.
+    // The new prices already show the split, but no data source reports it yet, so the stored candles stay unchanged.
     vi.setSystemTime(split + 14 * 3_600_000);
     await candles.sync();
     expect(told()).toEqual([1150, []]);

@@ -51,7 +51,8 @@ describe.each(LIST.map(([id]) => [id] as const))('%s', (id) => {
     const pairs = await ex.symbols(id);
     expect(pairs.find(({ base }) => base.toUpperCase() === 'BTC')?.p).toBe(p);
 
-    // The range needs more than one page of each exchange, and is no longer than the shortest history that one offers.
+    // The range needs more than one page from every exchange except HTX, which offers only its latest 2000 candles. The
+    // range isn't longer than that.
     const from = align(NOW - 1800 * 3_600_000, '1h');
     const candles = await ex.klinesRange(key, '1h', from, NOW);
     expect([

@@ -80,7 +80,8 @@ describe('big trades', () => {
     ]);
     expect(first?.events[1]?.price).toBeCloseTo(100.911, 3);
 
-    // The next response begins in the middle of that order, under another id.
+    // The next response lacks the order's first execution, so the combined trade gets another id. The order must not be
+    // counted twice.
     vi.advanceTimersByTime(16_000);
     outside.json['binance'] = [...order.slice(1), fill(9, now + 9000, 100, 1000, false)];
     const { bigtrades: second } = await chartEvents.load('binance:BTCUSDC', now - HOUR, now + HOUR, min);

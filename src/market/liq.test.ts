@@ -36,7 +36,7 @@ const rows = (newest: number, count: number): Liquidation[] =>
 
 let month = 0;
 beforeEach(() => {
-  // Each test runs a month after the previous one, so that rows which that one kept are too old.
+  // Each test runs a month after the previous one, so that the rows cached by the previous test are too old to be used.
   vi.useFakeTimers({ now: Date.UTC(2026, month++, 10) });
   files.clear();
   request.mockReset().mockRejectedValue(new Error('no connection'));

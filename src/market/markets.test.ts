@@ -202,7 +202,7 @@ describe('flows of Bitcoin funds', () => {
       [true, true, true, false],
       315,
     ]);
-    // The sum of a month doesn't tell the flows of its last days.
+    // The last 30 days include the last days of November, whose flows can't be derived from the month's sum.
     const december = { months, rows: month.rows?.filter(([day]) => day >= '2026-12-01') };
     expect(wholeSums(december)).toEqual([true, false, true, false]);
     expect(summarizeFunds({ funds: ['IBIT'], rows: [['2026-12-21', 1, 1]] }, 'M', null).lateStart).toBe('2026-12-21');

@@ -105,7 +105,7 @@ function history(): ReturnType<typeof createDiary> {
       createOperation('2024-03-05', 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT', time: '12:20' }),
       createOperation('2024-03-05', 'deposit', { asset: 'USDT', qty: 50, price: 1, time: '15:10' }),
     ],
-    // The 5th was closed at a price that wasn't the market's: 120 for 124.
+    // 5 March was closed at a price of 120 for ETH, although the market price was 124.
     days: [
       createClosedDay('2024-03-04', {}, { fxs: { EUR: 0.9 } }),
       createClosedDay('2024-03-05', { ETH: 120 }, { fxs: { EUR: 0.8 } }),
@@ -289,7 +289,7 @@ describe('hourly candles of the portfolio', () => {
   it('a candle’s body shows only income, and deposits are stored separately', async () => {
     const [, , day] = [...(await series.portfolio('1D')), null].toReversed();
     expect(day).toMatchObject({ o: 1050, c: 1070, flow: 50 });
-    // The purchase at 100 brought a coin that the market had at 112.
+    // The coin was bought for 100 when its market price was 112.
     const [four] = await series.portfolio('4h', at('2024-03-05T12:00'), at('2024-03-05T16:00'));
     expect([four?.o, four?.l, four?.flow]).toEqual([
       expect.closeTo(950 + 112 + glide(13), 9),
@@ -309,7 +309,8 @@ describe('hourly candles of the portfolio', () => {
   it('candles begin at local midnight on the day on which the clocks change', () => {
     vi.setSystemTime(at('2024-03-31T20:30'));
     expect(series.align(at('2024-03-31T12:30'), '1D')).toBe(at('2024-03-31T00:00'));
-    // The night is an hour shorter, and candles of four hours are counted from midnight.
+    // This night is an hour shorter, and candles of four hours are counted from midnight. So the third candle begins at
+    // 9:00 instead of 8:00.
     expect(series.align(at('2024-03-31T12:30'), '4h')).toBe(at('2024-03-31T09:00'));
     expect(series.align(at('2024-03-31T12:59'), '1h')).toBe(at('2024-03-31T12:00'));
   });
@@ -327,11 +328,11 @@ describe('hourly candles of the portfolio', () => {
       ['2024-03-05', 1070],
       ['2024-03-06', expect.closeTo(950 + 134.83, 2)],
     ]);
-    // The history begins earlier now, and the last missing hour is the one that ends at a midnight.
+    // This deposit makes the history begin earlier. The last hour that is then missing ends at midnight.
     engine.addOp(createOperation('2024-03-02', 'deposit', { asset: 'ETH', qty: 1, price: 50 }));
     await series.ensureHourly();
     expect(series.dayClose(ETH, '2024-03-03')).toBe(76);
-    // One bitcoin is always worth one bitcoin.
+    // Expressed in bitcoin, a portfolio of one bitcoin always has the value 1.
     await start(
       createDiary({ ops: [createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 40_000 })] }),
     );
@@ -599,7 +600,7 @@ describe('hourly prices', () => {
     expect(await askedWithin(30)).toEqual([1, 30]);
     expect([series.dayClose(ETH, '2024-03-06'), series.hasDay(ETH, '2024-03-06')]).toEqual([148, true]);
 
-    // It is bought again while an update is under way.
+    // The coin is bought again while an update is running.
     market.calls.length = 0;
     later(3 * HOUR);
     void series.ensureHourly();
@@ -633,11 +634,11 @@ describe('hourly prices', () => {
     await series.ensureHourly();
     await series.ensureHourly();
     expect(asked().filter((span) => span === hole)).toHaveLength(2);
-    // The day's last hours may still be received.
+    // The day isn't complete yet, because its last hours may still be received.
     expect(series.hasDay(ETH, '2024-03-05')).toBe(false);
     market.answer = withHole;
     await series.ensureHourly();
-    // A data source whose response was partial may have the rest on another day.
+    // One of the responses was partial, so the data source may have the missing hours on another day.
     expect([series.dayClose(ETH, '2024-03-05'), series.hasDay(ETH, '2024-03-05')]).toEqual([120, false]);
 
     market.calls.length = 0;

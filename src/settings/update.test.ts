@@ -146,7 +146,7 @@ test.each([
   );
   update.sheet();
   await update.install();
-  // A late progress message arrives, and then nothing for a long time.
+  // A late progress message arrives after the error, and then nothing for two minutes. The error must stay visible.
   QZ.onUpdateProgress?.(1, 2);
   await advanceTime(2 * MINUTE);
   expect(sheetText()).toContain(said);

@@ -33,7 +33,7 @@ const SHEET_DELAY_MS = 1500;
 
 function start(): void {
   const { latest } = updateRecord.get();
-  // The update is installed, so the native host can delete its file.
+  // If the latest known version is already installed, the native host can delete the downloaded file.
   if (latest && !isNewer(latest)) native.sync('clearUpdate');
   mark();
   setTimeout(() => void check(), FIRST_CHECK_MS);

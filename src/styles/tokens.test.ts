@@ -139,7 +139,7 @@ function texts(read: Palette, theme: 'dark' | 'light', night: boolean): Text[] {
   });
   const everywhere = ['text', 'text2', 'muted', 'pos-text', 'neg-text', 'flat', 'accent-text', 'warn'];
   const sky = tint('scrim-rgb', 0.7, OPEN_SKY[theme]);
-  // A tip writes a change in three parts of its colour and seven of the tip's own ink.
+  // In a tooltip, the colour of a change is mixed from 30 % of its usual colour and 70 % of the tooltip's text colour.
   const inTip = (ink: string): Text => ({
     ink,
     color: over([...is(ink).slice(0, 3), 0.3] as Color, is('cross-text')),

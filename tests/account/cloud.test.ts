@@ -72,7 +72,7 @@ test('the user chooses one of two different diaries; signing out leaves no unenc
   await addDeposit(phone, 'phone');
   await daysClosed(desk);
   await waitUntilSynced(desk);
-  // The app asks nothing while the splash screen is visible.
+  // The app asks the user no questions while the splash screen is visible, so the test waits until it is gone.
   await phone.waitForSelector('#splash', { state: 'detached' });
   const asked = await phone.evaluate(
     async ({ token, user, key }) => {

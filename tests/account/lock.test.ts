@@ -41,7 +41,7 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
   await page.keyboard.type('1111');
   await page.getByText('Неверный код').waitFor();
   expect(await page.locator('body > :not([inert], .lock-screen)').count()).toBe(0);
-  // The page and its sheets must not be printed, found or read aloud while locked.
+  // While the app is locked, the page and its sheets must not be printed, found by a search or read aloud.
   await page.emulateMedia({ media: 'print' });
   const drawn = await page.evaluate(() => {
     const { find } = window as unknown as { find(text: string): boolean };
@@ -49,7 +49,8 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
   });
   expect(drawn).toEqual([expect.stringMatching(/^Введите код[\s\d]+Неверный код[\s\d]+Забыли код\?$/), false, false]);
   await page.emulateMedia({ media: null });
-  // Pressing Enter after the last digit must do no harm, however busy the machine is.
+  // If the user also presses Enter after the last digit, the key must not answer the question that was open under the
+  // lock screen.
   await page.evaluate(() => {
     const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
     QZ.on('lock:open', () => setTimeout(() => document.body.dispatchEvent(enter)));

@@ -16,7 +16,7 @@ test('a provider’s link starts the app and signs in, alerts reach the server a
   const place = await startOwnServer({}, { providers: await startSignInProvider(mail) });
   await createAccount(place, mail);
   const look = { host: 'android', width: 390, reducedMotion: true, path: '#set-security' } as const;
-  // A request that was sent just before the sign-out is refused afterwards.
+  // The browser may log an error 401, because a request that was sent just before the sign-out is refused afterwards.
   const page = await openInBrowser({ ...place, ...look, expected: /status of 401/ });
   const url = await page.evaluate(async () => {
     const asset = QZ.engine.addAsset({ ticker: 'BTC', sym: 'BTCUSDT', kind: 'market' })?.id;
@@ -32,7 +32,8 @@ test('a provider’s link starts the app and signs in, alerts reach the server a
     const takeLink = () => taken;
     const set = (host: { syncAlerts?(job: string): unknown }) => {
       const { syncAlerts } = host;
-      // The job's data isn't logged in the console, because it contains the session's token.
+      // The job's data is stored in a global variable and not logged in the console, because it contains the session's
+      // token.
       const hear = (job: string): unknown => {
         Object.assign(globalThis, { job });
         return syncAlerts?.call(host, job);

@@ -43,7 +43,8 @@ test('what somebody deletes or restores on a signed-out device isn’t done to i
   expect(await signIn(phone, mail)).toBe('restored');
   await waitUntilSynced(tablet, phone);
 
-  // Entries are joined, whether they were made before or after. Neither a sum nor a portfolio created since takes any along.
+  // Deposits made before and after the sign-out are merged with the account's at the next sign-in. Deleting a combined
+  // portfolio or one that was created after the sign-out removes none of them.
   await tablet.context().setOffline(true);
   await addDeposit(tablet, 'c');
   await signOut(tablet, /есть новые изменения$/, ' · Не сохранилось: Нет связи с сервером приложения');
@@ -57,7 +58,7 @@ test('what somebody deletes or restores on a signed-out device isn’t done to i
   await waitUntilSynced(tablet, phone);
   await expectNotes(phone, 'a,b,c,d,e');
 
-  // What was entered a moment ago still goes up.
+  // A deposit that was made right before the sign-out is still uploaded to the account.
   await addDeposit(tablet, 'f');
   await signOut(tablet);
   await tablet.evaluate(() => QZ.pf.create('Чужой'));
@@ -106,7 +107,7 @@ test('alerts that somebody has left on a device without a diary don’t come int
   await waitUntilSynced(tablet);
   expect(await signIn(phone, his)).toBe('restored');
   expect(await alerts(phone)).toEqual([3, 4]);
-  // Something else changes while the server is still answering the sign-out.
+  // A setting changes while the device is signing out.
   await tablet.route(/auth\/signout/, async (route) => {
     await tablet.evaluate(() => {
       Object.assign(QZ.engine.get()?.settings ?? {}, { keepScreenOn: true });

@@ -73,7 +73,7 @@ test('a diary arrives on another device, protected by an e-mailed code and an au
   await clickInSheet(phone, 'Войти');
   await waitForSheetText(phone, 'Вход с нового устройства');
   await fillFields(phone, { code: getLastCode(dataDir, mail) });
-  // The current code has been used, so the next one is entered.
+  // Each code of the authenticator works only once, so the next one is entered.
   await fillFields(phone, { totp: authenticator.generate({ timestamp: Date.now() + 30_000 }) });
   await waitForToast(phone, 'Данные восстановлены из аккаунта');
   await phone.locator('.setup').waitFor({ state: 'detached' });
@@ -173,7 +173,7 @@ test('address and password change, a deleted account comes back, and its admin g
 
   edit({ maintenance: { on: true, text: 'До обеда' } });
   await expect.poll(() => page.evaluate(() => QZ.notice.check().then(QZ.notice.down))).toBe(true);
-  // The notice appears once no other sheet is open.
+  // The notice about the maintenance appears once no other sheet and no toast is shown.
   await waitForSheetText(page, 'До обеда');
   await clickInSheet(page, 'Понятно');
   await page.click('[data-s="account"]');

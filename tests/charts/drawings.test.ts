@@ -16,7 +16,8 @@ async function showChart(page: Page, tf = '1h'): Promise<void> {
   await page.evaluate((tf) => {
     const inst = QZ.candles.instrument('aggregate', 'BTCUSDT');
     const { fullscreenChart, AssetChart } = QZ.vc as Required<typeof QZ.vc>;
-    // As when the chart is opened from an asset's sheet, which stays open underneath and must not receive the keys.
+    // The chart is usually opened from an asset's sheet. That sheet stays open underneath and must not receive the
+    // keys.
     QZ.ui.sheet({ title: 'BTC' });
     fullscreenChart('BTC', (body) => new AssetChart(body, { inst, tf, fullscreen: true }));
   }, tf);
@@ -30,7 +31,7 @@ async function painted(page: Page, tf: string): Promise<void> {
     if (!chart?.layout || chart.data?.tfMs !== QZ.candles.TF[tf as '1h'].ms) return false;
     QZ.vc.lastChart?.pauseFeeds();
     chart.render();
-    // The chart's candles are still loading.
+    // Without a layout, the chart is still loading its candles.
     if (!chart.layout) return false;
     chart.yManual = { lo: chart.layout.lo, hi: chart.layout.hi };
     return true;
@@ -97,7 +98,7 @@ test('a line is drawn, restyled, dragged and undone, and keeps its place after a
   const at = await plotOf(page);
   await page.click('[data-ck="trend"]');
   await drag(page, at(0.4, 0.7), at(0.8, 0.3));
-  // As narrow as one of four charts side by side. All buttons must stay fully visible.
+  // The toolbar is made as narrow as in a tab with four charts. All its buttons must stay fully visible.
   const narrow = await page.locator('.ck-float').evaluate((bar) => {
     bar.style.width = '380px';
     const { right } = bar.getBoundingClientRect();
@@ -123,7 +124,7 @@ test('a line is drawn, restyled, dragged and undone, and keeps its place after a
   await page.keyboard.press('Control+z');
   expect(await stored(page)).toEqual([drawn]);
 
-  // Only the typed fields change in the settings. The time is in UTC.
+  // Saving the settings keeps the values that the user hasn't edited. Times are entered in UTC.
   await page.mouse.dblclick(where.x, where.y);
   await page.click('.cd-sheet [role="tab"]:has-text("Видимость")');
   await page.selectOption('[name="minTf"]', { label: '1D' });
@@ -242,8 +243,8 @@ test('a finger draws and moves without panning, the undo button works, and the b
   await page.tap('.cd-level .primary');
   expect((await stored(page))[1]).toMatchObject({ type: 'hline', a: { v: 91_000.5 } });
 
-  // For a held asset, the alert belongs to the asset. On a chart of past candles, "above" still refers to today's
-  // price.
+  // An alert from the chart of a held asset belongs to that asset. On a chart of past candles, today's price still
+  // decides whether the alert waits for a rise or a fall.
   const rules = await page.evaluate(() => {
     const { alerts, chartkit, app } = QZ;
     const kit = chartkit.active();

@@ -86,7 +86,7 @@ test('indicators are found, switched on and set while the chart follows, and are
   expect(await entries.allTextContents()).toContain('MACD 8, 26, 5');
   await page.click('.cki-catalogue .btn.primary');
 
-  // A double click on a pane opens its settings. "Отмена" undoes their preview.
+  // A double click on a pane opens its settings. "Отмена" undoes the changes that the chart already shows as a preview.
   const kept = await setting(page, 'chartStudyParams');
   await page.waitForSelector('.veil', { state: 'detached' });
   const border = await middleOf(page, '[data-cki-split="0"]');

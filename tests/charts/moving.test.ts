@@ -41,7 +41,7 @@ async function drag(page: Page, from: Point, dx: number, dy: number): Promise<vo
   await page.mouse.move(from.x, from.y);
   await page.mouse.down();
   await page.mouse.move(from.x + dx, from.y + dy, { steps: 4 });
-  // If the pointer rests before it is released, the chart doesn't continue to move.
+  // The pointer rests before it is released, so that the chart doesn't continue to move.
   await page.waitForTimeout(100);
   await page.mouse.up();
 }
@@ -87,7 +87,7 @@ test('the crosshair repaints no candle and leaves no trace', async () => {
   const middle = await showChart(page);
   const picture = (): Promise<string> => page.evaluate(() => chart.canvas.toDataURL());
   const bare = await page.evaluate(async () => {
-    // Waits for the frame after the first report of the element's size.
+    // Waits a few frames, because the chart is drawn again after the first report of its element's size.
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     chart.kit = { drawPrice: () => console.error('painted anew') };
     return chart.canvas.toDataURL();

@@ -55,7 +55,7 @@ test("a quote's chart knows the diary, turns to one exchange, and brings older c
   await page.getByRole('option', { name: 'OKX' }).click();
   await expect.poll(note).toBe('OKX · BTC-USDT · 4ч');
   const first = await count();
-  // Only what is painted can be dragged.
+  // The chart can be dragged only after it has been drawn.
   await page.waitForFunction(() => QZ.vc.lastChart?.chart.layout);
   await page.mouse.move(200, 500);
   await page.mouse.down();
@@ -91,7 +91,7 @@ test('pages that are left while prices are loading do not stay in memory', async
     await session.send('HeapProfiler.collectGarbage');
     return (await session.send('Memory.getDOMCounters')).nodes;
   };
-  // No price is answered from now on.
+  // From here on, requests for prices and candles never get a response.
   await page.route(/\/v1\/(relay|avg\/candles)/, () => {});
   await page.evaluate(() => QZ.series.clearCache());
   await look(2);

@@ -71,7 +71,7 @@ test('a change in another tab, a saved profile, a rotated tablet and a visit to 
   const post = await reading(page);
   const same = () => expect.poll(() => reading(page)).toEqual([post[0], expect.closeTo(post[1], -1)]);
 
-  // Must be the first step, because a second tab would also draw this page again at other times.
+  // The window is resized before a second tab is opened, because that tab would cause additional redraws of this page.
   await redrawn(page, () => page.setViewportSize({ width: 700, height: 1000 }));
   expect((await reading(page))[0]).toBe(post[0]);
   await redrawn(page, () => page.setViewportSize({ width: 1000, height: 700 }));
@@ -123,7 +123,7 @@ test('after a reply is deleted, the focus moves to the next one', async () => {
   await clickInSheet(page, 'Удалить ответ');
   await clickInSheet(page, 'Удалить');
   await waitForToast(page, 'Ответ удалён');
-  // Waits for any request that is still running.
+  // Waits for the replies, and so for any request for them that is still running.
   await page.evaluate((post) => QZ.server.comments('community', post), id);
   await expect.poll(async () => (await reply(16).boundingBox())?.y).toBeCloseTo(top, -1);
 });
@@ -187,7 +187,8 @@ test('the panel beside a chart keeps the reader’s position, too, and continues
   await write(vera, 20 * PAGES, 'биткоин');
   const page = await openWorkspace({ ...getMemberPageOptions(place, vera), width: 1280, height: 700 });
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
-  // The server has searched a part of the feed without finding a post about the coin.
+  // The first two responses are empty, as when the server has searched a part of the feed without finding a post about
+  // the coin.
   let asked = 0;
   await page.route(/voice\/community\?about/, (route) =>
     asked++ < 2 ? route.fulfill({ json: { items: [], next: '99999' } }) : route.fallback(),

@@ -45,7 +45,7 @@ export async function openFeed(place: ServerPlace, who: Member | null, look: Pag
   });
   await page.click('[data-vtab="community"]');
   await page.locator('.v-post').first().waitFor();
-  // Before the server has reported its features, the form for posts has no images.
+  // The form for posts offers images only after the server has reported its features.
   await page.waitForFunction(() => QZ.server.featuresNow());
   return page;
 }

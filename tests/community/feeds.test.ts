@@ -109,7 +109,7 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   await clickInSheet(writer, 'Отправить');
   await waitForToast(writer, 'Аккаунту временно запрещено писать в «Ruzer»: реклама');
   moderate('unban', 'Anna');
-  // The draft also keeps which reply it answers.
+  // The draft also stores which reply it answers.
   await clickInSheet(writer, 'Закрыть');
   await writer.locator('.v-answer').waitFor({ state: 'detached' });
   await findPost(writer, 'Мой первый пост').locator('[data-vthread]').click();
@@ -230,7 +230,7 @@ test('a thread keeps typed text, creates no reply twice and stays complete when 
   await expect.poll(caret).toEqual(['два', 2, true]);
   expect([await readReplies(page), await count.textContent()]).toEqual([['раз'], '1']);
 
-  // The session ends and begins again, while loading the replies fails.
+  // The user signs out and in again, and the request for the replies fails.
   await boris.ask(`/voice/community/${id}/comments`, { text: 'три' });
   (await delayNextRequest(page, 'GET', /comments$/))('lost');
   await page.evaluate(() => QZ.server.signOut());
@@ -240,7 +240,7 @@ test('a thread keeps typed text, creates no reply twice and stays complete when 
   await failed;
   expect([await caret(), await readReplies(page)]).toEqual([['два', 2, true], ['раз']]);
 
-  // The reply has already been deleted on another device.
+  // The reply is deleted on another device before the user deletes it here.
   await anna.ask(`/voice/community/${id}/comments/${await page.getAttribute('.v-reply', 'data-vrid')}/delete`, {});
   await page.click('[data-vrmenu]');
   await clickInSheet(page, 'Удалить ответ');
@@ -248,8 +248,8 @@ test('a thread keeps typed text, creates no reply twice and stays complete when 
   await waitForToast(page, 'Ответ удалён');
   await expect.poll(() => readReplies(page)).toEqual(['три']);
 
-  // A reply that was stored although its response was lost arrives with the others, and the field is empty for the
-  // next one.
+  // The server stores this reply, but its response is lost. The reply then arrives with the others, and the field is
+  // emptied for the next one.
   await nothingIsKnown();
   end = await delayNextRequest(page, 'POST', /comments$/);
   await clickInSheet(page, 'Отправить');
@@ -308,7 +308,7 @@ test('the panel follows the chart’s coin, is there after a reload, and publish
   await expect.poll(own).toEqual(['Разбор', 'Про биткоин', 'Про эфир']);
   expect(await page.evaluate(() => QZ.store.loadAux('qz-vpanel'))).toEqual({ tab: 'community', all: true });
 
-  // After the sign-out, the posts are shown as those of another user.
+  // After the sign-out, the user's own posts have the menu of another user's posts, with "Пожаловаться".
   const asked = page.waitForResponse(/voice\/community/);
   await page.evaluate(() => QZ.server.signOut());
   await asked;

@@ -13,7 +13,8 @@ test('a feed that stays open shows new posts and the age of the others, and keep
   const before = await read.boundingBox();
   await anna.ask('/voice/community', { text: 'Новый пост' });
 
-  // Fourteen hours of sleep: the page's clock jumps, and the app notices it at its next check.
+  // Simulates a device that has slept for fourteen hours. The page's clock jumps, and the app notices this at its next
+  // check.
   await page.evaluate(() => {
     const now = Date.now;
     Date.now = () => now() + 14 * 3_600_000;

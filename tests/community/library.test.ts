@@ -55,7 +55,8 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   expect(await text.inputValue()).toBe(`\n${HOSTILE}\n!Конец https://site.example/a.`);
   expect(await admin.inputValue('[name=tags]')).toBe('#<b>, , тест,');
 
-  // The window changes while the first save is on its way: the article is made once, and the picture lands in it.
+  // The editor is drawn again for another window width while the first save is still running. Only one article must be
+  // created, and the image must be inserted into it.
   const saves: (() => Promise<void>)[] = [];
   await admin.route('**/v1/library', (route) => void saves.push(() => route.continue()));
   await pick(admin, 'libphoto', await createPhonePhoto(admin));
@@ -63,7 +64,7 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   await resize(admin, 1100);
   await saves[0]?.();
   await admin.waitForSelector('.lib-tile img');
-  // Small parts, so that a small video goes in several.
+  // The server's chunk size is reduced, so that even a small video is uploaded in several chunks.
   await admin.route('**/video', async (route) => {
     const begun = await (await route.fetch()).json();
     await route.fulfill({ json: { ...begun, chunk: PART } });
@@ -93,7 +94,7 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   expect(await guest.locator('[onerror], [data-libedit]').count()).toBe(0);
   const served = await fetch((await article.locator('video').getAttribute('src')) ?? '');
   expect(VIDEO.equals(Buffer.from(await served.arrayBuffer()))).toBe(true);
-  // What plays goes on when the phone is turned, and fills the screen until the person has enough.
+  // The video element must survive the change of the layout when a phone is rotated, so that a playing video continues.
   const video = await guest.$('.lib-article video');
   await resize(guest, 1100);
   await resize(guest, 390);
@@ -110,8 +111,8 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   expect(await article.innerText()).toContain('Конец site.example/a.');
   await guest.waitForFunction(() => document.querySelector<HTMLImageElement>('.lib-img')?.naturalWidth === 40);
 
-  // The connection comes and goes: the first page is asked for again by itself, and a further one that failed leaves the
-  // cards and the button.
+  // The connection fails repeatedly. The app requests the first page again by itself. If a further page fails, the
+  // cards and the button stay.
   const pages = [
     null,
     { items: [{ id: 'a', title: 'Тест' }], next: '1' },
@@ -139,10 +140,10 @@ test('what an admin writes outlasts a reload, the way back, other tabs and a los
   await text.fill('Первый текст');
   await admin.reload();
   expect([await admin.inputValue('[name=title]'), await text.inputValue()]).toEqual(['Комиссии', 'Первый текст']);
-  // Under it nothing takes the focus.
+  // Waits until the splash screen is gone, because nothing under it can get the focus.
   await admin.waitForSelector('#splash', { state: 'detached' });
 
-  // A mark that replaces the whole text can be undone.
+  // If a formatting button has replaced the whole text, the user can undo this.
   await text.press('ControlOrMeta+a');
   await admin.click('[data-libmark=hr]');
   expect(await text.inputValue()).toBe('\n\n---\n\n');
@@ -153,7 +154,7 @@ test('what an admin writes outlasts a reload, the way back, other tabs and a los
   await admin.click('[data-libnew]');
   expect(await text.inputValue()).toBe('Первый текст');
 
-  // The other tab finds the text too, and begins another article instead.
+  // The other tab opens the same draft. The user discards it there and begins another article.
   const second = await admin.context().newPage();
   await second.goto(admin.url().replace(/#.*/, '#library'));
   await second.click('[data-libnew]');
@@ -166,7 +167,8 @@ test('what an admin writes outlasts a reload, the way back, other tabs and a los
   expect([await text.inputValue(), await second.inputValue('[name=body]')]).toEqual(['Первый текст', 'Второй текст']);
   await second.close();
 
-  // Signed out, the page turns back to the list; the same person finds the text again.
+  // After a sign-out, the app returns to the list of articles. Once the same user is signed in again, the draft is
+  // still there.
   const account = await admin.evaluate(() => localStorage.getItem('qz-aux-qz-account') ?? '');
   await admin.evaluate(() => QZ.server.signOut());
   await resize(admin, 900);
@@ -183,7 +185,7 @@ test('a save makes one article, replaces nobody’s text without a question and 
   await admin.click('[data-libnew]');
   await admin.fill('[name=title]', 'Комиссии');
   await text.fill('Первый текст');
-  // The answer to the first save is lost, and the writer goes on: there is still one article.
+  // The response to the first save is lost, and the user continues to write. There must still be only one article.
   await admin.route(
     '**/v1/library',
     async (route) => {
@@ -201,7 +203,7 @@ test('a save makes one article, replaces nobody’s text without a question and 
   await admin.click('[data-libedit]');
   expect([await text.inputValue(), await admin.locator('[data-librevert]').count()]).toEqual(['Больше текста', 0]);
 
-  // Meanwhile another admin saved the same article: nobody's text goes without a question.
+  // Another admin has saved the same article meanwhile, so the app must ask before it replaces that admin's text.
   const saved = () => admin.evaluate(async () => (await QZ.lib.get(QZ.lib.cur ?? '')).body);
   await admin.evaluate(() => QZ.lib.save(QZ.lib.cur, { body: 'Чужой текст' }));
   await text.fill('Третий текст');
@@ -213,7 +215,8 @@ test('a save makes one article, replaces nobody’s text without a question and 
   await admin.waitForSelector('.lib-article');
   expect(await saved()).toBe('Третий текст');
 
-  // Another save comes a moment before, past the look at what the server has.
+  // Another admin's save reaches the server after the app has checked for newer versions and just before its own save.
+  // The app must still ask.
   await admin.click('[data-libedit]');
   await text.fill('Четвёртый текст');
   let quicker = false;
@@ -230,7 +233,7 @@ test('a save makes one article, replaces nobody’s text without a question and 
   await admin.click('.confirm-sheet .danger');
   await admin.waitForSelector('.lib-article');
 
-  // Somebody deletes the article under the writer's hand.
+  // Another admin deletes the article while it is being edited. Saving can create it again.
   await admin.click('[data-libedit]');
   await text.fill('Пятый текст');
   await admin.evaluate(() => QZ.lib.remove(QZ.lib.cur ?? ''));
@@ -239,7 +242,7 @@ test('a save makes one article, replaces nobody’s text without a question and 
   await admin.waitForSelector('.lib-article');
   expect(await saved()).toBe('Пятый текст');
 
-  // The server has ended the session: the save says that, and not that the draft is gone.
+  // The server has ended the session. The failed save signs the user out, and the text stays in the editor.
   await admin.click('[data-libedit]');
   await text.fill('Последний текст');
   await admin.evaluate(async () => {
@@ -281,7 +284,7 @@ test('a restart of the server in the middle of a video only holds it up, and wha
     await route.continue();
   });
 
-  // Away for a moment: the same upload goes on.
+  // The server is unavailable only briefly, so the same upload continues.
   meanwhile = async () => {
     if (offsets.length === 2)
       await goDown(() => admin.waitForEvent('requestfailed', (request) => /video\/./.test(request.url())));
@@ -291,7 +294,8 @@ test('a restart of the server in the middle of a video only holds it up, and wha
   await admin.waitForSelector('.lib-tile video');
   expect(offsets).toEqual([0, PART, PART, 2 * PART]);
 
-  // Away for longer: the writer is told, chooses the file again, and only the rest of it goes.
+  // The server is unavailable for longer. The app reports this, the user selects the file again, and only the missing
+  // chunks are uploaded.
   const longer = Buffer.concat([VIDEO, Buffer.from('longer')]);
   const told = waitForToast(admin, 'Нет связи с сервером приложения');
   offsets.length = 0;

@@ -51,8 +51,8 @@ test('a post whose response was late or lost is published once, and so is the ne
   await closed();
   await expect.poll(() => own(page)).toEqual(['Третий', 'Второй', 'Первый']);
 
-  // The connection breaks completely, others reply meanwhile, and the form is opened again once there is a
-  // connection.
+  // The server stores the post, but then the connection fails completely, so the form keeps the text. Once there is a
+  // connection again, the app finds the post, although somebody has replied to it.
   end = await delayNextRequest(page, 'POST', POST);
   await page.click('[data-vcompose]');
   await field.fill('Четвёртый');

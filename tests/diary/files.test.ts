@@ -191,7 +191,7 @@ test('a period is chosen and saved as a workbook whose every part is sound XML',
   const { name, bytes } = await saved(page, 'Экспортировать');
   await waitForToast(page, `Сохранено: ${name}`);
   const workbook = await readWithExcelJs(new Uint8Array(bytes));
-  // Two header rows, six closed days and the row of totals.
+  // The sheet has two header rows, six closed days and the row of totals.
   expect(workbook.getWorksheet('Общая динамика')?.rowCount).toBe(9);
   const parts = await page.evaluate(
     (file) =>

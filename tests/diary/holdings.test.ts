@@ -164,7 +164,7 @@ it('a name means the category that has it now, and forms for an earlier day offe
   const form = (type: 'deposit' | 'withdraw', asset: string): Promise<void> =>
     page.evaluate(([kind, id]) => QZ.forms.opForm?.(kind, null, { asset: id }), [type, asset] as const);
 
-  // The category now has a debt of 3,000 dollars.
+  // This purchase leaves the category with a debt of 3,000 dollars.
   await page.evaluate(
     (d) => QZ.engine.addOp({ d, type: 'buy', asset: 'ETH', qty: 2, price: 2000, fund: 'USDT', cat: 'ETH' }),
     day,

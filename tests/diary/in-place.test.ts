@@ -30,11 +30,12 @@ test('after any operation the updated overview equals a newly drawn one', async 
   const openDays = (): Promise<number> =>
     page.evaluate(() => QZ.engine.missingDays().length + QZ.engine.missingCloses().length);
   await expect.poll(openDays).toBe(0);
-  // From now on only entries change anything.
+  // Prices are frozen, so that from now on only new operations change the page.
   await freezePrices(page);
 
   const screen = page.locator('#view');
-  // The ring is drawn in the next frame, and the chart updates its last candle a moment later.
+  // Waits for the next frame, in which the ring is drawn. The chart isn't read, because it updates its last candle a
+  // moment later.
   const read = async (): Promise<string> => {
     await page.evaluate(() => new Promise(requestAnimationFrame));
     const cards = screen.locator('#ov-kpis, #ov-assets-card, #ov-struct-card, #ov-ops-card');

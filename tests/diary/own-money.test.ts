@@ -29,7 +29,7 @@ function untouched(): Diary {
     ),
   });
   const chosen = { curList: ['PLN'], displayCur: 'PLN', kpiCat: 'PLN', periodAnalytics: '1Y', setup: 'done' };
-  // The card with the dollar's own rate is hidden, since it does change.
+  // The card with the dollar's exchange rate is hidden, because that rate does change.
   Object.assign(doc.settings, chosen, { tourDone: true, analyticsHidden: ['fx'] });
   return doc;
 }

@@ -57,14 +57,14 @@ test.each([
   const device = await page.context().newCDPSession(page);
   const [view, , diary] = (await left(page)) as unknown[];
   for (const [button, ask, question] of PRESSED) {
-    // After saving, the next click may be intended even this soon.
+    // After saving, a second click that comes this late may be intended, so it isn't checked.
     if (!question && gap > 0.5) continue;
     await page.evaluate(ask);
     await pressTwice(device, page.locator(button), width < 600, gap);
     expect(await left(page)).toEqual([view, question, diary]);
     await page.evaluate(() => {
       while (QZ.ui.closeTopSheet());
-      // A click elsewhere, as it happens before the next form is opened.
+      // Simulates a click elsewhere, as the user makes one before the next form is opened.
       document.body.dispatchEvent(new MouseEvent('click', { detail: 1 }));
     });
     await page.waitForSelector('.sheet', { state: 'detached' });

@@ -145,6 +145,6 @@ it('an empty logo gives way to the next source', async () => {
       const coin = data && (await QZ.forms.tradeCardCoin?.(data));
       return coin instanceof HTMLImageElement ? atob(coin.src.split(',')[1] ?? '') : '';
     }, sold.id);
-  // A logo that arrived too late for one card is used for the next one.
+  // A logo that arrived too late for one card is used for the next one, so the card is created repeatedly.
   await expect.poll(logo).toContain('<path');
 });

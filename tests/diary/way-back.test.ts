@@ -21,7 +21,7 @@ it('closes what lies on top first, and leaves the app only when nothing is open'
   await page.goBack();
   await expect.poll(() => page.evaluate(() => [QZ.app.view, location.hash])).toEqual(['overview', '#overview']);
 
-  // It works a second time, too.
+  // The back button works a second time, too.
   await page.evaluate(() => QZ.forms.opForm?.());
   await expect.poll(() => sheets.count()).toBe(1);
   await page.goBack();
@@ -55,7 +55,7 @@ it('adds a history entry for each step of the set-up during its click, because b
   const page = await openInBrowser({ width: 390, height: 844, firstStart: true, globals: { QZ_NO_START: true } });
   const setup = page.locator('.setup');
   const stands = () => page.evaluate(() => [(history.state as { 'qz-back': [number] })['qz-back'][0]]);
-  // Clicked by script, because quick real clicks might count as double clicks.
+  // The buttons are clicked by script, because quick real clicks might count as double clicks.
   for (const name of ['Начать с нуля', /^Крипто/, 'Далее', 'Далее'])
     await setup.getByRole('button', { name, exact: true }).first().dispatchEvent('click');
   await setup.locator('[data-step=assets]').waitFor();
@@ -83,7 +83,7 @@ it('a form with typed text asks before a reload loses it', async () => {
   await expect.poll(() => asked).toEqual(['beforeunload']);
   expect(await quantity.inputValue()).toBe('12');
 
-  // After the form is drawn again, the typed text is in another field.
+  // When the form is drawn again, the typed text moves to another field. The page must still warn before a reload.
   await page.getByRole('button', { name: 'Пополнение', exact: true }).click();
   await page.getByRole('button', { name: 'Рублями ₽' }).click();
   await page.getByLabel('Сумма, ₽').fill('900');
@@ -97,7 +97,7 @@ it('a form with typed text asks before a reload loses it', async () => {
   await page.waitForSelector('#view[data-view]');
   expect(asked).toHaveLength(2);
 
-  // The lock screen appears meanwhile and must not remove what lies under it.
+  // The lock screen covers the form but must not remove it, so the page must still warn before a reload.
   await page.evaluate(() => QZ.forms.opForm?.());
   await quantity.fill('12');
   await page.waitForSelector('.sheet.show');

@@ -118,7 +118,7 @@ if (kind === 'android' || kind === 'windows') {
       }),
       openDocuments: pickInBrowser,
       openUrl: (address: string) => void window.open(address, '_blank', 'noopener'),
-      // "&action=update" in the address: the app was opened by the notification about an update.
+      // "&action=update" in the address simulates that the app was opened by the notification about an update.
       takeAction: () => new URLSearchParams(location.search).get('action') ?? '',
       isNightMode: () => matchMedia('(prefers-color-scheme: dark)').matches,
     },

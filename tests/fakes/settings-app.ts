@@ -5,7 +5,7 @@
 import { vi } from 'vitest';
 import { captureToasts } from '../../src/foundation/ui/toasts-fixture';
 import { type HostOptions, createHost } from './simulated-host';
-// Loaded before the first test, because that takes longer than all tests together.
+// This import compiles the modules before the first test, because that takes longer than all tests together.
 import '../../src/settings/cond';
 
 export const NOON = Date.UTC(2026, 5, 15, 12);

@@ -46,7 +46,8 @@ test('a start in Russian loads no translation; a failed one is requested again, 
 test('a new season is announced in the chosen language, and the lock screen is translated when the language arrives late', async () => {
   const page = await openInBrowser({ skin: 'winter', reducedMotion: true });
   await page.evaluate(async () => {
-    // The first response of the server stores the season as shown.
+    // The app stores the season of the server's first response as already shown, so the test stores another season only
+    // after that response.
     await QZ.cond.fetch(true);
     QZ.app.setLanguage('en');
     Object.assign(QZ.engine.get()?.settings ?? {}, { seasonSeen: 'autumn' });

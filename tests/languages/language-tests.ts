@@ -43,7 +43,7 @@ async function checkLanguage(way: Way, code: string): Promise<string[]> {
     await enter();
     for (const selector of press) {
       const button = await sought(`${selector} of ${name}`, () => document.querySelector(selector));
-      // A switch may still be on from the language before.
+      // A switch may still be on from the test of the previous language.
       if (button.ariaPressed !== 'true') button.dispatchEvent(new MouseEvent('click', { bubbles: true }));
     }
     await sought(name, () =>
@@ -54,7 +54,7 @@ async function checkLanguage(way: Way, code: string): Promise<string[]> {
     await sought(`All of ${name}`, way.arrived);
     await document.fonts.ready;
     let found = judged();
-    // A figure that is too wide is shrunk in the next frame.
+    // A figure that is too wide is shrunk in the next frame, so the check is repeated a little later.
     if (found.length > 0) {
       await new Promise((next) => setTimeout(next, 500));
       found = judged();

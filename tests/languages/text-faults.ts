@@ -69,7 +69,7 @@ export function findCutFigures(): string[] {
 
 /** Finds the app's Russian and English phrases on the screen that don't belong to the current language. */
 export function findUntranslated(): string[] {
-  // Phrases that are the same in every language: a coin's name and the timeframes.
+  // These English phrases are allowed in every language: a coin's name, and timeframes, which few languages translate.
   const kept = ['Bitcoin', '1m', '5m', '15m', '1h', '4h'];
   const { dict, lang } = QZ.i18n;
   const words = lang === 'ru' ? Object.keys(dict['en'] ?? {}) : Object.values(dict[lang] ?? {});

@@ -60,7 +60,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   expect(await page.getAttribute('body', 'data-covered')).toBe('false');
   await page.fill('.sheet.show [data-f="code"]', ' b-tc');
   await page.fill(AMOUNT, '1 00,5');
-  // An amount of money isn't a number of coins, so each side keeps its own text.
+  // A market order takes an amount of money to buy and a number of coins to sell, so each keeps its own text.
   await clickInSheet(page, 'Продать');
   expect(await page.inputValue(AMOUNT)).toBe('');
   await page.fill(AMOUNT, '1000');

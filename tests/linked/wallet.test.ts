@@ -41,7 +41,8 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
   await topSheet(page).getByText('Остаток до начала истории адреса. Операция пришла из блокчейна').waitFor();
   await clickInSheet(page, 'Закрыть');
 
-  // A coin takes its history to another category, and returns when it is removed from there.
+  // Moving a coin to another category also moves its operations. Once the coin is removed from there, they return to
+  // the portfolio's own category.
   const places = async () => new Set((await ops()).filter(({ asset }) => asset === 'BNB').map(({ cat }) => cat));
   await page.evaluate(() => QZ.apiui.setCat('BNB', 'Долгосрок'));
   expect(await places()).toEqual(new Set(['Долгосрок']));

@@ -80,7 +80,7 @@ test('every type of alert is set in the form, triggered once, and listed in the 
   await expect.poll(() => fired(page)).toEqual(all);
   await nextTick(page);
   expect(await fired(page)).toEqual(all);
-  // A sharp move is counted on the tab, but not on the bell.
+  // The seventh alert is a sharp move. The tab with the history counts it, but the number on the bell doesn't.
   expect(await page.textContent('#bell-badge')).toBe('6');
   await board.getByText('Выключенные и сработавшие · 6').waitFor();
   await press(board, 'История · 7');
@@ -103,9 +103,9 @@ test('until the user chooses a direction, it follows from the typed price', asyn
   const form = sheet(page, 'Новое оповещение');
   const [side, value] = [form.getByLabel('Условие'), form.getByLabel('Значение, $')];
   await value.fill('500');
-  // Right after the start bitcoin has no price yet.
+  // Waits for the price of bitcoin, which may still be missing right after the start.
   await expect.poll(() => side.inputValue()).toBe('below');
-  // Nobody holds this coin, so its price is requested only now.
+  // Nobody holds this coin, so the app requests its price only when the coin is selected.
   await form.getByLabel('Актив').selectOption('ADA');
   await expect.poll(() => side.inputValue()).toBe('above');
   await value.fill('0,01');

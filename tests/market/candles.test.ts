@@ -33,7 +33,7 @@ async function holding(page: Page): Promise<void> {
 }
 
 test('candles stay on the device: after a restart a chart needs no network', async () => {
-  // Without the default instruments, whose candles would fill the small storage of the simulated host.
+  // The diary has no default instruments, because their candles would fill the small storage of the simulated host.
   const diary = { schema: 3, settings: { quotes: [], quotes115: true, quotes360: true } };
   const page = await openInBrowser({
     host: 'android',
@@ -76,7 +76,7 @@ test('the portfolio has candles of every timeframe from its first day to this mo
     for (const tf of QZ.series.TF_LIST) {
       const asked = Date.now();
       const list = await ask(tf, QZ.series.TF[tf].fine ? asked - day / 4 : null);
-      // If the minute ends while its candle is loading, that candle is no longer the running one.
+      // The last candle must be the running one, unless its time ended while the candles were loading.
       const ended = QZ.series.align(Date.now(), tf) > asked;
       if (ended || list.at(-1)?.live) counted[tf] = list.length;
     }

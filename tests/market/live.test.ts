@@ -51,7 +51,8 @@ test('the value moves with the market and nothing on the page shifts; finished d
         const moved: string[] = [];
         new PerformanceObserver((list) => {
           for (const entry of list.getEntries() as (PerformanceEntry & { sources: Shift[] })[]) {
-            // A figure with one more digit stays in its place and only moves its arrow by the width of that digit.
+            // A figure that gets one more digit may move the arrow beside it by the width of that digit. Such small
+            // horizontal shifts are allowed.
             const others = entry.sources.filter(
               ({ previousRect: before, currentRect: now }) =>
                 before.top !== now.top || Math.abs(before.right - now.right) > 24,
@@ -69,7 +70,7 @@ test('the value moves with the market and nothing on the page shifts; finished d
   await expect.poll(() => value(page)).not.toBe(first);
   expect(await shifts).toEqual([]);
 
-  // The same time and prices again must change nothing on the page.
+  // Another update with the same time and prices must change nothing on the page.
   const written = await page.evaluate(() => {
     QZ.app.refreshLive();
     const changes = new MutationObserver(() => {});

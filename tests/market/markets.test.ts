@@ -146,7 +146,7 @@ test('the Windows program shows the market beside the portfolio, and a page keep
   await page.waitForSelector(':text("Нет связи с сервером — показаны данные от")');
   expect(await page.innerText('.mk-figure')).toBe(flow);
 
-  // The simulated market provides this data, because the real sources can't be reached from a test.
+  // The table lists coins of the simulated market, because a test can't reach the real sources.
   await page.evaluate(() => QZ.app.go('mk-mcap'));
   await expect.poll(async () => (await texts(page, '.top-tbl .as-n small')).slice(0, 2)).toEqual(['BTC', 'ETH']);
 
@@ -162,7 +162,7 @@ test('a chart stays as it was zoomed while the server reads its source again and
   const page = await openInBrowser({ path: '#mk-difficulty', globals: { QZ_MK_POLL_MS: 300 } });
   let readings = 0;
   await page.route('**/v1/markets/difficulty*', async (route) => {
-    // Requests the complete data each time, even if the page already has a part of it.
+    // The query is removed, so that the server returns the complete data even if the page already has a part of it.
     const response = await route.fetch({ url: route.request().url().replace(/\?.*/, '') });
     const document = await response.json();
     readings++;

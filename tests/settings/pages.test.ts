@@ -103,7 +103,8 @@ test('a search result on the security page is highlighted, even if the page is d
   await expect.poll(async () => (await row.boundingBox())?.y).toBeLessThan(500);
   await row.and(page.locator(':not(.sought)')).waitFor();
 
-  // Without a PIN there is no fingerprint either, so the search leads to the PIN.
+  // The fingerprint can be used only with a PIN. Without a PIN, the search for the fingerprint leads to the PIN's
+  // setting.
   await page.evaluate(() => QZ.app.go('settings'));
   await page.locator('#set-q').fill('палец');
   await page.locator('[data-goto]').click();
@@ -243,7 +244,8 @@ test.each([undefined, 'android'] as const)(
     await waitForToast(page, 'Открыт портфель «secret name»');
     expect(await page.locator('#pf-name-in').inputValue()).toBe('secret name');
     await page.evaluate(async () => {
-      // An unread report of the background job, or a portfolio that is missing in a damaged list.
+      // These records must be deleted, too: an unread report of the background job, or a portfolio that is missing in a
+      // damaged list.
       if (QZ.native.available) QZ.native.sync('writeFile', 'alerts-fired.json', '[{"title":"secret"}]');
       else QZ.store.saveAux('pf-lost', { settings: { portfolioName: 'secret' } });
       Object.assign(QZ.engine.get()?.settings ?? {}, { uiScale: 1.1, curList: ['EUR'] });

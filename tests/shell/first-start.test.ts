@@ -148,7 +148,7 @@ it('a season that the server names after the set-up has opened is on offer there
   const page = await openInBrowser({ firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
   const seasonal = page.locator('.setup-skins [data-of=winter]');
   await seasonal.waitFor();
-  // The app has already sent this request at its start, and only one runs at a time.
+  // Waits for the request that the app has already sent at its start, because only one such request runs at a time.
   await page.evaluate(() => QZ.cond.fetch(true));
   await page.route('**/v1/config', (route) => route.fulfill({ json: { rev: 'later', items: {}, season: 'summer' } }));
   await page.evaluate(() => QZ.cond.fetch(true));

@@ -41,7 +41,8 @@ test.each([
   await page.locator('.slip > .total').waitFor();
   const covered = await page.evaluate(() =>
     [...document.querySelectorAll<HTMLElement>('.sheet input:not([type="checkbox"])')].flatMap((field) => {
-      // An invalid field is scrolled into view, and a field reached with Tab gets the focus.
+      // On a phone, this scrolls the field into view, as the app does with an invalid field. In a wide window, the
+      // field gets the focus, as with Tab.
       if (innerWidth < 600) field.scrollIntoView({ block: 'nearest' });
       else field.focus();
       const total = document.querySelector('.slip > .total')?.getBoundingClientRect();
@@ -66,7 +67,8 @@ test('on a phone the overview stays where it is when drawn again, and the tiles 
   expect(await place()).toBe(before);
 
   await page.evaluate(() => QZ.app.go('operations'));
-  // Done in one task, because on a slow machine the tile would be picked up between two events.
+  // All touch events are sent in one task. With a pause between them on a slow machine, the app would begin to drag the
+  // tile.
   await page
     .locator('.op-tile')
     .first()
@@ -112,7 +114,7 @@ test.each([1440, 390])(
     });
     const last = page.locator('[data-asset="C59"]');
     await expect.poll(() => last.textContent()).toContain('41,00');
-    // By then, elements outside the window have reported that they aren't visible.
+    // Waits until elements outside the window have reported that they aren't visible.
     await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done, 100))));
     await page.evaluate(() => {
       for (const price of Object.values(QZ.app.prices)) if (price) price.p *= 2;

@@ -15,11 +15,11 @@ let page: Page;
 let close = (): Promise<void> => Promise.resolve();
 
 beforeAll(async () => {
-  // Without blurred panels, which take seconds without a graphics card.
+  // Blurred panels are turned off, because they take seconds without a graphics card.
   page = await openInBrowser({ reducedMotion: true, globals: { QZ_LOW_GPU: true } }, (end) => {
     close = end;
   });
-  // Hides the background and the live figures, which would be drawn again in every step.
+  // Hides the app's page and its background, because drawing them again would slow down every step.
   await page.addStyleTag({ content: '#app, .bg-fx { visibility: hidden }' });
 });
 afterAll(() => close());
@@ -128,7 +128,7 @@ describe('a sheet', () => {
       const answer = QZ.ui.confirm('Which one?', 'text');
       press('Enter');
       const stood = [...document.querySelectorAll('.sheet:not([inert]) .title')].map((title) => title.textContent);
-      // A user who presses an arrow key has seen the question.
+      // After an arrow key, Enter confirms the question, because the user must have seen it.
       press('ArrowDown');
       press('Enter');
       return [stood, await answer, QZ.ui.closeTopSheet()];

@@ -115,7 +115,7 @@ test('an older browser gets what it lacks: functions, plain colours instead of m
 test('only a browser that is too old gets that message, also where no script runs', async () => {
   const page = await openInBrowser({ expected: /Failed to load/ });
   let unit = 'dvh';
-  // Only the page itself is loaded, without scripts.
+  // Only the HTML document is loaded. All other requests fail, including those for scripts.
   await page.route('**/*', async (route) => {
     if (route.request().resourceType() !== 'document') return route.abort();
     const response = await route.fetch();

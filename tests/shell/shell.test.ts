@@ -215,7 +215,7 @@ test('skin, look and language change at once and are there at the next start', a
       return [skin, theme, document.querySelector('meta[name=theme-color]')?.getAttribute('content')];
     });
   await page.evaluate(() => QZ.app.setSkin('winter'));
-  // The server decides on the season.
+  // The winter theme appears only after the server has reported the season. Until then, the app assumes autumn.
   await expect.poll(root).toEqual(['winter', 'dark', '#0A1426']);
 
   await page.evaluate(() => {
@@ -233,7 +233,7 @@ test('skin, look and language change at once and are there at the next start', a
   ]);
 
   await page.evaluate(() => QZ.store.saveNow());
-  // Without any script of the app: these are the colours of the first frame.
+  // Most scripts are replaced by empty files, so that the page keeps the colours of its first frame.
   await page.route('**/*.js', (route) =>
     /early|server/.test(route.request().url())
       ? route.continue()

@@ -21,8 +21,8 @@ test('three large portfolios open, switch and save, and a kill right after the a
   });
 
   const confirmed = await page.evaluate(async () => {
-    // The operations of ten years, which are larger than `localStorage`, but no days, because computing them takes
-    // seconds.
+    // The diary has as many operations as after ten years of use, which don't fit into `localStorage`. All have today's
+    // date, because computing closed days would take seconds.
     const db = QZ.engine.newDb();
     const d = QZ.util.today();
     const long = 'n'.repeat(500);

@@ -44,7 +44,8 @@ export async function launch(profile: string, address: string): Promise<Killable
   const ended = once(browser, 'exit');
   const kill = async (): Promise<void> => {
     const { pid, exitCode, signalCode } = browser;
-    // The browser's other processes are killed with it, as its process group. Windows has none: there they end by themselves.
+    // Kills the browser's whole process group. Windows has no process groups, but there the browser's other processes
+    // end by themselves.
     if (pid && exitCode === null && !signalCode) process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL');
     await ended;
   };

@@ -170,7 +170,7 @@ test('an old page beside a newer app keeps the last change, and closes its datab
       }),
   );
   expect(texts).toContain('typed last');
-  // The server of this test has no newer app to offer.
+  // The page can only report the problem, because the server of this test has no newer version of the app.
   await page.getByText('Браузер не открывает ваши записи').waitFor();
 });
 
@@ -240,7 +240,7 @@ test('an entry right before the page closes is kept, though the database is stil
   await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle)));
   await page.evaluate(() => {
     QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'last' });
-    // The planned write is much later than the closing of the page, which must write the change itself.
+    // This write is scheduled for long after the page is closed, so the page must write the change while it closes.
     QZ.store.save(60_000);
   });
   await page.close();
@@ -254,7 +254,8 @@ test('an entry is kept when the tab closes while the page is still busy drawing 
   const page = await open({ path: '#settings' });
   const next = await page.context().newPage();
   await page.evaluate(() => {
-    // A browser ends a page that doesn't answer for a while, and such a page never hears that it closes.
+    // Keeps the page busy for five seconds. The browser ends a page that doesn't respond, and such a page gets no event
+    // in which it could save anything.
     setTimeout(() => {
       for (const end = Date.now() + 5000; Date.now() < end;);
     });
@@ -328,7 +329,7 @@ test('data under the old keys is moved into the database; an invalid change note
   });
   expect((await keys(page)).filter((key) => /pf-|portfolios|qz-note/.test(key))).toEqual([]);
   await restartApp(page);
-  // Records that the app has written since then are ignored.
+  // Ignores records that the app has written since the restart.
   const own = /^qz-(?:diary-market$|note-\w+-)/;
   const names = Object.keys(await accessDiaryFiles(page)).filter((name) => !own.test(name));
   expect(names.toSorted()).toEqual(['number', 'pf-p1', 'portfolios', 'qz-diary']);

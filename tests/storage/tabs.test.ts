@@ -225,7 +225,7 @@ const confirm = (page: Page, who: string): Promise<string[]> =>
 
 test('without locks, two tabs that confirm and write their files at the same moment lose and double nothing', async () => {
   const one = await openInBrowser();
-  // As on a page without https, where the browser has no locks.
+  // Removes the browser's locks, which are also missing on a page without HTTPS.
   await one.context().addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
   await one.reload();
   await one.waitForSelector('#view[data-view]');

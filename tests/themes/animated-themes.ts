@@ -57,7 +57,7 @@ export async function selectTheme(page: Page, { skin, draws }: AnimatedTheme, lo
   await page.evaluate(
     ([skin, theme]) => {
       Object.assign(QZ.engine.get()?.settings ?? {}, { theme });
-      // The seasonal themes are one choice in the settings, which shows the server's current season.
+      // The app shows only the seasonal theme of the server's current season, so the season is replaced.
       if (QZ.cond.seasonal(skin)) QZ.cond.season = () => skin;
       QZ.app.setSkin(skin);
     },

@@ -120,7 +120,7 @@ let pages: Page[] = [];
 // screenshot.
 beforeAll(async () => {
   const opening = WINDOWS.map(async (size) => {
-    // Exchanges refuse requests for candles of the page's old date.
+    // Errors about candles are expected, because exchanges refuse requests for candles of the page's old date.
     const page = await openInBrowser({ ...size, reducedMotion: true, city: true, expected: /candlesticks/ }, (end) =>
       closers.push(end),
     );

@@ -70,7 +70,7 @@ test('a new figure doesn’t redraw the background, a new window size does, and 
   expect([await bakes(page), (await picture(page)) === atRest]).toEqual([before, false]);
 
   await page.evaluate(() => QZ.fb.goal());
-  // The frame rate may be reduced on a slow machine.
+  // The state is polled, because the app may reduce the frame rate on a slow machine and then needs more time.
   await expect
     .poll(() => page.clock.runFor(1000).then(() => state(page)))
     .toMatchObject({ celebrate: true, confetti: 70 });

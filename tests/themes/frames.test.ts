@@ -39,7 +39,8 @@ function watch(): void {
       for (const end of ['load', 'error']) this.addEventListener(end, () => counted.pictures.delete(this));
     }
   };
-  // All themes set their timers in one place of the script; a preview of an odd length shows which.
+  // All themes set their timers in one place of the script. The test finds this place by starting a preview with an
+  // unusual duration.
   const set = window.setTimeout;
   const clear = window.clearTimeout;
   const odd = 987_654;
@@ -123,7 +124,8 @@ test.each(ANIMATED_THEMES.filter(({ draws }) => draws !== 'always'))(
   async (living) => {
     await selectTheme(page, living);
     await changeThemeSettings(page, { fixed: living.heaviest });
-    // Pictures load in real time, however far the page's clock is turned, and each is drawn when it comes.
+    // Waits for all pictures, because they load in real time, which the page's simulated clock doesn't speed up, and
+    // each one is drawn when it arrives.
     await page.waitForFunction(() => seen.pictures.size === 0);
     await page.clock.runFor(12_000);
     expect([await strokesIn(2000), await page.evaluate(() => seen.timers.size)]).toEqual([0, 0]);

@@ -85,7 +85,7 @@ test('the newspaper theme shows the day’s result, and loads a picture only whe
   const crowds = () => page.locator('.ws-ed.storm img[src]').count();
   expect([await page.textContent('.ws-quotes'), await crowds()]).toEqual(['котировки загружаются…', 0]);
   const told = await page.evaluate(() => {
-    // On the first day of a diary there is no mood yet.
+    // The theme shows a mood only after the first closed day, so this simulates one.
     const real = QZ.engine.lastClosed;
     const d = QZ.util.today();
     QZ.engine.lastClosed = () => ({ d }) as ReturnType<typeof real>;

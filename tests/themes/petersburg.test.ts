@@ -118,7 +118,7 @@ test('without any picture, each background is still drawn and animated', async (
 
 test('the splash is a white night in the light look too, with a line about the city', async () => {
   const page = await openInBrowser({ ...PHONE, theme: 'light', globals: { QZ_SPLASH_MS: 60_000 } });
-  // The bridge's lamps are the only bright points in the picture.
+  // Waits until the scene is drawn. In the part that is checked, the bridge's lamps are the only bright points.
   await page.waitForFunction(() => {
     const canvas = document.querySelector<HTMLCanvasElement>('.spb-splash canvas');
     const pixels = canvas?.getContext('2d')?.getImageData(0, canvas.height / 2, canvas.width, canvas.height / 4);

@@ -25,7 +25,7 @@ test.each(['wallst', 'football'] as const)(
             dayPct: by,
             pricePct: by,
           });
-          // Names so long that the newspaper's line needs two rows.
+          // These names are so long that the newspaper's line needs two rows.
           engine.assetRows = () => [moved('1000SATS', change), moved('1000FLOKI', -change)];
           app.catchingUp = !known;
           views['overview']?.update(app.live);

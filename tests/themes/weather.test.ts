@@ -90,7 +90,7 @@ test('with motion off the app works although a background picture of the theme f
   const page = await openInBrowser({ width: 390, reducedMotion: true, expected: /winter-dark\.webp/ });
   await page.route('**/ground/winter-dark.webp', (route) => route.abort());
   await selectTheme(page, { skin: 'winter', draws: 'always' });
-  // A page that draws without end answers no script.
-  const later = page.waitForFunction((start) => Date.now() > start + 500, Date.now());
-  expect(await (await later).jsonValue()).toBe(true);
+  // This script could not finish if the theme kept drawing without a pause.
+  const answer = await page.waitForFunction((start) => Date.now() > start + 500, Date.now());
+  expect(await answer.jsonValue()).toBe(true);
 });

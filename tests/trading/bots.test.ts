@@ -28,7 +28,7 @@ test('a person tries a rebalancing, tests the liquidation bot and lets it trade 
   await press('Подобрать порог');
   await page.waitForSelector('[data-thr="20"]');
 
-  // Responses for an earlier run arrive last and must change nothing.
+  // The responses for an earlier run arrive after those for the current one and must change nothing.
   const late: Route[] = [];
   let overtaken = false;
   await page.route(/v1\/candles/, (route) => (overtaken ? route.fallback() : void late.push(route)));

@@ -105,7 +105,7 @@ test('a person funds the account, trades from the window, the lines and the pane
   await page.reload();
   await openChart(page);
   expect(await orders(page, price)).toEqual(['sl 95', 'tp 106']);
-  // Near the lower edge of the marker, away from the position's label.
+  // Clicks near the lower edge of the marker, because the position's label may cover the rest.
   await page.locator('.ct-marks path').click({ position: { x: 7, y: 25 } });
   expect(await page.locator('.ct-trades li').innerText()).toContain('Покупка 0,1');
   await page.keyboard.press('Escape');

@@ -97,7 +97,8 @@ test.each([
     await getButton(page, 'Бот').click();
   }
   const chart = await page.evaluateHandle((shown) => (shown ? QZ.vc.lastChart : QZ.term.activeWidget()), isPhone);
-  // Moves the price scale so that the price lies at this height of the plot.
+  // Moves the price scale so that the current price has the distance `height` from the top of the plot, as a share of
+  // the plot's height.
   await chart.evaluate((widget, share) => {
     const price = widget?.tradePrice() ?? 0;
     Object.assign(widget?.chart ?? {}, { yManual: { lo: price * (0.9 + 0.1 * share), hi: price * (1 + 0.1 * share) } });

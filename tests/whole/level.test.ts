@@ -65,7 +65,8 @@ test('after an hour of updates and over a hundred changes of page, there aren’
   const pages = await page.evaluate(() => Object.keys(QZ.views));
   const alive = async () => {
     const { timers, ...listeners } = await listRunning(page, session);
-    // Each page is opened five times or more. The same function may belong to two or three regular timers.
+    // Each page is opened at least five times, so a timer that remains after every visit exists five times or more.
+    // Fewer equal timers are allowed, because two or three regular timers may have the same function.
     return { ...listeners, repeatedTimers: findRepeated(timers, 4) };
   };
   const held = async () => {
@@ -73,7 +74,7 @@ test('after an hour of updates and over a hundred changes of page, there aren’
     return { bytes: await getObjectSize(session), ...(await session.send('Memory.getDOMCounters')) };
   };
 
-  // What a page creates once, at its first visits, may stay.
+  // Each page is visited before the first measurement, because what a page creates only once may stay in memory.
   await wander(page, pages, 2 * pages.length);
   const before = await alive();
   const heldBefore = await held();

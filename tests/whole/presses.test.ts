@@ -34,7 +34,8 @@ interface Asked {
  * longer for this.
  */
 async function pressAll({ view, known, moment }: Asked): Promise<Pressed[]> {
-  // Long texts and tables can also have the focus, but only so that they can be scrolled with the keyboard.
+  // The selector leaves out long texts and tables that can have the focus only so that they can be scrolled with the
+  // keyboard.
   const CONTROLS =
     'button, a[href], [role="button"], :is(tr, [role])[tabindex="0"], tr[data-asset], .row[data-op], .kpi[data-category]';
   /** How many milliseconds to wait at most until the app has loaded missing prices or given up. */
@@ -168,12 +169,13 @@ test.each([390, 1440])('at %i px the overview’s controls do the same in every 
       QZ.app.setSkin(id);
     }, skin);
     const found = await page.evaluate(pressAll, { view: 'overview', known, moment: SHORT_TIMEOUT_MS });
-    // If the first result was only a change of the page, a sheet may have opened too late to be noticed.
+    // "a change" means that no sheet was noticed. The sheet may only have opened too late, so the result of a later
+    // theme replaces this one.
     for (const { name, answer } of found) if ((known[name] ?? 'a change') === 'a change') known[name] = answer;
     expect([skin, found]).toEqual([skin, found.map(({ name }) => ({ name, answer: known[name] }))]);
     expect(found.length).toBeGreaterThan(20);
-    // A theme's attribute on the root element must not have the same name as one on the page, since its styles would
-    // apply there.
+    // Except for those in `LOOK`, no element of the page may have a data attribute that the root element has, because
+    // a theme's styles for this attribute would apply to that element, too.
     const alike = await page.evaluate(() =>
       document.documentElement
         .getAttributeNames()

@@ -67,7 +67,8 @@ function createSampleDiary(): Diary {
 export async function loadSampleDiary(page: Page): Promise<void> {
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(async (doc) => {
-    // Without the marks that the themes' introductions were shown, the app would select the Petersburg theme.
+    // The settings that record which themes have been introduced are kept. Without them, the app would select the
+    // Petersburg theme.
     const { lang, theme, skin, autumnIntro, spbIntro, fbIntro, wsIntro } = QZ.engine.get()?.settings ?? doc.settings;
     Object.assign(doc.settings, { lang, theme, skin, autumnIntro, spbIntro, fbIntro, wsIntro });
     QZ.engine.set(doc);

@@ -73,7 +73,8 @@ async function drawAndTrade(page: Page): Promise<void> {
   await waitForCandles(page);
   await page.click('[data-ckmore="lines"]');
   await page.getByText('Горизонтальный уровень', { exact: true }).click();
-  // Far above the candles, so that the price doesn't reach it during the test.
+  // The price scale is extended upwards, so that the line lies far above the candles and the price doesn't reach it
+  // during the test.
   await page.evaluate(() => {
     const chart = QZ.term.activeWidget()?.chart;
     if (chart?.layout) chart.yManual = { lo: chart.layout.lo, hi: 3 * chart.layout.hi };
@@ -182,7 +183,7 @@ test('from the set-up to a second device, with all data deleted and restored fro
   await desk.waitForSelector('#view[data-view]');
   await expect.poll(() => made(desk)).toEqual(all);
 
-  // The account still has its copy after the device's data was deleted.
+  // Deleting the data on the first device hasn't deleted the copy in the account, so the phone still has everything.
   await phone.evaluate(() => QZ.cloud.check());
   expect(await made(phone)).toEqual(all);
 });

@@ -64,14 +64,14 @@ test('two replays go on after a change of the layout, a closed neighbour, a visi
   await page.locator('.tc-name').first().click();
   expect(await replayed(page)).toEqual([0.01, 'false']);
 
-  // The replay goes on in a portfolio without bitcoin.
+  // The replay continues in a portfolio without bitcoin.
   await page.evaluate(() => void QZ.pf.create('Вторая часть'));
   expect([await listCharts(page), await replayed(page)]).toEqual([
     ['BTC 4ч', 'BTC 1Д'],
     [0.01, 'false'],
   ]);
 
-  // An action that would end the replay asks first.
+  // The app asks before an action that would end the replay.
   await getButton(page, 'Один график').click();
   await answer(page, 'Отмена');
   await page.evaluate(() => QZ.term.open({ q: { src: 'okx', sym: 'SOL-USDT', name: 'SOL' } }, { here: true }));

@@ -20,7 +20,8 @@ function keepCount(): void {
   const { setTimeout: later } = window;
   Object.assign(globalThis, {
     started: counted,
-    // A web socket normally stays open for two minutes in case another chart needs it. Here it is half a second.
+    // A web socket normally stays open for two minutes in case another chart needs it. The test reduces this time to
+    // half a second.
     setTimeout: (run: () => void, ms: number) => later(run, ms === QZ.ticks.LINGER ? 500 : ms),
     WebSocket: class extends WebSocket {
       constructor(address: string) {
@@ -88,7 +89,7 @@ test('fifty tabs of four charts are opened and closed without a memory leak', as
 
   await page.evaluate(rounds, 50);
   await expect.poll(() => alive(page, session)).toEqual(before);
-  // Out of 265 destroyed charts. The JavaScript engine may keep those of the last rounds for a while.
+  // The test has destroyed 265 charts. The JavaScript engine may keep those of the last rounds in memory for a while.
   await expect.poll(() => chartsKept(session)).toBeLessThan(20);
   await clearCandleArchive(page);
   expect((await getHeapSize(session)) - heapBefore).toBeLessThan(2_000_000);

@@ -21,12 +21,12 @@ const DOGE = { src: 'okx', sym: 'DOGE-USDT', name: 'DOGE' };
 
 test('a person opens instruments, lays them out, takes a picture, and finds the tabs again after a restart', async () => {
   const page = await openWorkspace({ storage: { 'qz-aux-qz-term': { tabs: [{ cells: [{ q: DOGE }] }] } } });
-  // What was left open is followed from the start, also when nothing else in the app asks for its price.
+  // The app requests the price of an instrument in a stored tab from the start, even if nothing else needs this price.
   await page.locator('.wtab', { hasText: /DOGE.*%/ }).waitFor();
   await getButton(page, 'Закрыть вкладку').click();
   await page.locator('#side-quotes button', { hasText: 'Nikkei' }).click();
   await page.getByRole('button', { name: 'Добавить актив' }).waitFor();
-  // The portfolio's bitcoin, whichever exchange its chart came from.
+  // The panel beside a bitcoin chart shows the portfolio's bitcoin, whichever exchange the chart's prices come from.
   await page.evaluate(() => QZ.term.open({ q: { src: 'okx', sym: 'BTC-USDT', name: 'BTC' } }));
   await page.locator('.term-side .asset-body').waitFor();
   await page.evaluate(() => QZ.forms.assetDetail?.('BTC'));
@@ -34,7 +34,7 @@ test('a person opens instruments, lays them out, takes a picture, and finds the 
   await page.locator('[data-wtf]').nth(1).click();
   await page.getByRole('option', { name: '15м' }).click();
 
-  // No letter is lost, though the first one opens the search.
+  // The first typed letter opens the search, and no letter may be lost.
   await page.keyboard.type('sol');
   await page.locator('.pick-row', { hasText: 'SOLUSDT' }).locator('[data-wstar]').click();
   await waitForToast(page, 'Добавлено в избранное');
@@ -57,7 +57,7 @@ test('a person opens instruments, lays them out, takes a picture, and finds the 
   expect([await readTabTitles(page), await page.locator('#view').isVisible()]).toEqual([['BTC +2', 'ETH +1'], true]);
   await page.keyboard.press('Control+Tab');
   expect(await listCharts(page)).toEqual(['BTC 4ч', 'SOL 15м', 'BTC 1Н']);
-  // A page that the address names isn't left under the charts.
+  // A page that is opened through the address must not stay hidden behind the charts.
   await page.evaluate(() => (location.hash = '#operations'));
   await page.locator('#view[data-view=operations]').waitFor();
   await page.keyboard.press('Control+Tab');

@@ -71,7 +71,7 @@ test('favourites are added, marked, sorted and opened; the portfolio is grouped;
   await page.locator('[data-wmode=port]').click();
   await expect.poll(assets).toEqual(['BTC', 'ETH']);
   await page.locator('[data-opens="a:ETH"]').click();
-  // A price update sorts the rows again, and the row with the focus keeps it.
+  // The new deposit changes the order of the rows. The row with the focus must keep it.
   await page.evaluate(() => {
     QZ.engine.addOp({ d: QZ.util.today(), type: 'deposit', asset: 'ETH', qty: 1000, price: 3000 });
     QZ.app.refreshLive();
@@ -114,13 +114,13 @@ test('the close button of a layer lies below the window’s own buttons and the 
   await page.evaluate(() => {
     QZ.app.drawer.open();
     QZ.vc.fullscreenChart?.('Chart', () => ({}));
-    // The same markup with which the community shows an image.
+    // This is a shortened form of the markup with which the community shows an image.
     document.body.insertAdjacentHTML('beforeend', '<div class="viewer"><button class="viewer-x">×</button></div>');
   });
   const ways = await Promise.all(['.chart-overlay [data-close]', '.viewer-x', '.drawer [data-menu-close]'].map(top));
   expect(Math.min(...ways)).toBeGreaterThanOrEqual(head);
 
-  // A sheet that is pulled up to its full height.
+  // The next check is about a sheet that is pulled up to its full height.
   await page.evaluate(() => {
     document.querySelector('.viewer')?.remove();
     QZ.app.drawer.close();

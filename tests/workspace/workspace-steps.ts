@@ -60,7 +60,7 @@ export function countIdleChanges(page: Page): Promise<number> {
   return page.evaluate(() => {
     const now = performance.now.bind(performance);
     const tick = (ms: number): void => {
-      // Later by enough time that the lists are updated, too.
+      // The clock is moved far enough that the app updates the lists, too.
       performance.now = () => now() + ms;
       QZ.emit('live', QZ.app.live);
       performance.now = now;

@@ -32,7 +32,7 @@ const LOOKS = /import '\.\/(?:lang|charts|community|themes|views|workspace|setti
  * Returns a Vite plugin that loads the app's modules from the checkout `home`, without styles, images and translations.
  */
 function appIn(home: string): Plugin {
-  // Vite's paths have "/" on Windows, too.
+  // Vite's paths contain "/" on Windows, too, so this path must have the same form.
   const source = normalizePath(join(home, 'src'));
   return {
     name: 'app-in',

@@ -35,7 +35,7 @@ export class DiaryComparer {
       checkPortfolioChart(findings, reportedDays, app, currency);
     }
     checkAssetTable(findings, reportedDays, app);
-    // The choice depends on the day, so that a shortened scenario makes the same one.
+    // The random choice depends only on the day, so that a shortened scenario makes the same one.
     if (new SeededRandom(Date.parse(now)).is(0.2)) checkWorkbook(findings, reportedDays, app);
     return findings.first;
   }

@@ -112,8 +112,8 @@ export function createExpectedDay(
     const told = view.a?.[asset]?.p ?? (day.unpriced[asset] ? worthOn(asset, day.day) : 0);
     const open =
       asset !== 'USDT' && (stored || unknown.hasEverySourceAnswered ? !hasOwnPrice(asset, view, stored) : true);
-    // The price of an asset that wasn't held on that day can't have been fetched on the next day: an operation may
-    // be entered later.
+    // `isMidnightPriceUnknown` may record that the app knows the price. For an asset that wasn't held on that day this
+    // would be wrong: the app doesn't request its price, and an operation that needs the price may be entered later.
     const isHeld = Boolean(day.units[asset] || day.unpriced[asset]);
     const isUntold = stored !== undefined && isHeld && unknown.isMidnightPriceUnknown(asset, day.day);
     truePrices[asset] = isUntold ? told : findNearest(all, told);

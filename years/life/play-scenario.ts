@@ -52,7 +52,8 @@ export interface ScenarioResult {
 }
 
 export async function playScenario(scenario: Scenario): Promise<ScenarioResult> {
-  // Loaded before time and random numbers are replaced, because modules may store the originals.
+  // The server's modules are loaded before time and random numbers are replaced, because they may store the original
+  // functions.
   if (scenario.devices > 1) await import('../../server/app');
   const clock = new SimulatedClock(scenario.visits[0]?.at ?? 0);
   const restoreProcess = simulateProcessTime(clock, scenario.seed);
@@ -115,11 +116,11 @@ async function playVisits(
       const day = dayOf(clock.now);
       if (!(await portfolios.open(device, which)))
         return { day, figure: `the portfolio ${which}`, app: 'missing', truth: 'there' };
-      // The choice depends on the day, so that a shortened scenario makes the same one.
+      // The random choice depends only on the day, so that a shortened scenario makes the same one.
       if (new SeededRandom(Date.parse(day) + 0.5).is(0.2) && !device.app.getPortfolioChart('USD'))
         await clock.advanceUntilDone(device.app.loadPortfolioChart());
       if (dayOf(clock.now - NEW_DAY_MS) !== dayOf(clock.now)) await clock.advance(NEW_DAY_MS);
-      // A portfolio that was just opened first closes its days. The app waits once for a bank that doesn't answer.
+      // A portfolio that was just opened first closes its days, and the app waits once for a bank that doesn't respond.
       const isReady = device.app.getOverview('USD')?.day !== null && device.app.hasAllExchangeRates();
       if (unknown.hasEverySourceAnswered && !isReady) await clock.advance(MAX_CLOSING_MS);
       unknown.portfolio = String(which);
@@ -161,7 +162,8 @@ async function playVisits(
       const isClear = device?.online && !accounts && !exchange && isQuietNow;
       if (!isClear || portfolios.own.some((own) => hasMissingSplit(own, clock.now))) continue;
       const days = portfolios.getReferenceLedger(portfolios.getOpenKey(device)).listDays(dayOf(clock.now), market);
-      // Ruble rates of exchangers are cached for longer, so this tolerance doesn't fit them.
+      // The tolerance `near` is used only for dollars, because a cached ruble rate of the exchangers may be up to 25
+      // minutes old.
       for (const cur of ['USD', 'RUB'])
         found ??= checkChangeAtStart(device.app, days, cur, cur === 'USD' ? near : undefined);
     }
@@ -226,7 +228,8 @@ async function playVisits(
     const isBrief = portfolios.listKeys().length > 1 && new SeededRandom(visit.at / HOUR_MS + 0.3).is(0.5);
     const looksAt = isBrief ? [visit.leaves ?? 0] : portfolios.listKeys();
     for (const device of together) {
-      // Another version of the app may lack these functions, and its own faults aren't the subject.
+      // Another version of the app isn't checked, because it may lack the necessary functions, and its own faults
+      // aren't the subject.
       const difference = device.hasOtherVersion
         ? null
         : (waits.findFirstDifference(device) ?? (await compareWithReference(device, looksAt)));

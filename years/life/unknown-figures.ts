@@ -45,7 +45,8 @@ export class UnknownFigures {
     if (!LISTED_ASSETS[asset]?.tv.startsWith('MOEX')) return false;
     const name = `${asset} ${day} ${this.portfolio}`;
     if (dayAfter(day) === dayOf(this.now)) {
-      // After a flight west on that day the midnight is another one.
+      // If the user flies west on the next day, the midnight moves to a later moment, at which the share may be traded.
+      // An earlier result is then no longer right.
       if (isMidnightWithinSession(asset, day)) this.knownMidnightPrices.delete(name);
       else if (this.hasEverySourceAnswered) this.knownMidnightPrices.add(name);
     }

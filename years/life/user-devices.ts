@@ -105,7 +105,7 @@ export class UserDevices {
     await one.openApp();
     await this.signIn(one, accounts);
     await other.openApp();
-    // Only the user knows whether both diaries are about the same money.
+    // The app may ask which diary to keep, because only the user knows whether both are about the same money.
     const isAsked = (await this.signIn(other, accounts)) === 'ask';
     const left = isAsked && new SeededRandom(this.clock.now).is(0.5) ? 1 : 0;
     if (isAsked) await this.retryEachHour(() => other.app.resolveConflict(left ? 'device' : 'account'));
@@ -200,7 +200,8 @@ export class UserDevices {
     if (this.devices.length === 1) return [...taken];
     await this.clock.advance(SYNC_MS);
     for (const device of taken) {
-      // This device may have closed days with fewer prices than the other one has.
+      // A recent request from this device to the server has failed. The device may have closed days with fewer prices
+      // than the other one has.
       if (this.recentlyRefused.has(device)) this.unsent.add(device);
       else if (device.online) this.unsent.delete(device);
     }

@@ -114,7 +114,8 @@ export class ReferenceMarket {
   rates(code: string, day: string): readonly number[] {
     if (code === 'USD') return [1];
     const isThen = ({ since }: { since: string }): boolean => since <= day;
-    // A portfolio may have been created after the source was changed, and may have closed that day only then.
+    // The sources chosen later are allowed, too. A portfolio may have been created after a change of the source, and
+    // may have closed this day only then.
     const sources = code === 'RUB' ? this.rateSources.slice(this.rateSources.findLastIndex(isThen)) : [];
     const all = sources.flatMap(({ by }) =>
       by === 'bank' ? [] : by === 'exchangers' ? this.listExchangerRates(day) : by,
@@ -166,7 +167,7 @@ export class ReferenceMarket {
    */
   private calculateExchangerRates(day: string): number[] {
     const evening = day === this.today && !this.quotesByDay.has(day) ? this.listCachedQuote() : [];
-    // The quote is used as it is, and later also as it was adjusted when yesterday was closed.
+    // The app first uses the cached quote itself, and later the quote as it was adjusted when yesterday was closed.
     if (evening.length > 0) return [...evening, ...this.listExchangerRates(dayAfter(day, -1))];
     const known = {
       now: this.now(),
@@ -211,7 +212,8 @@ export class ReferenceMarket {
     if (!LISTED_ASSETS[asset] || isCurrency(asset) || this.now() - end <= SHARE_QUARTER_HOURS_MS) return [close];
     const straight = HOUR_OFFSETS_MS.map((begins) => {
       const part = ((end - begins) % HOUR_MS) / HOUR_MS;
-      // The first price of the hour: the exchange may have opened only then.
+      // This is the first price of the hourly candle. It is taken just after the candle's start, because the exchange
+      // may have opened only then.
       const opened = getClosingPrice(asset, day, Math.min(end, end - part * HOUR_MS + 2000), units);
       return opened * (1 - part) + getClosingPrice(asset, day, end + (1 - part) * HOUR_MS, units) * part;
     });

@@ -54,7 +54,8 @@ export const EDIT_ACTIONS = {
     const { cat } = before.counted ?? {};
     if (cat && !cats.includes(cat)) return 'leaves what was counted in a category that is gone';
     const d = dayAfter(dayOf(now), -Math.max(1, back));
-    // An operation's units and price are in the units of its own side of a split.
+    // The simulated user moves no operation across a share split, because its quantity and price are in the units from
+    // before or after that split.
     const ends = [one.typed.d, d].toSorted();
     const crosses = SHARE_SPLITS.some(({ asset, at }) => {
       const day = new Date(at).toISOString().slice(0, 10);
@@ -68,7 +69,8 @@ export const EDIT_ACTIONS = {
     const stored = app.editOperation(one.id, { d, time: '23:59' });
     if (typeof stored !== 'string') {
       const { asset = '', price, fund, fundPrice = 1 } = stored;
-      // For another day, no price is stored of the coin that paid, so this coin counts as a dollar.
+      // When an operation is moved to another past day, the app stores no price of the coin that paid, so this coin
+      // counts as a dollar.
       const moves = moved.moves.map((move) =>
         move.asset === fund ? { ...move, units: (move.units * paid) / fundPrice } : move,
       );

@@ -63,7 +63,7 @@ function listOldOperations(dayOf: (after: number) => string): readonly Row[] {
       { type: 'valuation', cat: TRADING, value: 2300, stable: MAIN_STABLECOIN },
       [createDollarChange(TRADING, 150), createDollarChange(CASH_FUND, -150)],
     ],
-    // The old format stored this operation with the category.
+    // The operation is empty here, because the old format stored it with the category.
     [10, {}, [{ asset: 'ETH', cat: TRADING, units: 0.5 }, createDollarChange(TRADING, -0.5 * eth)]],
     [11, { type: 'note', note: 'Тихий день' }, []],
   ];

@@ -97,7 +97,7 @@ export function getFlow(
   { asset, units }: UnitsChange,
   typed: number | null,
 ): Pick<LedgerEntry, 'money' | 'unpriced' | 'own'> {
-  // A stablecoin without a typed price counts as a dollar.
+  // USDT and USDC always count as a dollar, and FDUSD does so if no price was typed.
   const price = isCountedAsDollar(asset) ? 1 : (typed ?? (asset === 'FDUSD' ? 1 : null));
   if (price === null) return { money: 0, unpriced: { [asset]: units } };
   return { money: units * price, ...getOwnCurrencyFlow(asset, units) };

@@ -122,7 +122,8 @@ export function createScenario(seed: number, days: number): Scenario {
   if (linked && devices === 2 && meet === 'strangers') visits = addExtraActions(seed, 'secondPortfolio', visits);
   for (const kind of ['secondThoughts', 'regrets', 'savings', 'copies'] as const)
     visits = addExtraActions(seed, kind, visits);
-  // A user without categories gets only one other stablecoin, since with several the app may pay with any of them.
+  // Only a user with categories gets another stablecoin besides USDT. Without categories, the app may pay with any
+  // stablecoin.
   visits = addExtraActions(
     seed,
     'otherMoney',

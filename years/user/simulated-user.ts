@@ -176,7 +176,7 @@ export class SimulatedUser {
       named.flatMap((id) => (id && id !== 'ext' ? id : [])),
       portfolio,
     );
-    // Late in the day, after everything else that happened on it.
+    // An operation of a past day gets the time 23:59, so that it comes after everything else on that day.
     const typed = { ...told.typed, d: day, ...(isPast && { time: '23:59' }), ...(told.isOpen && { price: undefined }) };
     const form = told.isNew ? device.app.openCurrencyForm(asset, typed) : device.app.openOperationForm(typed);
     await device.clock.advance(FORM_OPEN_MS);

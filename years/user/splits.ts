@@ -51,7 +51,8 @@ export function applySplits({ app, clock }: Device, portfolio: Portfolio): { put
     const name = getEntryId(asset);
     if (!wasHeldBeforeSplit(portfolio, split) || !app.QZ.engine?.asset(asset)) continue;
     if (app.applyMissedSplit(asset)) {
-      // All that is entered for the day itself counts in the new units already.
+      // The split is recorded at the end of the previous day, because everything entered for the day itself is already
+      // in the new units.
       truth.entries.set(name, { day, at: endOf(dayAfter(day, -1)), moves: [], money: 0, split: { asset, ratio } });
       putIn++;
     } else if (!truth.entries.has(name) && clock.now > at + DAY_MS) missed.push(asset);

@@ -48,7 +48,8 @@ export const STAKE_ACTIONS = {
     if (!there || !app.QZ.engine?.asset(there.asset)) return 'has nothing to stake';
     const { asset } = there;
     const { day: start } = scene;
-    // The rewards from before a category was deleted would belong to that category.
+    // Nothing is staked if a category was deleted since the start of the stake, because the rewards from before would
+    // belong to that category.
     if ([...truth.entries.values()].some(({ closed, day }) => closed && day >= start))
       return `leaves ${asset} as it is`;
     const qty = roundToDigits(there.units * (0.2 + 0.8 * act.size), 4);

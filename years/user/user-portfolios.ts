@@ -216,7 +216,8 @@ export class UserPortfolios {
       exchange &&
       (await device.clock.advanceUntilDone(device.app.connectExchangeAccount('Биржа', createExchangeKey(exchange))));
     const members = [first, second, ...(linked ? [linked] : [])];
-    // The app has read the account now. That is recorded here because this visit may compare nothing.
+    // The app has just read the exchange account. This is recorded here, because the figures may not be compared during
+    // this visit.
     if (exchange && linked)
       exchange.recordReading(
         device.app.getAccountReadAt(),

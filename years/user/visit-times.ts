@@ -84,7 +84,7 @@ export function withNightVisits(scenario: Scenario): Scenario {
 export function withLongAbsence(scenario: Scenario): Scenario {
   const random = new SeededRandom(scenario.seed + 0.81);
   if (!random.is(0.15)) return scenario;
-  // OKX has the history of only 90 days, so a user with an exchange account returns earlier.
+  // OKX keeps the history of only the last 90 days, so a user with an exchange account returns earlier.
   const [since, away] = [
     random.integer(1, scenario.visits.length),
     random.integer(40, scenario.linked ? 80 : 200) * DAY_MS,

@@ -194,7 +194,7 @@ export class ExchangeAccount {
           : this.createEntry(ts, [this.createChange(STABLECOIN, qty * px - fee), this.createChange(base, -qty)]),
       ),
       ...this.listKnownTransfers().map((move) => this.createTransferEntry(move)),
-      // Changes that Binance doesn't explain count as an inflow.
+      // On Binance, interest counts as an inflow, because Binance doesn't explain this change.
       ...this.owner
         .listKnownInterest()
         .map(({ at, units }) =>

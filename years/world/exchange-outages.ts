@@ -64,7 +64,7 @@ export class ExchangeOutages {
     if (signer !== this.key) return answers.over;
     if (now > this.to && !this.hasKeyExpired(now)) this.planNext(now);
     if (now < this.from) return null;
-    // A long history has many pages, and each of them may fail.
+    // If OKX is busy, only some requests fail, so that reading a long history may also fail between two of its pages.
     const fails = this.kind !== 'busy' || this.ex === 'binance' || this.chance.is(0.2);
     return fails ? answers[this.kind] : null;
   }

@@ -52,7 +52,7 @@ function getCandleRow(coin: string, start: number, end: number): CandleRow {
   if (known) return known;
   const bar = getCoinPriceSeries(coin).bar(start, end);
   const row = { bar, text: JSON.stringify([start, bar.o, bar.h, bar.l, bar.c, bar.v, 9]) };
-  // Only candles that end at a full hour are requested again.
+  // Only candles that end at a full hour are cached, because the others are rarely requested again.
   if (end % HOUR_MS === 0) candleRows.set(name, (candleRows.get(name) ?? new Map<number, CandleRow>()).set(start, row));
   return row;
 }

@@ -49,7 +49,7 @@ const closingPrices = new Map<string, number>();
  * zone, and `exchangeRate` is in units per dollar.
  */
 export function getClosingPrice(asset: string, day: string, midnight: number, exchangeRate: number): number {
-  // One second earlier, because a split takes effect at midnight.
+  // The price of a listed asset is taken one second before midnight, because a share split takes effect at midnight.
   const end = LISTED_ASSETS[asset] ? midnight - 1000 : midnight;
   // West of London a split takes effect before the user's day ends, but the app counts the new units only from the
   // next day on.

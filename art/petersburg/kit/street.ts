@@ -137,7 +137,7 @@ export function drawPavingStones(surface: Surface, x: number, z: number, size: n
   const proud = ease(0.01, 0.2, edge + 0.03 * noise(x * 22, z * 22));
   const stone = hash(Math.floor(across), row);
   surface.shade((0.45 + 0.55 * proud) * (0.8 + 0.45 * stone + 0.08 * noise(x * 45, z * 45)));
-  // The stones are curved: the near half of each faces the viewer, the far half the sky.
+  // The stones are curved: the far half of each faces the sky, so it is lighter than the near half.
   surface.shade(1.16 - 0.2 * fraction(z / size) - 0.12 * fraction(across) + 0.07 * noise(x * 130, z * 130));
   surface.r *= 0.95 + 0.14 * fraction(stone * 17);
   surface.wet *= 0.25 + 0.75 * proud * (0.6 + 0.4 * fraction(stone * 31));

@@ -175,7 +175,7 @@ export function buildScarletBrig(site: Site): void {
     buildSail(site, [clew, tack, head, head], 1.3);
     site.rod(ROPE, [tack, head], 0.045);
   }
-  // The sail behind the rear mast.
+  // These two spars hold the spanker, the sail behind the rear mast.
   site.rod(SPAR, '-4.6,5.2,0 -14.6,5.9,0.6', 0.15);
   site.rod(SPAR, '-4.6,12.4,0 -12.4,15.6,0.6', 0.13);
   const spanker = [

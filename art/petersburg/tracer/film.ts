@@ -110,8 +110,8 @@ export function exposeFilm(shading: Shading, camera: PictureCamera, { scale, ray
       return;
     }
     surface.material.pattern?.(surface);
-    // Each block of 4 × 4 pixels shares one evenly spread series of random numbers, so the smoothing finds all
-    // directions close by.
+    // Each block of 4 × 4 pixels shares one evenly spread series of random numbers. Its rays therefore cover all
+    // directions, and the smoothing can average them.
     const turn = ((y & 3) * 4 + (x & 3)) * rays + n;
     const lotA = fraction(hash(x >> 2, y >> 2) + turn * STEP_A);
     const lotB = fraction(hash(y >> 2, ~x >> 2) + turn * STEP_B);

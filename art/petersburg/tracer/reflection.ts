@@ -77,7 +77,8 @@ export class Reflection {
       y + this.slope * thrown,
       colour,
     );
-    // A wave may point at something that doesn't reflect; the reflection without waves is used there.
+    // The reflection without waves is added with a small weight. It supplies the colour where a wave points at
+    // something that has no reflection.
     this.plate.read(x, y, scratch);
     const weight = colour[3] + scratch[3] * 0.02 + 1e-6;
     for (let c = 0; c < 3; c++) colour[c] = (colour[c] + scratch[c] * 0.02) / weight;

@@ -87,7 +87,8 @@ export class Shading {
     const z = seenBy.dz - 2 * facing * surface.nz;
     const toSun = Math.max(0, x * sun[0] + y * sun[1] + z * sun[2]);
     const glint = sunlit ? 0.45 * toSun ** 2 + 3.5 * toSun ** 16 : 0;
-    // The floodlights have no single position; their reflection is where the sun's would be, but lower.
+    // The light of the lamps is only known as a sum, without a direction. Metal therefore reflects this light as if it
+    // came from one fixed direction, slightly below the horizon.
     const sheen = surface.shine > METAL ? 2.4 * Math.max(0, z * 0.8 - x * 0.55 - y * 0.1) ** 5 : 0;
     const blocked = this.world.hits(ray.from(surface).toward(x, y, z, MIRRORED_WITHIN));
     if (blocked) this.world.describe(ray, further);
@@ -106,7 +107,8 @@ export class Shading {
     carried[0] = carried[1] = carried[2] = 1;
     let surface = start;
     for (let bounce = 0; bounce < this.bounces; bounce++) {
-      // The normal plus a random point on the unit sphere gives each direction the right probability.
+      // The normal plus a random point on the unit sphere gives a cosine-weighted direction, as diffuse reflection
+      // requires.
       const height = 2 * lotA - 1;
       const ring = Math.sqrt(1 - height * height) * 0.999;
       const angle = 2 * Math.PI * lotB;

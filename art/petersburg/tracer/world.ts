@@ -61,7 +61,7 @@ export class World {
     const ix = 1 / ray.dx;
     const iy = 1 / ray.dy;
     const iz = 1 / ray.dz;
-    // For each axis, which of a box's two sides the ray reaches first.
+    // For each axis, this is the position in a node's numbers of the side of its box that the ray reaches first.
     const sx = ix < 0 ? 3 : 0;
     const sy = iy < 0 ? 4 : 1;
     const sz = iz < 0 ? 5 : 2;

@@ -77,8 +77,8 @@ function buildSpit(site: Site): void {
 }
 
 function buildSouthBank(site: Site): void {
-  // Placed lower and flattened, so that the dome is visible in the band and looks round this far from the picture's
-  // middle.
+  // St Isaac's cathedral is placed lower and flattened. Its dome is then visible in the narrow band, and the
+  // perspective doesn't distort it this far from the picture's middle.
   site.at({ x: 385, z: -660, y: -13, scale: [1, 0.74, 0.55] }, () => buildIsaac(site));
   site.at({ y: STREET, z: -330, scale: 0.7 }, () =>
     buildTerrace(site, [225, 335], { storeys: [2, 2], flood: 1.6, first: 1 }),

@@ -31,7 +31,7 @@ const ROAD: Material = {
       Math.abs(side - 0.16) < 0.07 || (Math.abs(side - 5) < 0.07 && fraction(z / 8) < 0.4) || Math.abs(side - 9) < 0.06;
     if (crossing ? fraction(side / 1.1 + 0.25) < 0.5 : line)
       surface.tint(PAINT, 0.62 + 0.2 * noise(surface.x * 6, z * 3));
-    // Tyres have polished two tracks into each lane.
+    // Each lane has two slightly darker tracks, which tyres have polished.
     surface.shade(1 - 0.09 * Math.cos((Math.abs(fraction((side - 1) / 4) * 4 - 2) - 0.8) * 3.6));
   },
 };

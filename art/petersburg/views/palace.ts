@@ -1,4 +1,4 @@
-// Palace Square.
+// Palace Square with the Alexander Column, the General Staff and the Winter Palace.
 import { drawBlocks } from '../kit/surfaces';
 import { drawPavingStones, buildStreetLamp } from '../kit/street';
 import { buildAlexanderColumn } from '../landmarks/alexander-column';
@@ -39,7 +39,7 @@ export const palace: View = {
     site.at({ x: 66, z: -62, turn: -68 }, () => buildWinterPalace(site, 94));
     for (const [x, head, z] of LAMP_HEADS.palace)
       site.at({ x, z }, () => buildStreetLamp(site, { foot: 0, head, arms: 4, scale: 1.3 }));
-    // Lamps behind the viewer, so that the pavement in front isn't too dark.
+    // This lamp behind the viewer lights the pavement in front, which would otherwise be too dark.
     site.lamp([-9, 7, 12], rgb('#ffc885', 0.35), 9);
   },
   sun: [-0.8, 0.44, 0.42],

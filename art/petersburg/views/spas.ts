@@ -87,8 +87,8 @@ export const spas: View = {
   },
   sun: [-0.5, 0.56, 0.66],
   ripples: { streak: 0.016, swell: 0.04, width: 0.8, count: 30 },
-  // The app recognises the water by its opacity. In the evening two pictures are laid over each other, which together
-  // must stay below 236.
+  // The app recognises water by an opacity below 236 of 255. In the evening it lays two pictures over each other, and
+  // their combined opacity must stay below this limit, too.
   waterAlpha: () => 0.64,
   bounces: 2,
   rays: 6,

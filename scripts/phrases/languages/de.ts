@@ -14,7 +14,8 @@ export const de: Language = {
     Portfolio: 'Portfolio',
     Asset: 'Asset',
     Operation: 'Transaktion',
-    // The main tab: "Transaktionen" doesn't fit a fifth of a phone.
+    // This is the label of a main tab. "Transaktionen" is too long for it, because on a phone a tab has a fifth of the
+    // width.
     Operations: 'Journal',
     Category: 'Kategorie',
     Exchange: 'Börse',

@@ -66,7 +66,7 @@ export const es: Language = {
     Triggered: 'Activada',
   },
   exceptions: {
-    // The second half of a headline whose “¡” opens in the first.
+    // This is the second half of a headline. The opening “¡” is in the first half.
     endMark: ['on the exchange!'],
     translated: ['take profit'],
   },

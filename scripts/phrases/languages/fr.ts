@@ -63,11 +63,11 @@ export const fr: Language = {
     'Depositary receipt': 'Certificat de dépôt (ADR)',
   },
   exceptions: {
-    // The symbols of a million and a thousand million are capitals.
+    // The French symbols for a million (M) and a thousand million (Md) begin with a capital.
     capital: ['mn', 'mn USD', 'bn'],
     // French traders use these English words.
     translated: ['take profit', 'longs {l} · shorts {s}'],
-    // These are Android’s settings, which it calls « Paramètres ».
+    // These sentences mention Android’s own settings, which are called « Paramètres » in French.
     button: [
       'The only way left is to clear the app’s data: Android “Settings” → “Apps” → Jovimar → “Storage” → “Clear data”. Your diary entries will be lost unless you have a backup.',
       'No fingerprint is set up on the phone: Android “Settings” → “Security”',

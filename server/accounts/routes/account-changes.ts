@@ -59,7 +59,8 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
       },
     );
 
-    // If the device sends a data key, it is ignored: the server already has the key, or isn't supposed to have it.
+    // A device may also send a data key with this request. The key is ignored, because the server already has it or
+    // isn't supposed to have it.
     api.post(
       '/account/mail',
       createBodyValidationOptions({ ...PASSWORD_FIELDS, email: EmailAddressText, code: ShortText }),

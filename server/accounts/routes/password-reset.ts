@@ -54,7 +54,8 @@ export function passwordResetRoutes(services: AccountServices): FastifyPluginAsy
         if (note === KEY_SENT && accounts.getDataKey(account.id) === null) return { e2eLoss: true };
 
         const answer = db.transaction(() => {
-          // The device has created a new data key. The old key and all data that was encrypted with it are useless now.
+          // If the server hasn't sent the old data key, the device has created a new one. The old key and all data that
+          // was encrypted with it are then useless.
           if (note === NO_KEY_SENT) {
             accounts.deleteDataKey(account.id);
             cloudCopies.deleteAll(account.id);

@@ -201,7 +201,8 @@ test.each([
   for (let i = 0; i < 22; i++) statuses.push(await reset(`10.0.0.${i % strangers}`));
   expect(statuses.lastIndexOf(200)).toBe(most - 1);
   expect(await reset('10.2.2.2')).toBe(fromElsewhere);
-  // Otherwise the owner couldn't request a new password for half a day.
+  // The requests of other clients must not use up the owner's e-mails. Otherwise the owner couldn't request a new
+  // password for half a day.
   expect(await reset()).toBe(200);
   expect(await server.post('/auth/login', { email: MAIL, authKey })).toMatchObject({ codeRequired: true });
 });

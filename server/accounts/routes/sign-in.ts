@@ -85,7 +85,8 @@ export function signInRoutes(services: AccountServices): FastifyPluginAsyncTypeb
 
         const codeSubject = { mail, purpose: 'login', account: account.id } as const;
         if (!trustedDeviceKey && !body.code) {
-          // If the next e-mail has to wait, none was sent now, and the response contains the waiting time.
+          // If the previous e-mail was sent too recently, no other one is sent now, and the response contains the
+          // waiting time.
           const retryAfter = codes.getRetryAfter(codeSubject);
           if (!retryAfter) await codes.send(codeSubject, clientInfo);
           return { codeRequired: true, email: maskEmailAddress(mail), ...(retryAfter > 0 && { retryAfter }) };

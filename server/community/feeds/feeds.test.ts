@@ -218,7 +218,7 @@ test('a device that names only the field, as older ones do, loses no post to the
   const [one, , two] = ids;
   expect(ids).toEqual([one, one, two, two]);
   expect((await server.get(`/voice/community/${one}`)).text).toBe('One');
-  // The draft now belongs to the newer post.
+  // The draft "a.1" comes from the same input field, whose latest post is now the second one.
   expect((await anna.write('Two', { draft: 'a.1' })).id).toBe(two);
 });
 

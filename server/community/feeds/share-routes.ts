@@ -112,7 +112,8 @@ function sendPage(
 
 export function sharedPostPageRoutes(services: CommunityServices): FastifyPluginAsync {
   return async (api) => {
-    // A browser would show the JSON of the usual error response, so an HTML page is returned.
+    // During maintenance the response is an HTML page, because users open these links in a browser, which would show
+    // the usual JSON response as plain text.
     api.setErrorHandler(async (error, _, reply) => {
       if (!(error instanceof HttpError && error.code === 'maintenance')) throw error;
       return sendPage(reply, error.statusCode, (language) => createMaintenanceContent(error.message, language));

@@ -84,7 +84,7 @@ function findEarlierRecord(
   const record = records.findByFingerprint(account.id, fingerprint);
   if (!record) return null;
   const age = Date.now() - record.at;
-  // The user has written the same text again, so this isn't a repeated request.
+  // A different draft id means that the user has written the same text again, so this isn't a repeated request.
   const isWrittenAgain = (draft ?? '') !== (record.draft ?? draft ?? '');
   if (!record.hidden && !isWrittenAgain && age < RETRY_WINDOW_MS) return record;
   if (record.hidden || age < minIntervalMs) throw new HttpError(409, 'duplicate', 'This was published already');
@@ -131,7 +131,7 @@ export function feedWriteRoutes(services: CommunityServices, tickets: SupportTic
       return toFeedItem(services, publish(services, account, feed, validatePost(body)), account);
     });
 
-    // Lets a device that got no response check whether its post was published.
+    // A device that got no response can check here whether its post was published.
     api.get('/voice/sent/:draft', async (request) => {
       const { account } = auth.requireSignedIn(request);
       const { draft } = request.params as { draft: string };

@@ -31,7 +31,7 @@ function notifyAdminsOfHidden(services: CommunityServices, target: ReportTarget)
   void services.mailer.sendToAdmins({
     subject: 'Jovimar: hidden after reports',
     text: `${formatReportedContentForAdmin(services, target)}\n\nnpm run admin restore ${targetId}\nnpm run admin hide ${targetId}`,
-    // The pictures are attached, because the paths of hidden ones no longer return them.
+    // The pictures are attached, because the server no longer returns hidden pictures under their usual paths.
     pictures: services.files
       .listByOwner(owner)
       .map(({ id, size }) => Buffer.concat([...services.files.read(id, 0, size)])),

@@ -149,8 +149,8 @@ export class LiquidationStore {
     const oldest = getPeriodStart(Date.now() - KEEP_DAYS * DAY, HOUR);
     const firstKept = this.readNumber('SELECT min(first_id) FROM liquidation_hours WHERE t >= ?', oldest);
     const below = firstKept ?? this.getLastId() + 1;
-    // Recently stored liquidations can only be this old on a server that records very few. They are deleted an hour
-    // later.
+    // On a server that records very few liquidations, some may be old enough to be deleted but not included in the
+    // totals yet. The totals can't change during a query, so the deletion is then left to the next call, an hour later.
     if (below > this.getLastTotalledId() && this.activeReaders > 0) return;
     if (below > this.getLastTotalledId()) this.updateTotals();
     this.db.prepare('DELETE FROM liquidation_hours WHERE t < ?').run(oldest);

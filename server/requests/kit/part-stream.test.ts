@@ -13,7 +13,7 @@ test('a response in parts holds none of them in memory while it waits for the tu
     collect();
     held.push(read.filter((part) => part.deref()).length);
     if (held.length > 5) return null;
-    // Takes so long that the next part has to wait for other requests.
+    // This loop takes so long that the next part has to wait for other requests.
     for (const began = performance.now(); performance.now() - began < 5;);
     const part = Buffer.alloc(256 * 1024);
     read.push(new WeakRef(part));

@@ -116,7 +116,8 @@ export class ClientConnection {
   }
 
   abort(): void {
-    // Ignores further requests that are already in the received data.
+    // The parser's handler is replaced by an empty one. Otherwise the parser would still start further requests from
+    // the data that was already received.
     const { parser } = this.socket as SocketWithParser;
     if (parser) parser.onIncoming = () => 0;
     this.socket.destroy();
@@ -149,7 +150,8 @@ export class ClientConnection {
    * next request would be read as the body.
    */
   private answerWithoutContinue({ request, response }: Exchange): void {
-    // Otherwise Node closes the connection after the response, which is lost if more of the body arrives.
+    // Without this header, Node closes the connection after the response. The response is then lost if more of the body
+    // arrives.
     if (response.shouldKeepAlive) response.setHeader('Connection', 'keep-alive');
     request.onceBodyStarted(() => this.listener(request, response));
   }

@@ -231,7 +231,7 @@ test('requests on one connection are answered one after the other, and no file s
   await sleep(100);
   expect(files.map(({ destroyed }) => destroyed)).toEqual([true]);
 
-  // The body is refused as too large, and no further request on this connection is answered.
+  // This body is refused as too large, and the server must not answer any further request on its connection.
   const long = open('10.0.0.1', 'POST /', `${BODY}: ${2 * MEGABYTE}\r\n\r\n`);
   long.write(Buffer.alloc(2 * MEGABYTE));
   long.write('GET /file HTTP/1.1\r\nHost: x\r\n\r\n');

@@ -68,7 +68,8 @@ export class FairQueue {
         entry.reject(new ClientsDisconnectedError());
       }
       for (const waiter of waiters.filter(canStart)) {
-        // A new client is behind those that have waited longer.
+        // A client that hasn't had a turn yet is treated as if its last turn had been when it joined the queue. It
+        // therefore comes after clients that have waited longer.
         const lastTurn = this.lastTurns.get(waiter) ?? entry.turnsBefore;
         const later = first && (lastTurn - first.lastTurn || entry.task.number - first.entry.task.number) > 0;
         if (!later) first = { entry, waiter, lastTurn };

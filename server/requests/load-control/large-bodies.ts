@@ -99,7 +99,7 @@ export function limitLargeRequestBodies(api: FastifyInstance, { auth, settings }
     reply.raw.once('close', () => {
       rateLimiter.add(network, body.receivedMegabytes);
       const end = (): unknown => arriving.delete(body);
-      // If the body was interrupted, the handler was never called.
+      // If the body was interrupted, the handler was never called and there is no result to wait for.
       Promise.resolve(handlerResults.get(request)).then(end, end);
     });
   });

@@ -63,7 +63,7 @@ class RequestQueue {
     const queue = this.waiting.get(network);
     if (queue) queue.push(queued);
     else this.waiting.set(network, [queued]);
-    // Also schedules the next turn, in which the queue is processed.
+    // This call schedules the next turn, in which the queue is processed. Its result isn't needed.
     this.hasTimeLeft();
     return queued;
   }
@@ -88,7 +88,7 @@ class RequestQueue {
 
   private async startQueued(): Promise<void> {
     for (const [network, queue] of this.waiting) {
-      // Lets the previous request do everything that it can without waiting.
+      // This pause lets the previous request do everything that it can without waiting.
       if (queue[0]?.start) await new Promise<void>((resolve) => process.nextTick(resolve));
       if (!this.hasTimeLeft()) return;
       this.waiting.delete(network);

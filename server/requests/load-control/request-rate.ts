@@ -36,13 +36,14 @@ class FixedWindowStore implements FastifyRateLimitStore {
 /** Limits the requests per second of each client, for all routes that are registered afterwards. */
 export async function limitRequestRate(api: FastifyInstance, { marketRate }: Settings): Promise<void> {
   await api.register(rateLimit, {
-    // Counted over two seconds, so that an app that starts may send twice as many at once.
+    // Requests are counted over two seconds, so that an app that starts may send twice as many at once.
     max: 2 * marketRate,
     timeWindow: 2000,
     store: FixedWindowStore,
     // The plugin's own function fails for a client that has disconnected, because it has no address.
     keyGenerator: ({ ip }) => getRequestRateLimitKey(ip),
-    // Rounded up to a tenth of a second, because pages wait exactly this long before they show their data.
+    // The waiting time is rounded up to a tenth of a second and not to a whole one, because pages wait exactly this
+    // long before they show their data.
     errorResponseBuilder: (_, { ttl }) =>
       new HttpError(429, 'too_many', 'Too many questions from there', { retryAfter: Math.ceil(ttl / 100) / 10 }),
   });

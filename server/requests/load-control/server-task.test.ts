@@ -149,7 +149,7 @@ test('a queued request leaves nothing in memory when its client disconnects, and
   setFlagsFromString('--expose-gc');
   const collect = runInNewContext('gc') as () => void;
   const { port, steps, read } = await busyServer();
-  // The requests of three clients, each on a connection of its own.
+  // Three clients send forty requests each, every one on its own connection.
   const names = Array.from({ length: 40 }, (_, place) => ['1', '2', '3'].map((from) => ({ from, place }))).flat();
   const lines = await Promise.all(
     names.map(async ({ from, place }) => {

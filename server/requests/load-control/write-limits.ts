@@ -52,7 +52,8 @@ export function queueWriteRequestsFairly(server: FastifyInstance): void {
     if (method === 'GET' || method === 'HEAD') return body;
     const waitForTurn = () =>
       runInTaskContext(new ReadRequestTask(getClientNetwork(ip), raw), () => limiter.run(() => letOthersIn()));
-    // An empty body is never read to its end, so the turn is awaited here.
+    // A request with a body waits for its turn when the body was read. An empty body is never read, so its request
+    // waits below.
     if (Number(headers['content-length'] ?? 0) > 0)
       return Readable.from(readThenWaitForTurn(body as Readable, waitForTurn), { objectMode: false });
     await waitForTurn();

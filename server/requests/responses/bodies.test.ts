@@ -108,7 +108,7 @@ test.each([
   begun();
   begun();
   await sleep(500);
-  // A refused device tries again after a while.
+  // The upload is repeated until it succeeds, because a refused device also tries again after a while.
   await expect.poll(async () => (await upload()).status, { interval: 1500, timeout: 10_000 }).toBe(200);
 });
 

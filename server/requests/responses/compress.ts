@@ -51,7 +51,7 @@ export function compressJsonResponses(server: FastifyInstance): void {
     reply.header('Vary', 'Accept-Encoding');
     if (!/\bgzip\b/.test(String(request.headers['accept-encoding']))) return payload;
     reply.header('Content-Encoding', 'gzip').removeHeader('Content-Length');
-    // If the stream fails, `pipeline` destroys it and the response is cut off.
+    // The callback is empty, because `pipeline` itself destroys a stream that fails, which cuts off the response.
     return isStream ? pipeline(payload, createGzip({ level: GZIP_LEVEL }), () => {}) : compress(payload);
   });
 }

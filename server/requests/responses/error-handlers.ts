@@ -45,7 +45,6 @@ export function addErrorHandlers(server: FastifyInstance): void {
     if (!isClientDisconnect(error, reply)) console.error(error);
     return reply.send(createErrorBody('failed', 'The server failed'));
   });
-  // The response has no `code`. By that the client sees that this server doesn't know the path, not that a record is
-  // missing.
+  // The response has no `code`, so the client can tell an unknown path from a missing record.
   server.setNotFoundHandler(async (_request, reply) => reply.code(404).send({ error: 'This server has no such path' }));
 }

@@ -72,7 +72,7 @@ describe.each(['okx', 'binance'] as const)('%s', (ex) => {
     expect(history.filter(({ api }) => api === 'trade').length).toBeGreaterThan(100);
     expect(new Set(history.map(({ api }) => api))).toEqual(new Set(['open', 'trade', 'move', 'fee']));
     const news = [...(await sync(DAY)), ...(await sync(20 * DAY))];
-    // Reads the account often, so that some transfers are still in transit.
+    // The account is read often, so that some transfers are still in transit.
     for (let reading = 0; reading < 100; reading++) news.push(...(await sync(7 * HOUR)));
     expect(news.length).toBeGreaterThan(40);
     expect(news.filter(({ api }) => api === 'adjust')).toEqual([]);

@@ -60,7 +60,7 @@ function generateInterval(
         Math.round(
           (DOLLARS_PER_HOUR / perHour) * volatility * Math.exp(spread * (drawNormalNumber(random) - spread / 2)),
         );
-      // Long positions are liquidated while the price falls, and short ones while it rises.
+      // While the price falls, most liquidated positions are long. While it rises, most are short.
       const side = rising === random() < 0.8 ? 'short' : 'long';
       return [{ at, sym: coin.base, ex, side, usd, price: Number(price.toPrecision(6)), pair: `${coin.base}USDT` }];
     });

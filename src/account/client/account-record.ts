@@ -79,7 +79,7 @@ function reloadAccountRecord(): AccountRecord {
  */
 export function account(): AccountRecord {
   if (cachedRecord) return cachedRecord;
-  // Older versions stored the session in the diary's settings.
+  // Older versions stored the session in the diary's settings, so it is removed from there.
   const old = config() as Record<string, unknown>;
   delete old['token'];
   delete old['user'];
@@ -146,7 +146,7 @@ function endLocalSession(isEndedByServer: boolean): void {
   const lastAccount = who ? { user: who.id, sync, unasked: isEndedByServer, mail: who.mail } : former;
   replaceStoredAccount({ sync: {}, ...(lastAccount && { former: lastAccount }) });
   if (!who || !leftoverData) return;
-  // The session ends even if the storage has no room for the leftover data.
+  // The session is already deleted at this point, so it ends even if the storage has no room for the leftover data.
   Object.assign(account().former ?? {}, { left: leftoverData });
   saveAccount();
 }
@@ -195,7 +195,7 @@ export function resetSignedOutAccountSyncState(deletedPortfolioId?: string): voi
   const { hash, hand, marks } = former.sync;
   former.sync = { hash, hand, marks };
   saveAccount();
-  // The overview says what the next sign-in will do.
+  // This event updates the overview, which shows what the next sign-in will do.
   QZ.emit('notice');
 }
 

@@ -82,7 +82,8 @@ async function fetchServerFeatures(): Promise<ServerFeatures> {
     setLocalItem(AVERAGES_STORAGE_KEY, cachedFeatures.avg ? '1' : '0');
     return cachedFeatures;
   } catch (error) {
-    // The user has signed in or out meanwhile, which doesn't change the server's features.
+    // The request was cancelled because the user has signed in or out meanwhile. It is repeated, because the server's
+    // features are still the same.
     if (getRequestErrorCode(error) === 'cancelled') return await fetchServerFeatures();
     return { mail: true, unknown: true };
   } finally {

@@ -149,7 +149,8 @@ export function cloudChoice(): Sheet {
       return;
     enableButtons(null);
     try {
-      // There is no result if another tab is still the leader.
+      // The action has no result if it couldn't run, for example because another tab is still the leader. The user can
+      // then try again.
       if (!(await act(displayedCopy.rev))) return enableButtons(displayedCopy);
       sheet.close();
       toast(done, 'ok');

@@ -100,6 +100,6 @@ QZ.on('aux:changed', (name) => {
   QZ.emit('cloud');
 });
 
-// Registered before the price updates listen to this event, so that they wait for the synchronisation.
+// This listener is registered before that of the price updates, so that they wait for the synchronisation.
 QZ.on('net:online', () => void syncBeforeAutomaticEdits());
 globalThis.addEventListener?.('offline', stopStream);

@@ -109,7 +109,7 @@ const getWaitingConflict = () => enabled() && globalThis.document?.hidden === fa
 
 function offerChoice(): void {
   const conflict = getWaitingConflict();
-  // The splash screen would cover the sheet.
+  // The sheet isn't opened during the splash screen, which would cover it.
   if (!conflict || !calm() || locked() || $('#splash')) return;
   const conflictKey = buildConflictKey(conflict.rev);
   if (conflictKey === lastOfferedConflict) return;

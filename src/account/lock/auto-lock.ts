@@ -26,7 +26,7 @@ export function resumed(): void {
 /** Locks the app at its start and watches when it becomes inactive. */
 export function start(): void {
   lockNow();
-  // The native host may have failed to read the lock's record only for a moment.
+  // The lock is checked a second time, because the native host may have failed to read its record only for a moment.
   if (native.available && !on()) setTimeout(lockNow, SECOND_LOCK_CHECK_MS);
   document.addEventListener('visibilitychange', () => (document.hidden ? paused() : resumed()));
   QZ.on('win:pause', paused);

@@ -27,7 +27,7 @@ function interceptEvent(event: Event): void {
   event.stopImmediatePropagation();
 }
 
-// Registered when the app starts, so that it runs before all keyboard shortcuts of the page.
+// These listeners are registered when the app starts, so that they run before all keyboard shortcuts of the page.
 for (const type of ['keydown', 'paste']) globalThis.addEventListener?.(type, interceptEvent, true);
 
 /** Hides the page and everything that is added to it later. Returns a function that shows the page again. */

@@ -111,7 +111,7 @@ test.each([
 test.each([
   [10_000, false, 0],
   [86_400_000, false, 1],
-  // The system ends the prompt when the user returns.
+  // In these two cases the system ends the prompt before it reports that the app is active again.
   [10_000, true, 0],
   [86_400_000, true, 1],
 ])(

@@ -72,13 +72,14 @@ function findLastUses(diary: UnknownRecord, nameOf: (name: string) => string): M
     if (!known || compareMoments(moment, known) > 0) last.set(name, moment);
   };
   for (const op of listRecords(diary, 'ops')) {
-    // Units that are moved out of a category leave nothing there, but an amount of money may leave a debt.
+    // A category from which money was moved counts as used, because it may have a debt since. Moving units out leaves
+    // nothing behind, so that doesn't count.
     for (const key of CATEGORY_FIELDS) if (key !== 'fromCat' || !op['asset']) note(op[key], op);
   }
   for (const deletion of listRecords(diary, 'formerCats')) note(deletion['heir'], deletion);
   const baseline = recordOrEmpty(diary['baseline']);
   for (const name of Object.keys(recordOrEmpty(baseline['alloc']))) note(name, baseline);
-  // Income of an asset can be added to its category at any time.
+  // Income of an asset can be added to its category at any time, so this category counts as used after any deletion.
   for (const { cat } of listRecords(diary, 'assets')) note(cat, { d: '9999-12-31' });
   return last;
 }
@@ -122,7 +123,8 @@ export function restoreDeletedCategoriesInUse(
     const [use, deletion] = [uses.get(name), deletions.get(name)];
     return use && (!deletion || compareMoments(use, deletion) > 0);
   });
-  // The category that replaced a deleted cash fund is the cash fund now.
+  // When a cash fund is deleted, another category becomes the cash fund. A restored category therefore isn't the cash
+  // fund any more.
   const restored = used.map(([, one]) => omitKeys(one, ['fund']));
   return restored.length > 0 ? { ...merged, categories: [...arrayOrEmpty(merged['categories']), ...restored] } : merged;
 }

@@ -68,7 +68,8 @@ test.each([
     createTestBackup(main({ settings: { fxBest: {}, fxLive: {}, server: {} } }), doc('p1'), sum()),
     true,
   ],
-  // The open portfolio may have no closed day that stores the quote, and another portfolio needs it.
+  // A stored quote changes the fingerprint, because another portfolio may need it and the open portfolio may have no
+  // closed day that contains it.
   ['a stored exchanger quote', createTestBackup(main({ settings: { heard: { '1': {} } } }), doc('p1'), sum()), false],
   [
     'a closed portfolio’s old alerts',

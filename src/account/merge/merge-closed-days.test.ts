@@ -100,7 +100,7 @@ test.each<[string, ExchangerQuote, ExchangerQuote, number]>([
     return createTestBackup(diary('main', { days: [closed], settings: { heard: { [closed.d]: { RUB: word } } } }));
   });
   const merged = merge(null, device, account).db;
-  // The next closing finds the quote adjusted to midnight.
+  // By the next closing, the quote has been adjusted to midnight.
   for (const word of Object.values(merged.settings.heard?.['2026-03-02'] ?? {})) word.over = true;
   applyExchangerQuotesToClosedDays(merged, createAssetsByCurrencyLookup(merged));
   expect(merged.days.map(({ fx }) => fx)).toEqual([expected]);

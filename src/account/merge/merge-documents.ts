@@ -95,7 +95,7 @@ const TWO_SIDED_RULES: Readonly<Record<string, MergeRule>> = {
     (a, b) => compareDays(a, b) || getTimestamp(a) - getTimestamp(b),
   ),
   alertLog: mergeAlertHistory,
-  // The baseline's day, units and categories belong together.
+  // The baseline's day, units and categories belong together, so they aren't merged one by one.
   baseline: mergeAsWhole,
   inflowEdits: createRuleForRecordWithList('extra', mergeListsById, createDeepMergeRule(1)),
 };

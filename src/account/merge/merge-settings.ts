@@ -83,7 +83,8 @@ const SETTING_RULES: ReadonlyMap<string, MergeRule> = new Map<keyof Settings, Me
 const defaultRule = addDeletionHandlingToMergeRule(createDeepMergeRule(2));
 
 export function mergeSettings(base: unknown, local: unknown, remote: unknown): UnknownRecord {
-  // If there was no demo account before, each device may have created one since.
+  // A last common copy without a demo account gets an empty one, because each device may have created a demo account
+  // since.
   const agreed = isRecord(base) ? { paper: {}, ...base } : base;
   return mergeRecordFields(agreed, local, remote, (key) => SETTING_RULES.get(key) ?? defaultRule);
 }

@@ -49,7 +49,8 @@ function findCategoryRenames([base, local, remote]: DocumentVersions): CategoryR
   return [...known].flatMap((baseName = '') => {
     const [here = baseName, there = baseName] = sides.map((getNameOnSide) => {
       const name = getNameOnSide(baseName) ?? baseName;
-      // Another category of the last common copy still has that name there.
+      // If the name belonged to another category in the last common copy and still does on this side, this category
+      // doesn't count as renamed.
       return getNameInBase(name) === name && getNameOnSide(name) === name ? baseName : name;
     });
     const to = here === baseName ? there : here;
@@ -64,7 +65,7 @@ function copyDocument(doc: UnknownRecord): UnknownRecord {
 }
 
 function renameInDocument(doc: Diary, from: string, to: string): void {
-  // The category was deleted here, so only old entries contain its name.
+  // If the category was deleted in this document, only old entries contain its name.
   if (!renameCategory(doc, from, to)) reassignCategoryHistory(doc, from, to);
 }
 
@@ -81,7 +82,8 @@ export function unifyCategoryNames(versions: DocumentVersions): DocumentVersions
   ) as unknown as Diary[];
   for (const { from, to } of renames) {
     const outdated = docs.flatMap((doc, side) => (from[side] === to ? [] : { doc, name: from[side] ?? '' }));
-    // Another category already has that name in this document, so the rename isn't applied.
+    // The rename is skipped if another category has the new name in the last common copy, or on a side that has deleted
+    // the renamed category.
     if (outdated.some(({ doc, name }) => category(doc, to) && (doc === docs[0] || !category(doc, name)))) continue;
     for (const { doc, name } of outdated) {
       // A category created there under the new name is treated as the renamed one, whose target share and role are

@@ -107,7 +107,8 @@ export function extractUserEnteredData(portfolio: PortfolioRecord): UnknownRecor
   return {
     ...doc,
     settings: omitKeys(doc['settings'], ['closesGraded', 'preloadSeen']),
-    // Exchange rates of new currencies are added to imported days too.
+    // Imported days are kept without the exchange rates of currencies other than the ruble, because the app adds these
+    // rates itself.
     days: arrayOrEmpty(doc['days'])
       .filter(isImportedDayRecord)
       .map((day) => omitKeys(day, ['fxs', 'fxb', 'fxAway'])),
@@ -141,7 +142,7 @@ function omitLinkedAccountData(
   return {
     ...own,
     ops: arrayOrEmpty(ops).filter((op) => !recordOrEmpty(op)['api']),
-    // Every device creates the asset of a new coin itself.
+    // These fields are left out, because each device sets them itself when it reads a coin from the linked account.
     assets: knownAssets.map((asset) => omitKeys(asset, ['archived', 'api', 'createdAt', 'color'])),
     categories: arrayOrEmpty(categories).filter((one) => {
       const { name } = recordOrEmpty(one);

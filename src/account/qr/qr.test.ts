@@ -53,7 +53,9 @@ const square = (line: string) => [...line].map(() => [...line].map(Number));
 
 test('the mask penalty counts runs, blocks, patterns like finders, and the share of dark modules', () => {
   expect(calculateMaskPenalty(square('11111'))).toBe(10 * 3 + 16 * 3 + 100);
-  // Eleven even columns; five pairs of like neighbours; 5 of 11 dark.
+  // All 11 rows are the same, so each column is one long run. In each row, five pairs of equal neighbours form blocks
+  // with the row below, and one sequence looks like a finder pattern. With 5 of 11 modules dark, the share of dark
+  // modules adds nothing.
   expect(calculateMaskPenalty(square('10111010000'))).toBe(11 * 9 + 5 * 10 * 3 + 11 * 40);
 });
 

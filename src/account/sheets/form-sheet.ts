@@ -78,7 +78,7 @@ export class FormSheet {
       if (!(target instanceof HTMLInputElement)) return;
       if (formatDigits(target) && options.autoSubmitFields?.includes(target.dataset['f'] ?? '')) this.submit();
     });
-    // The field keeps the focus, so that the user can correct a mistake at once.
+    // The Enter key submits the form without moving the focus, so that the user can correct a mistake at once.
     body.addEventListener('keydown', (event) => {
       if (!enter || event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement)) return;
       event.preventDefault();

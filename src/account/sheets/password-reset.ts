@@ -109,7 +109,8 @@ export function resetSheet({ email = '', ...options }: AfterSignInOptions & { em
     },
     clickHandlers: {
       resend: requestCode,
-      // The code and the warning belong to the previous email address.
+      // The code and the warning belong to the previous email address, so they are reset before the user enters another
+      // one.
       other(form) {
         Object.assign(resetState, { isCodeSent: false, needsTotp: false, dropCopy: false });
         form.setValue('code', '');

@@ -258,7 +258,7 @@ export class DiarySynchroniser {
   private async syncAfterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
     const { session } = this;
     const account = parseRevisionInfoWithDefaults(backup);
-    // The same account has signed in again with the same data key, so the merge base can still be used.
+    // If the same account has signed in again with the same data key, the merge base can still be used.
     const hasAgreedCopy = session.state.hash && (await session.mergeBase.readAgreedCopy());
     // With another data key the merge base can't be decrypted, but the fingerprints and marks still show whether a copy
     // includes this diary.

@@ -96,8 +96,8 @@ export class MergeBaseStore {
   async save({ rev, hash, data }: StoredMergeBase): Promise<void> {
     const stamp = this.buildStamp({ rev, hash });
     const [base, sent] = this.getRecordNames();
-    // The base is written before the uploaded copies are deleted, because they may be the only source of the base until
-    // then.
+    // The two writes are carried out in this order. Until the base is written, the uploaded copies may be its only
+    // source.
     const [saved] = await Promise.all([
       this.ports.storage.saveBig(base, { rev, hash, data }),
       this.ports.storage.clearBig(sent),

@@ -29,8 +29,8 @@ async function replaceDiary(
   backgroundReplace?: Pick<PendingReplace, 'rev' | 'copy'>,
 ): Promise<void> {
   const { session, state } = job;
-  // The result is stored even after a sign-out, because the user may add entries before the next sign-in continues from
-  // here.
+  // The sync state notes that the diary was replaced, even if the user has signed out meanwhile. The next sign-in
+  // continues from this state. By then the diary may have new entries, so its fingerprint would no longer show this.
   const noteOutcome = (): void => {
     const { placing } = state;
     if (placing?.copy?.hash === session.local.computeHash()) placing.copy = null;
@@ -84,7 +84,7 @@ export async function finishInterruptedDiaryReplacement(job: QueuedSyncJob): Pro
     session.updateState({ placing: { ...placing, copy: null } });
   }
   await ensureDiarySaved(job);
-  // The account may have much newer revisions by now.
+  // The account may have newer revisions by now, so the revision that replaced the diary is looked up by its number.
   const revision =
     (await job.waitFor(findAccountRevisionOnDevice(session.ports, rev))) ??
     (await job.waitFor(downloadAccountRevisionIfAvailable(session.ports, rev)));

@@ -55,10 +55,11 @@ export async function recordSyncedRevision(
     beside: hashCanonicalJson(extractNonDiaryData(obj)),
     dirty,
     savedAt: session.ports.clock.now(),
-    // A diary with only one entry doesn't count, so the user can undo the first entry.
+    // A diary with only one entry doesn't count as having a history. If the user undoes the first entry, the empty
+    // diary is therefore still uploaded.
     hasHistory: days + ops > 1,
     portfolios,
-    // The diary includes its earlier data too.
+    // The marks of earlier uploads are kept, because the diary still includes their data.
     marks: mergeVersionVectors(job.state.marks ?? [], readVersionVector(obj) ?? []),
     sent: [],
     legacy: false,

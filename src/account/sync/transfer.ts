@@ -112,7 +112,8 @@ async function uploadCopy(
   session.updateState({ tag, sent: [...sent, { over: baseRevision, hash, mark }].slice(-MAX_UNANSWERED) });
   job.hasUploaded = true;
   const { rev, at } = parseRevisionInfoWithDefaults(await job.waitFor(server.push(data, baseRevision)));
-  // Accepting such a response would make the account's older copy replace the new data.
+  // A response without a valid newer revision is refused. If it were accepted, the account's older copy would replace
+  // the new data.
   if (!Number.isSafeInteger(rev) || rev <= baseRevision || at === null) throw createInvalidResponseError();
   await recordSyncedRevision(job, { rev, at, size: data.length, obj, hash, data });
   return { rev, at };

@@ -8,8 +8,8 @@ import type { QueuedSyncJob } from './sync-session';
 import { downloadAccountCopy } from './transfer';
 
 /**
- * If the account has accepted an unanswered upload, records it as the last common copy. `latestRevision` is the account's
- * latest revision.
+ * If the account has accepted an unanswered upload, records it as the last common copy. `latestRevision` is the latest
+ * revision of the account.
  */
 export async function resolveUnansweredUpload(job: QueuedSyncJob, latestRevision: number): Promise<void> {
   const { session } = job;
@@ -17,7 +17,8 @@ export async function resolveUnansweredUpload(job: QueuedSyncJob, latestRevision
   const baseRev = sent.at(-1)?.over;
   if (baseRev === undefined || latestRevision === baseRev) return;
 
-  // The latest copy contains the mark of the last upload of each device that it includes.
+  // For each device, the account's latest copy contains the mark of the last upload that the copy includes. The marks
+  // therefore show whether an unanswered upload was accepted.
   const latest = latestRevision > 0 ? await job.waitFor(downloadAccountCopy(session.ports)) : null;
   const namedMarks = latest && readVersionVector(latest.obj);
   const acceptedUpload = sent.find(({ mark }) => namedMarks?.includes(mark));

@@ -44,7 +44,8 @@ export function createUploadMark(deviceId: string, earlierMarks: VersionVector, 
 export function hasAllUploads(copyMarks: VersionVector | null, earlierMarks: VersionVector): boolean {
   if (!copyMarks) return true;
   const moments = new Map(copyMarks.map((mark) => [getDevice(mark), getMoment(mark)]));
-  // With very many devices, those with the oldest uploads are left out of the list.
+  // A full list leaves out the devices with the oldest uploads, so the uploads of a missing device then count as
+  // included.
   const momentIfMissing = copyMarks.length >= MOST_DEVICES ? '~' : '';
   return earlierMarks.every((mark) => (moments.get(getDevice(mark)) ?? momentIfMissing) >= getMoment(mark));
 }

@@ -30,7 +30,8 @@ let cachedDiary: AdjustedDiary | null = null;
 function createCorrection(missedSplits: MissedSplit): Operation {
   const { asset, before, after, d } = missedSplits;
   const op = { id: `split-${asset.id}-${d}`, t: 0, ...createSplitCorrection(missedSplits) };
-  // Other members of a combined portfolio may have the correction already.
+  // In a combined portfolio, other members may have the correction already. The operation therefore adds the missing
+  // units and doesn't set the total quantity.
   return isManualEntryLocked()
     ? { ...op, did: { flow: 0, moves: [createExternalMove(asset.cat, asset.id, after - before)] } }
     : op;

@@ -54,7 +54,7 @@ export function isWaitingForUnclosedDays({ d }: LiveView): boolean {
   const isOpen = hasUnclosedDaysBefore(d);
   const dayKey = isOpen ? `${getOpenPortfolioId()}:${d}` : '';
   if (unclosedDay.dayKey !== dayKey) unclosedDay = { dayKey, since: Date.now() };
-  // A view that was made just before midnight has the figures of yesterday.
+  // The view's day isn't today if the view was made just before midnight. It then has the figures of yesterday.
   return state.catchingUp || d !== dayNow() || (isOpen && !isOlderThan(unclosedDay.since, DAY_CLOSE_TIMEOUT));
 }
 

@@ -85,7 +85,7 @@ export function addWatchedValueSample(
   else samples.of[seriesKey] = sourceSignature;
 
   const start = startOfMinute(now);
-  // Removes later samples, because the device's clock was set back.
+  // Samples with a later time are removed, because the device's clock was set back.
   while ((series.at(-1)?.[0] ?? 0) > start) series.pop();
   const last = series.at(-1);
   if (last?.[0] === start)

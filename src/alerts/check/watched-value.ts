@@ -118,7 +118,8 @@ export function getWatchedValue(sharpMoveRule: StoredAlertRule, live: LiveView |
   if (sharpMoveRule.target === 'asset') return getWatchedAssetPrice(sharpMoveRule);
   if (sharpMoveRule.target === 'index') return getWatchedIndexValue(sharpMoveRule);
   if (sharpMoveRule.target === 'fx') return isRubleRateOutdated() ? null : getWatchedRubleRate();
-  // Offline the value doesn't change, and the first value afterwards would seem a move within one minute.
+  // The portfolio's value isn't recorded offline. It wouldn't change, and the first new value afterwards would look
+  // like a sharp move within one minute.
   const adjustedView =
     sharpMoveRule.target === 'portfolio' && state.online && live ? adjustLiveViewForMissedSplits(live) : null;
   return adjustedView && adjustedView.usd > 0 && isPortfolioValueReady(adjustedView)

@@ -107,7 +107,7 @@ export function saveAlertRule(
   const hasFiredMeanwhile = stored !== null && hasFiredSinceFormOpened(stored, fields, options);
   const rule = stored ?? { id: ruleId || uid(), ...fields, enabled: true };
   if (!stored) list().push(rule);
-  // The stored details of the previous asset are removed.
+  // If the user has chosen another asset, the stored details of the previous one are removed.
   if (rule.asset !== fields.asset) writeRuleFields(rule, createRuleAssetFields(null));
   writeRuleFields(rule, fields);
   if (rule.asset) writeRuleFields(rule, createRuleAssetFields(getRuleAssetOrSubstitute(rule)));

@@ -37,7 +37,7 @@ export function fire(rule: StoredAlertRule, title: string, body: string): void {
     level: getRulePriceLevel(rule),
   };
   const isNews = addToAlertHistory(rule, { alert, t: Date.now(), title, body, vol: type === 'jump', type, ...subject });
-  // The alert came from another device and is in the history already.
+  // An alert that came from another device is in the history already, so it isn't shown again.
   if (!isNews) return;
   showHostNotification(rule, title, body);
   showAlertToast(body ? `${title} · ${body}` : title);

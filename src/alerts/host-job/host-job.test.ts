@@ -93,7 +93,7 @@ it('the job computes the same portfolio value as the app', async () => {
       cash + adj,
     );
   };
-  // The values are also equal before the first prices have arrived.
+  // The values must also be equal before the first prices have arrived.
   app.refreshLive();
   expect(value()).toBeCloseTo(app.live?.usd ?? NaN);
   await tick({ BTC: 60_000 });

@@ -27,7 +27,8 @@ export function sync(): void {
   if (!native.available || !engine.get()) return;
   syncServer();
   runOrLogError('alerts', () => native.sync('syncAlerts', JSON.stringify(createBackgroundJobDescription())));
-  // The description of the rules contains the ruble's recent rates, which have to be loaded first.
+  // The description of the rules contains the ruble's recent rates. If they aren't loaded yet, the rules are sent again
+  // afterwards.
   if (!areWatchedValueSamplesLoaded() && listEnabledRulesOfTypes('jump').some(({ target }) => target === 'fx'))
     void loadWatchedValueSamples().then(sync);
 }

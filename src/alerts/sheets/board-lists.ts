@@ -38,7 +38,7 @@ export function renderAlertRulesList(hasAddButton: boolean): Markup {
 const getEntryDay = ({ t }: AlertLogEntry): string => isoDate(new Date(t));
 
 export function renderAlertHistoryList(hasChartLinks: boolean): Markup {
-  // Sorted again, because the background job's alerts are imported later than newer ones of the app.
+  // The entries are sorted again, because the background job's alerts are imported later than newer ones of the app.
   const entries = log().toSorted((a, b) => b.t - a.t);
   if (entries.length === 0)
     return renderEmptyList(T('Пока ничего не срабатывало'), T('Здесь останутся последние сто оповещений.'));

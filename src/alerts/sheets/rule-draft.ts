@@ -47,7 +47,7 @@ export function createRuleDraft(stored: StoredAlertRule | null): StoredAlertRule
     time: DEFAULT_SUMMARY_TIME,
   } as const;
   const draft = fillInMissingFields({ ...defaults, ...stored });
-  // Rules of the other types fire at most once a day.
+  // In this form, only rules on sharp moves can fire more than once a day.
   if (draft.type !== 'jump' && draft.repeat === 'each') draft.repeat = 'daily';
   return draft;
 }

@@ -84,7 +84,7 @@ test('a new mining difficulty and a new day of ETF flows are reported to the ale
     'out: Bitcoin-ETF: отток 120,5 млн $ за день | 5 мар · итог по спотовым фондам США',
     'diff: Сложность сети пересчитана: +1,23% | Новая сложность 79,35 T · 5 мар',
   ]);
-  // Another device has already reported both, and this device hasn’t checked since.
+  // Another device has already reported both events, and this device hasn’t checked since.
   files.set('mk-seen.json', JSON.stringify({ diff: '1', etf: '2024-03-01' }));
   await look(2, '2024-03-05');
   expect([alerts.log().length, asked('notify').length]).toEqual([2, 2]);

@@ -45,7 +45,7 @@ async function checkNewLiquidations(): Promise<number> {
   const lastSeenId = getLastSeenId();
   const lowestMinimum = Math.min(...rules.map(({ min }) => Number(min) || 0));
   const feed = await (lastSeenId ? fetchLiquidationsAfter(lastSeenId, lowestMinimum) : liq.feed(['limit=1']));
-  // Another tab or the background job has checked the feed in the meantime.
+  // If another tab or the background job has checked the feed in the meantime, this response is ignored.
   if (!store.leads() || getLastSeenId() !== lastSeenId) return 0;
   const { items = [], last, more, gap, now = Date.now() } = feed;
   // Nothing is reported by the first check, after a long interruption, or when the server's ids have started again.

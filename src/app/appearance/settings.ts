@@ -27,7 +27,7 @@ export function applySettings(): void {
   const root = document.documentElement;
   root.dataset['skin'] = skin().id;
   displayedSkin.update();
-  // The next start reads this before its first frame.
+  // The next start of the app reads this value before it draws the first frame.
   setLocalItem('qz-skin', skin().id);
   root.dataset['up'] = 'blue';
   sendLanguageToDesktopApp();

@@ -69,7 +69,7 @@ export function applyTheme(): void {
   const look = effectiveTheme();
   const color = barColor(skin().id, look);
   document.documentElement.dataset['theme'] = look;
-  // The next start reads this before its first frame.
+  // The next start of the app reads this value before it draws the first frame.
   setLocalItem('qz-look', look);
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color);
   if (native.available) native.sync('setSystemBars', color, look === 'light');

@@ -228,7 +228,7 @@ describe('after the app was closed for a week', () => {
       [3, true],
       [3, true],
     ]);
-    // By now two attempts in a row have closed no day.
+    // If closing days has failed offline, the app stops waiting for them after ten seconds.
     await vi.advanceTimersByTimeAsync(10_000);
     expect(await tried()).toEqual([3, false]);
   });
@@ -544,7 +544,7 @@ describe('when rubles are converted at exchanger quotes', () => {
   it('a share quoted in rubles keeps its ruble price on a day that gets the official exchange rate', async () => {
     const doc = holding([deposit, share]);
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
-    // In the evening the bank already publishes tomorrow's rate.
+    // This is tomorrow's rate, which the bank already publishes in the evening.
     Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 95, ts: Date.now() } });
     const { app, market } = await startTestApp(doc);
     Object.assign(market, { rates: official, sharePrice: 300, shareCurrency: 'RUB' });
@@ -760,7 +760,7 @@ describe('a share’s missing closing prices come from the archive’s daily can
     const { app, engine } = await startTestApp(holding([bought], { days }));
     const { yahoo } = await import('../../market/shares/yahoo');
     const { candleArchive } = await import('../../market/archive/device-archive');
-    // The data source returns prices around those midnights before the archive has daily candles.
+    // The archive has no daily candles yet, and the data source only returns 15-minute candles.
     const first = Date.UTC(2024, 2, 4);
     const quarters = Array.from({ length: 480 }, (_, n) => [first + n * 900_000, 204, 204, 204, 204, null]);
     vi.mocked(yahoo.history).mockImplementation(async (_, timeframe) => {

@@ -87,7 +87,7 @@ export function estimatePriceFromCandle(
   session: ExchangeSession,
   moment: EpochMilliseconds,
 ): EstimatedPrice {
-  // On a holiday the last close before still holds.
+  // On a holiday, the closing price of the last trading day is still valid.
   return t < Date.parse(session.date)
     ? { p: closePrice, at: moment }
     : estimatePriceInSession(session, moment, openPrice, closePrice);

@@ -58,7 +58,7 @@ const TIMEOUT = 20_000;
 const fetchedPrices = new Map<string, KnownPrice & { on: Day; sure: boolean }>();
 /** The last request of each midnight price. `failed`: how many requests in a row got no answer. */
 const lastRequests = new Map<string, { at: EpochMilliseconds; failed: number }>();
-// Requests that failed without a connection don't count.
+// Requests may have failed only because there was no connection, so they can be repeated at once when it is back.
 QZ.on('net:online', () => lastRequests.clear());
 const getPriceKey = ({ tv }: Asset, midnight: EpochMilliseconds): string => `${tv} ${midnight}`;
 

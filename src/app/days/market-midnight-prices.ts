@@ -47,7 +47,8 @@ function findStoredPrice({ key }: Instrument, midnight: EpochMilliseconds): numb
       ['1h', HOUR],
       ['1m', MINUTE],
     ] as const) {
-      // A candle that was stored while it was still open has no close.
+      // A candle that was stored while it was still open has no final close. In that case only a candle that begins at
+      // midnight or later is used.
       const from = candles.settledTo(key, timeframe) >= midnight ? midnight - length : midnight;
       const rows = candles.rows(key, timeframe, from, midnight + length);
       const base = findPriceAtMomentOrZero(

@@ -28,7 +28,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-// The session of the 5th ends at 21:00 UTC, that of the 6th begins at 14:30.
+// In New York, the session of the 5th ends at 21:00 UTC, and that of the 6th begins at 14:30 UTC.
 it.each([
   ['Europe/London', '2024-03-06T22:30', 210, 'the session began after midnight'],
   ['Europe/London', '2024-03-06T09:00', 220, 'nobody has traded since'],
@@ -46,7 +46,7 @@ it.each([
   expect(Math.round(getUnconvertedStockPriceAtDayEnd(SHARE, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
 
-// Moscow trades from 06:50 on, and its weekend sessions belong to Monday.
+// The Moscow exchange trades from 06:50 on, and its weekend sessions belong to Monday.
 it.each([
   ['2026-10-08T07:30', 210, 'the morning’s trade is today’s'],
   ['2026-10-08T06:30', 220, 'nobody has traded since'],
@@ -66,7 +66,7 @@ it.each([
   expect(Math.round(getUnconvertedStockPriceAtDayEnd(sber, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
 
-// Between 14:30 and 21:00 UTC it rose from 100 to 165; in Mumbai the day ended at 18:30.
+// The share rose from 100 to 165 between 14:30 and 21:00 UTC. In India, the user's day ended at 18:30 UTC.
 it.each([
   ['its day’s candle, on a straight way', [], 140],
   ['the hour in which midnight lay', [130, 134], 132],

@@ -82,11 +82,11 @@ function getPriceFromStoredCandles(stock: Asset, day: Day, end: EpochMillisecond
   const settled = candles.settledTo(getStockInstrumentKey(stock), '1D');
   const session = findLastStartedTradingSession(stock.tv ?? '', end);
   if (!session) {
-    // The trading hours of this exchange aren't known, so the candle's date has to be enough.
+    // The exchange's trading hours are unknown, so the daily candle is chosen by its date alone.
     const p = settled >= Date.parse(day) && findDailyCandle(stock, day)?.[4];
     return p ? { p, final: settled >= Date.parse(day) + DAY, at: getEffectiveTime(settled, end) } : null;
   }
-  // A price from before the session began belongs to another day.
+  // The stored candles end before this session began, so their last price belongs to an earlier day.
   if (settled < session.start) return null;
   const dailyCandle = findDailyCandle(stock, session.date);
   if (!dailyCandle) return null;
@@ -96,8 +96,8 @@ function getPriceFromStoredCandles(stock: Asset, day: Day, end: EpochMillisecond
   if (!isOver) return null;
   const hasHours = candles.settledTo(getStockInstrumentKey(stock), '1h') >= end + HOUR;
   const hour = estimateFromHourlyCandle(stock, end, dailyCandle, Math.min(dailyCandle[0], session.start));
-  // The last hourly candle is final if no source has a better one, or if the exchange had closed by then, as at a
-  // weekend whose trading belongs to Monday's session.
+  // The price of the last hourly candle is final if 15-minute candles are no longer available for that time, or if the
+  // exchange was closed at midnight. The latter happens at weekends, when the trading belongs to Monday's session.
   const isLast = isTooOldFor15MinuteCandles(end) || (hour !== null && !isExchangeOpen(stock.tv ?? '', end));
   return { ...(hour ?? known), final: hasHours && isLast };
 }
@@ -108,7 +108,8 @@ function getPriceFromLaterQuote(
   { p, ch, open, ts, tradedAt }: TradingViewQuote & { p: number },
   midnight: EpochMilliseconds,
 ): EstimatedPrice | null {
-  // The quote has been the same since before midnight, so nothing was traded, whatever the exchange's calendar says.
+  // If the quote hasn't changed since before midnight, nothing was traded in between, even if the exchange's calendar
+  // says that it was open.
   const since = getQuoteUnchangedSince(ticker) ?? ts;
   if (since < midnight) return { p, at: since };
   const [then, now] = [midnight, ts].map((moment) => findLastStartedTradingSession(ticker, moment));
@@ -116,7 +117,8 @@ function getPriceFromLaterQuote(
   if (then && now && then.end > midnight) {
     const opened = open ?? before;
     if (now.date === then.date) return opened ? estimatePriceInSession(then, midnight, opened, p, ts) : null;
-    // The quote belongs to a later session. Its previous close only tells how the session at midnight ended.
+    // The quote belongs to a later session. Its previous close is the price at the end of the session that was running
+    // at midnight, so the time between midnight and this end makes it less exact.
     const away = getWeightedElapsedTradingMs(then, then.end) - getWeightedElapsedTradingMs(then, midnight);
     return before ? { p: before, at: subtractWeightedTradingTime(then, midnight, away) } : null;
   }
@@ -132,7 +134,8 @@ function getPriceFromLaterQuote(
  */
 function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
   const quote = state.tvq[tv];
-  // Old days are skipped here, because a long history has thousands of them.
+  // A quote says nothing about days long before it. This check comes first, because a long history has thousands of
+  // such days.
   if (!quote?.p || quote.ts - end > 2 * DAY) return null;
   const { p, ts } = quote;
   if (ts < end) return ts < dayStartMs(day) ? null : { p, final: false, at: ts };
@@ -162,6 +165,7 @@ export function getStockChangeFractionSinceMidnight(stock: Asset): number | null
   const { p, ch = null } = state.tvq[stock.tv ?? ''] ?? {};
   const midnightPrice = p ? getUnconvertedStockPriceAtDayEnd(stock, addDays(dayNow(), -1))?.p : null;
   if (!p || !midnightPrice) return null;
-  // On the day of a split the two prices may be in different units, so the exchange's own figure is used.
+  // Around a share split, one of the two prices may be adjusted for the split and the other not. The change that the
+  // exchange reports is used then.
   return isSplitSizedJump(p, midnightPrice) ? ch : p / midnightPrice - 1;
 }

@@ -105,7 +105,7 @@ it.each([
   ['which says another price, is waited for', 190, true],
 ])('a better closing price that can’t be stored yet, %s', async (_, known, waits) => {
   const { app, engine, QZ } = await noon();
-  // Yesterday has no closing price of the share, so the share is valued at what was paid for it.
+  // Yesterday's record gets no closing price of the share, so the share is valued at its purchase price.
   Object.assign(engine.get() ?? {}, {
     ops: ['BTC', 'AAPL'].map((asset) => createOperation('2024-03-04', 'deposit', { asset, qty: 1, price: known })),
     days: [createClosedDay('2024-03-05', { BTC: 50_000 })],
@@ -132,7 +132,8 @@ it('on a diary’s first day today’s change starts from midnight prices, and i
   const { app } = await startTestApp(doc);
   const { yahoo } = await import('../../market/shares/yahoo');
   const { tv } = await import('../../market/shares/tv');
-  // The share opened at 150, so a straight line to its current price would give 190 at midnight.
+  // The share opened at 150 and costs 200 now, an hour after midnight. Linear interpolation gives 190 for midnight, but
+  // the candle that arrives later says 198.
   const quotes = await tv.quotes([]);
   vi.mocked(tv.quotes).mockImplementation(async () => {
     const quote = Object.assign({}, quotes['NASDAQ:AAPL'], { open: 150, ts: Date.now() });

@@ -49,7 +49,8 @@ function areDayClosingsPending({ pfId }: Diary): boolean {
 function isTrueOfAnyRelevantCurrency(condition: (doc: Diary, code: string) => boolean, doc: Diary): boolean {
   const isRelevant = (code: string): boolean =>
     code === displayCur() || createAssetsByCurrencyLookup(doc)(code).some((id) => engine.idsNow().has(id));
-  // The condition is checked for every currency, since each has its own timeout.
+  // The condition is checked for every currency and not only until the first match, because each check starts the
+  // timeout of its currency.
   const matching = engine.fiatCodes().filter((code) => condition(doc, code));
   return matching.some(isRelevant);
 }
@@ -76,7 +77,8 @@ function areQuotesPending(): boolean {
   const isMissing = (id: string): boolean => {
     const asset = engine.asset(id);
     const market = asset && getMarketOrTicker(asset);
-    // An asset that was acquired since the last close counts at its purchase price until its market answers.
+    // An asset that was acquired since the last close counts at its purchase price until its quote arrives, so today's
+    // change doesn't wait for this quote.
     return market && (!closed || id in closed) ? isQuoteOutdated(id, market) : false;
   };
   const areMissing = [...engine.idsNow()].some(isMissing) || listAssetsMissingDiaryStartPrice().length > 0;
@@ -107,7 +109,7 @@ const areMidnightPricesPending = (): boolean =>
 export function isTodayChangePending(): boolean {
   const doc = engine.get();
   if (!doc) return false;
-  // Every check runs, since each has its own timeout.
+  // All checks run, even after one has returned true, because each check starts its own timeout.
   const waits = [
     areDayClosingsPending(doc),
     isTrueOfAnyRelevantCurrency(isRatePending, doc),

@@ -50,7 +50,7 @@ describe('a split causes no income on any day or at any hour after it was entere
       if (!isArchived && now >= at(archived)) {
         isArchived = true;
         const days = [4, 5, 6].filter((day) => at(`0${day + 1}T00:00`) <= now);
-        // All these prices are in the units after the split.
+        // All prices in the archive are adjusted for the split, including those of the days before it.
         candleArchive.mergeRows(
           key,
           '1D',

@@ -64,7 +64,7 @@ function convertToDiaryUnits(
   { p, ...close }: KnownPrice,
   { enteredFactor, hasAllEnteredSplits }: SplitAdjustment,
 ): KnownPrice | null {
-  // A quote may not take the split into account yet.
+  // A price that isn't final may come from a quote that isn't adjusted for the split yet.
   const priceInDiaryUnits =
     close.final && hasAllEnteredSplits
       ? p * enteredFactor
@@ -79,7 +79,8 @@ function convertToDiaryUnits(
  */
 export function getStockClosingPriceInDollars(stock: Asset, day: Day, rates: DayExchangeRates): KnownPrice | null {
   const units = getStockSplitAdjustment(stock.id, day);
-  // If a split hasn't been entered, it takes longer to find out in which units the diary counts.
+  // If the stock was split since that day and the user hasn't entered the split, it is unknown whether the diary's
+  // quantity is from before or after the split. No price is returned then.
   const known = units.missingFactor === 1 ? getUnconvertedStockPriceAtDayEnd(stock, day) : null;
   if (!known) return null;
   const { p, cur } = tv.inWhole(known.p, stock.cur);
@@ -95,7 +96,8 @@ function isNewStock({ src, key, assetId }: Instrument): boolean {
 export function findNewStockAndFetchCandles(): void {
   const stock = candles.instruments().find(isNewStock);
   if (!stock) return;
-  // An update that has already started doesn't include the new stock.
+  // An update that is already running doesn't include the new stock, so the stock's candles are fetched after this
+  // update.
   const currentRun = candles.syncing() ? candles.sync() : Promise.resolve();
   ignoreFailure(currentRun.then(() => candles.sync({ only: stock.key })));
 }
@@ -107,7 +109,7 @@ export function findNewStockAndFetchCandles(): void {
  */
 async function fetchRatesOnDays(code: string, days: readonly Day[]): Promise<(day: Day) => number | null> {
   const doc = engine.get();
-  // The record is looked up each time, because a day whose rate has changed is a new record.
+  // The day's record is looked up on each call, because a changed exchange rate replaces the record by a new one.
   const recordOf = (day: Day): DayRecord | null => {
     const last = doc?.days[findLastIndexUpTo(doc.days, day)];
     return last?.d === day ? last : null;

@@ -104,7 +104,7 @@ test('going back within the setup or a chart tab doesn’t change the page', () 
   const home = vi.fn<() => void>();
   Object.assign(QZ, { term: { back: () => true, home } });
   expect([onBack(), state.view]).toEqual([true, 'assets']);
-  // Only a browser's way back leads from the chart to the diary.
+  // In a browser, Back also leads from the chart tab to the diary. On a native host it doesn't.
   expect(home).toHaveBeenCalledTimes(1);
   const host = vi.spyOn(native, 'available', 'get').mockReturnValue(true);
   expect([onBack(), state.view]).toEqual([true, 'assets']);

@@ -30,7 +30,8 @@ function addMissingEntry(): void {
 }
 
 function leaveApp(): void {
-  // Before a tab's first entry there is nothing, so the next press closes the tab or has no effect.
+  // If the app was the tab's first page, there is no page before it. The app then goes to its own first history entry,
+  // and the next press of Back closes the tab or has no effect.
   const entries = hasStartedTab ? position : position + 1;
   if (entries > 0) history.go(-entries);
 }
@@ -38,13 +39,14 @@ function leaveApp(): void {
 function handlePopState({ state: entry }: PopStateEvent): void {
   const [place] = arrayOrEmpty(recordOrEmpty(entry)[ENTRY_KEY]);
   if (typeof place !== 'number') {
-    // The history entry isn't the app's own: the user has typed an address.
+    // The app didn't create this history entry: the user has changed the part of the address after the “#”.
     writeHistoryEntry('replaceState', position + 1);
     return;
   }
   const back = place < position;
   position = place;
-  // Each history entry has the address of its time, while the page hasn't changed yet.
+  // The browser has restored the address that belongs to this history entry. The app still shows the same page, so the
+  // address is set to that page again.
   if (state.view !== null) history.replaceState(history.state, '', `#${state.view}`);
   if (!back) return;
   if (onBack()) addMissingEntry();
@@ -56,7 +58,8 @@ export function addBrowserBackHandler(): void {
   hasStartedTab = typeof first === 'boolean' ? first : history.length === 1;
   writeHistoryEntry('replaceState', typeof place === 'number' ? place : 0);
   addEventListener('popstate', handlePopState);
-  // Some layers open a while after the click, and a swipe isn't a click.
+  // The click listeners below miss layers that open some time after a click, and pages that the user opens with a
+  // swipe.
   new MutationObserver(addMissingEntry).observe(document.body, { childList: true });
   QZ.on('page:shown', addMissingEntry);
   for (const press of ['click', 'keyup']) addEventListener(press, () => setTimeout(addMissingEntry));

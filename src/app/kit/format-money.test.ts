@@ -47,14 +47,14 @@ describe('an amount of money', () => {
     [1.5, undefined, undefined, '1,50 $'],
     [-0.001, undefined, undefined, '0,00 $'],
     [null, PAST, 'RUB', '—'],
-    // A country's money at the rate of its day; large sums of small units are whole.
+    // Amounts of a past day use the exchange rate of that day. Amounts from 100 000 rubles have no decimals.
     [999.995, PAST, 'RUB', '99 999,50 ₽'],
     [1000, PAST, 'RUB', '100 000 ₽'],
     [-123_456.789, PAST, 'RUB', '−12 345 679 ₽'],
     [1000, undefined, 'RUB', '80 000,00 ₽'],
     [10, PAST, 'EUR', '9,00 €'],
     [10, undefined, 'EUR', '9,00 €'],
-    // Nobody knows the pound's rate.
+    // The exchange rate of the pound is unknown.
     [10, PAST, 'GBP', '—'],
     [10, PAST, 'USDT', '10,00 USDT'],
     [75_000, PAST, 'BTC', '1,5000 ₿'],
@@ -108,11 +108,12 @@ it.each([
   ['USD', 94_218.4, false, '94 218,40 $'],
   ['USD', 94_218.4, true, '94 218 $'],
   ['EUR', 0.5, false, '0,4500 €'],
-  // One euro, except for a rounding error of the conversion through dollars.
+  // This price is one euro, apart from a rounding error of the conversion through dollars.
   ['EUR', 1.111_111_111_111_1, false, '1,00 €'],
   ['EUR', 2000, false, '1 800,00 €'],
   ['EUR', 2000, true, '1 800 €'],
-  // Never in coins, and in dollars while the rate is missing.
+  // A unit price is never shown in bitcoin. It is shown in dollars instead, as it is while the exchange rate of the
+  // display currency is unknown.
   ['BTC', 0.5, false, '0,5000 $'],
   ['GBP', 2, false, '2,00 $'],
   ['EUR', NaN, false, '—'],
@@ -148,6 +149,6 @@ describe('a pill', () => {
 it.each([
   ['Перераспределение', 'Пере·распре·де·ле·ние'],
   ['Корректировка BTC', 'Корректи·ровка BTC'],
-  // Ten letters.
+  // A word of ten letters is too short to be broken.
   ['Пополнения', 'Пополнения'],
 ])('«%s» may break as %s', (text, broken) => expect(shy(text).replaceAll('\u00ad', '·')).toBe(broken));

@@ -29,7 +29,8 @@ export function hasOnlyStalePrices(live: LiveView): boolean {
 
 export function calculateTodayChange(live: LiveView, currency: string): TodayChange {
   const income = state.catchingUp ? null : engine.pnlIn(live, currency);
-  // Without any current quote the change is zero only because the last closes are used, so it counts as unknown.
+  // Without any current quote, the last closing prices are used and the change is zero. This doesn't mean that prices
+  // haven't changed, so the change counts as unknown.
   if (income === null || (!snapToZero(income) && hasOnlyStalePrices(live))) return UNKNOWN;
   return { income, ret: engine.retIn(live, currency) };
 }

@@ -22,11 +22,11 @@ QZ.on('quotes:edited', () => {
   void tvTick();
   slowTick(true);
 });
-// This handler runs before those of pages, so that pages find figures at the new exchange rates.
+// This handler runs before those of the pages, so that the pages get figures at the new exchange rates.
 QZ.on('fx:changed', () => {
   mapPrices();
   refreshLive();
-  // Closed days may lack these exchange rates.
+  // Closed days may still lack an exchange rate that is available now.
   ignoreFailure(updatePastExchangeRates());
 });
 // Today's income is known only after the days before have been closed.
@@ -40,8 +40,8 @@ QZ.on('days:corrected', () => {
   refreshLive({ noView: true });
   rerender();
 });
-// Exchange rates of neighbouring days depend on exchangers' quotes, and other devices or newly closed days may bring
-// more of them.
+// Some exchange rates of past days are estimated from exchanger quotes of nearby days. Other devices and newly closed
+// days can bring more quotes, so the estimates are updated.
 for (const told of ['days:closed', 'days:corrected', 'data:changed'] as const)
   QZ.on(told, () => ignoreFailure(updatePastExchangeRates()));
 // A new asset may be quoted in a currency that wasn't needed before.

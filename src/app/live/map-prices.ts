@@ -94,7 +94,7 @@ export function mapPrices(): void {
   if (!doc) return;
   removeOtherDiarysPrices(doc);
   const bitcoin = state.quotes[series.btcKey()];
-  // A portfolio can be displayed in bitcoin without holding any.
+  // The price of bitcoin is stored even if the portfolio holds none, because amounts can be displayed in bitcoin.
   if (bitcoin && bitcoin.p > 0) state.prices['__BTC'] = { p: bitcoin.p, ts: bitcoin.ts ?? 0, src: 'ref' };
   for (const asset of doc.assets) {
     const known = state.prices[asset.id];

@@ -48,7 +48,7 @@ export function symbolsToPoll(): MarketKey[] {
     ...listAssetsWithEnabledAlerts()
       .filter((asset) => !engine.isTv(asset))
       .map((asset) => engine.mk(asset)),
-    // The exchange rate of this currency is calculated from its price.
+    // The exchange rate of USDC is calculated from its market price.
     engine.curList().includes('USDC') ? 'USDCUSDT' : null,
     series.wantsBtc() ? series.btcKey() : null,
   ]);

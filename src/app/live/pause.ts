@@ -27,7 +27,7 @@ export function onPause(): void {
     () => candles.flush(true),
   ]);
   if (native.desktop) {
-    // The program goes on working in the tray and only stops drawing.
+    // The desktop program continues to update prices while it is in the tray. Only drawing stops.
     setHiddenWin(true);
     return;
   }

@@ -30,7 +30,8 @@ export function addPriceSample(ticker: string, { p: price, ch }: TradingViewQuot
   if (price == null) return;
   const samples = (state.tvSpark[ticker] ??= []);
   const [, before = price] = samples.at(-1) ?? [];
-  // The price has jumped like after a split, while the exchange reports no such change: the sparkline starts again.
+  // If the price has jumped as after a share split, but the exchange reports no such change, the earlier prices aren't
+  // adjusted for the split. They are removed, so the sparkline starts again.
   if (isSplitSizedJump(price, before) && ch != null && !isSplitSizedJump(1 + ch, 1)) samples.length = 0;
   const t = Math.floor(now / INTERVAL) * INTERVAL;
   if (samples.at(-1)?.[0] === t) samples.pop();

@@ -74,7 +74,7 @@ describe('the price loop', () => {
       live: { usd: 50_000, a: { BTC: { live: true } } },
     });
     await vi.advanceTimersByTimeAsync(4 * 60 * MINUTE);
-    // After hours the price no longer counts as live, and isn't stored in today's record.
+    // After four hours without a response, the last price no longer counts as live.
     expect(app.live?.a['BTC']).toMatchObject({ p: 50_000, live: false });
     market.isReachable = true;
     await vi.advanceTimersByTimeAsync(30_000);
@@ -208,7 +208,7 @@ it.each(['Asia/Tokyo', 'Asia/Kolkata', 'America/New_York'])(
     const [row] = app.live ? engine.assetRows(app.live) : [];
     expect(engine.lastClosed()?.d).toBe('2024-03-05');
     expect(held).toBeCloseTo(row?.pricePct ?? NaN, 12);
-    // The coin's last price before midnight was that of 23:00.
+    // The simulated price changes once an hour, so the last price before midnight is that of 23:00.
     expect(other).toBeCloseTo(2150 / 2230 - 1, 12);
   },
 );

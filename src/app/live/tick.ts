@@ -66,8 +66,8 @@ function scheduleNextRun(tookMs: number): void {
   const pause = getPauseMs();
   clearTimeout(timer);
   timer = setTimeout(() => void tick(), tookMs < pause / 2 ? pause - tookMs : pause);
-  // Without this, yesterday's change would be shown as today's until the next run. Nothing is requested at midnight,
-  // because all pages would do so at once.
+  // The live view is also updated at midnight. Otherwise yesterday's change would be shown as today's until the next
+  // run. This update sends no requests, because all open apps would send theirs at the same moment.
   clearTimeout(midnightTimer);
   midnightTimer = setTimeout(
     () => runOrLogError('midnight', refreshLive),
@@ -137,7 +137,8 @@ function storeAverageDetails(key: MarketKey): void {
 
 function storePrices({ askedAt, prices }: PriceResponses): void {
   for (const [key, p] of prices) {
-    // The time of the request counts, because the device may have slept before the response was read.
+    // The price gets the time of the request and not that of the response, because the device may have slept in
+    // between.
     const quote = Object.assign(getOrCreateQuote(key), { p, ts: askedAt });
     storeAverageDetails(key);
     fill24(key, quote);
@@ -155,7 +156,7 @@ function applyResponses(keys: readonly MarketKey[], responses: PriceResponses): 
   const now = Date.now();
   const { askedAt, prices, failures } = responses;
   storePrices(responses);
-  // If no exchange is polled, the quotes of stocks show whether there is a connection.
+  // If no crypto market is polled, recent quotes of stocks show that there is a connection.
   const hasAnyAnswered = keys.length > 0 ? prices.size > 0 : hasRecentStockQuotes();
   recordMarketPollTimes(keys, askedAt, hasAnyAnswered);
   if (hasAnyAnswered) Object.assign(state, { online: true, lastOk: now, lastErr: null });
@@ -177,8 +178,8 @@ async function updatePrices(): Promise<void> {
   const [responses] = await Promise.all([fetchPrices(keys), waitAtMost(STOCKS_TIMEOUT, stockQuotes)]);
   const wasOffline = state.online === false;
   applyResponses(keys, responses);
-  // After the connection has come back, the old change is hidden until the days are closed. It doesn't fit the new
-  // prices.
+  // When the connection is back, the live view is updated at once. If past days still have to be closed, this hides
+  // today's change until then, because the old change doesn't fit the new prices.
   if (wasOffline && state.online) runOrLogError('tick', refreshLive);
   requestMissingMidnightPrices(keys);
   await waitAtMost(CLOSING_TIMEOUT, closing);
@@ -194,7 +195,8 @@ async function runOnce(): Promise<void> {
   currentRun = null;
   endedAt = Date.now();
   runOrLogError('tick', refreshLive);
-  // After a sleep, exchange rates are updated without waiting for the slow loop.
+  // Today's change may be waiting for exchange rates, for example after the device has slept. They are updated now and
+  // not only in the next run of the slow loop.
   if (state.catchingUp || isAnyMidnightRateImprovementPending())
     for (const work of [refreshFx, updatePastExchangeRates]) ignoreFailure(work());
   runAllOrLogErrors('alerts', [
@@ -211,7 +213,7 @@ async function runOnce(): Promise<void> {
  */
 export async function tick(isForced = false): Promise<void> {
   if (!currentRun && state.paused && !isForced) return;
-  // After a sleep, old figures must not be shown as current ones.
+  // After the device has slept, the old figures must not be shown as current ones.
   if (endedAt !== undefined && isOlderThan(endedAt, DEVICE_SLEEP_THRESHOLD)) runOrLogError('tick', refreshLive);
   currentRun ??= runOnce();
   await currentRun;

@@ -59,7 +59,7 @@ function slideIn(host: HTMLElement, dir: 1 | -1): void {
     if (slide !== lastSlideId) return;
     lastSlideId++;
     host.classList.remove('snap');
-    // A swipe may have begun meanwhile.
+    // If the user has started a swipe in the meantime, the page follows the finger and isn't moved.
     if (!host.classList.contains('swiping')) resetPosition(host);
   }, 260);
 }

@@ -12,7 +12,7 @@ test('if the Bank of Russia refuses requests, its mirror’s last rate of the ol
     ['2026-01-10', 79],
   ]);
   vi.spyOn(cbr, 'onDate').mockImplementation(async (day) => own.get(day) ?? Promise.reject(new Error('HTTP 404')));
-  // The bank dates a rate with the day after the one on which it was set.
+  // The bank dates each rate one day later: the rate for the end of December 30 has the date December 31.
   const days = ['2025-12-30', '2026-01-01', '2026-01-08', '2026-01-09'];
   const rates = await fetchBankExchangeRates('RUB', days);
   expect(days.map((day) => rates.get(day))).toEqual([78, 78, 78, 79]);

@@ -127,7 +127,8 @@ describe('the exchange rate of an operation before the first closed day', () => 
     vi.spyOn(yahoo, 'history').mockRejectedValue(new Error('silent'));
     engine.set(
       createDiary({
-        // The last operation's day is still to be closed, and gets exchange rates of its own.
+        // The day of the last operation will still be closed and gets its exchange rates then, so the tests expect none
+        // for it here.
         ops: ['2021-09-10', '2023-01-05', '2026-03-01'].map(bought),
         days: [createClosedDay('2026-03-09', { ETH: 100 })],
       }),
@@ -153,7 +154,7 @@ describe('the exchange rate of an operation before the first closed day', () => 
       createOperation('2019-02-03', 'note', { note: 'a thought' }),
       createOperation('2020-01-02', 'buy', { asset: 'SAP', qty: 1 }),
     );
-    // A stake's reward in dollars counts as a payment, a reward in coins doesn't.
+    // A stake's reward in dollars counts as a payment, but a reward in coins doesn't.
     const stake = { qty: 1000, apr: 10, term: 0, payout: 'M', ended: '2022-04-10' };
     doc.stakes.push(
       { ...stake, id: 'one', asset: 'USDT', start: '2022-02-05' },

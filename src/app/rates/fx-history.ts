@@ -108,7 +108,8 @@ async function fillRates(
   const days = all.filter((day) => isRateMissing(day, currency) || canImprove(day));
   const requestKey = [doc.pfId, currency, days.length, days[0]?.d, days.at(-1)?.d].join();
   const { at, times, failed } = lastRequests.get(requestKey) ?? { at: 0, times: 0, failed: 0 };
-  // Until the rate is known, today's change is based on an estimate, so failed requests are repeated sooner.
+  // After a failure the next request is sent sooner, because today's change may be hidden or based on an estimate until
+  // the rate is known.
   const retryDelay =
     failed > 0
       ? getBackoffDelay(FIRST_RETRY_DELAY, failed - 1, FIRST_REPEAT_DELAY)
@@ -124,7 +125,8 @@ async function fillRates(
   ).finally(() => pendingRequests.delete(requestKey));
   if (rates.size > 0) lastRequests.set(requestKey, { at: Date.now(), times: times + 1, failed: 0 });
   if (engine.get() !== doc) {
-    // The same diary may soon be open again, or be replaced by a copy that contains another device's changes.
+    // The result wasn't stored, so the next request may follow at once. The same diary may soon be open again, or a
+    // copy with another device's changes may have replaced it.
     lastRequests.delete(requestKey);
     return 0;
   }
@@ -132,9 +134,11 @@ async function fillRates(
   const filled = change((day) =>
     withMoreReliableExchangeRate(day, currency, rates.get(day.d) ?? { rate: 0 }, getAssetsInCurrency),
   );
-  // The same days may be requested again at once, unless a source is missing: its substitute would report nothing new.
+  // If every day got a rate, the next request may follow at once. If some days got none, a source has failed, and
+  // another request to its substitute would bring nothing new.
   if (filled > 0 && rates.size === days.length) lastRequests.delete(requestKey);
-  // The days are recalculated for each currency at once, because another source may take a minute to answer.
+  // The diary is recalculated after each currency and not once at the end, because the source of another currency may
+  // take a minute to answer.
   if (filled > 0) applyFilledRates();
   return filled;
 }
@@ -143,8 +147,8 @@ async function fillRates(
 export async function backfillFx(isForced = false): Promise<number> {
   const doc = engine.get();
   if (!doc) return 0;
-  // Before the first closed day only amounts paid are shown, so only the display currencies matter. A rate that the
-  // user has entered by hand doesn't apply to past years.
+  // For days before the first closed day, only the paid amounts are shown, so only rates of the display currencies are
+  // needed. A rate that the user has entered by hand isn't used for these days, because they may be years ago.
   const currencies = listShownFiatCodes(doc.settings).filter((code) => engine.fiatCfg(code).src !== 'manual');
   const shown = [...currencies, ...(series.wantsBtc() ? ['BTC'] : [])];
   const requests = [

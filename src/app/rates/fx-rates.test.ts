@@ -40,7 +40,8 @@ it('a central bank’s rate is requested every minute until it arrives, then eve
   official.mockImplementation(async () => ({ value: 91, date: '2024-03-06', ts: Date.now(), src: 'cbr' }));
   vi.advanceTimersByTime(MINUTE / 2);
   expect(await app.refreshFx()).toBeNull();
-  // The loop runs once a minute, and the last request was sent shortly after a run had begun.
+  // A request is allowed slightly less than a minute after the last one. The loop runs once a minute, but sends its
+  // request a moment after the run has begun.
   vi.advanceTimersByTime(MINUTE / 2 - 20);
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 91]);
   vi.advanceTimersByTime(170 * MINUTE);
@@ -57,7 +58,7 @@ it('a central bank’s rate is requested every minute until it arrives, then eve
   vi.advanceTimersByTime(10 * MINUTE);
   expect(await app.refreshFx()).toBe(true);
   expect([await app.refreshFx(true), app.fxError('RUB', 'cb')]).toEqual([true, null]);
-  // A rate that was stored while the clock was a year ahead is requested again.
+  // The clock is set back by a year. The stored rate is now from the future, so the rate is requested again.
   vi.setSystemTime(new Date('2023-03-06T12:00'));
   expect(await app.refreshFx()).toBe(true);
 });
@@ -144,7 +145,7 @@ it('when rates are requested twice at startup, the bank is asked once and the ex
   const { pause } = await import('../../foundation/time/waiting');
   exchangers.mockImplementation(() => pause(100).then(() => offer(95)));
   official.mockImplementation(() => pause(200).then(told(91, 'cbr')));
-  // The exchanger quote is stored only after the market's rate has arrived.
+  // The market's rate arrives last. The app waits up to three seconds for it before it stores the exchanger quote.
   vi.mocked(cb.onMarket).mockImplementation(() => pause(300).then(told(90, 'yahoo')));
   for (const _ of ['the loop', 'today’s change']) void app.refreshFx();
   await vi.advanceTimersByTimeAsync(5000);
@@ -230,7 +231,7 @@ it('without an exchanger quote since midnight the bank’s rate is used, adjuste
 
   exchangers.mockResolvedValueOnce(offer(95, { at: Date.now() + HOUR, buy: { rate: 96 } }));
   expect(await after(1)).toEqual([95, 96]);
-  // Yesterday's word would take back what the market did until midnight.
+  // The exchanger quote is from yesterday now, so it is adjusted by the change of the bank's rate.
   expect(await after(23)).toEqual([expect.closeTo((92 * 95) / 91.5), null]);
   market.rates.push({ d: '2024-03-07', v: 92 });
   dollar = 93;

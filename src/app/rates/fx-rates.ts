@@ -56,7 +56,8 @@ function getBankId(rate: BankRate | null): number | null {
 async function refreshOfficialRate(code: string, force: boolean): Promise<boolean> {
   const { cb: known } = engine.fxLive(code);
   const isForExchangers = engine.fiatCfg(code).src === 'bestchange';
-  // A rate from a substitute source is replaced soon, because past days use the currency's own source.
+  // A bank's rate is used for three hours. A rate that came from another source, because the bank didn't answer, is
+  // replaced sooner, because past days use the bank's rates.
   const source = getBankOrMarketRateSource(code);
   const isSet = source !== MARKET_RATE_SOURCE && (known?.src ?? source) === source && !isForExchangers;
   const isOld = isOlderThan(known?.ts, isSet ? OFFICIAL_RATE_MAX_AGE : MARKET_RATE_MAX_AGE);
@@ -66,7 +67,8 @@ async function refreshOfficialRate(code: string, force: boolean): Promise<boolea
   if (!(force || !known?.value || isOld || !isOfToday) || !startTry(`${code}:cb`, retryDelay, force)) return false;
   const estimate = isForExchangers && (await estimateCurrentExchangerRate(code, known));
   engine.setFxLive(code, 'cb', estimate || (await fetchLatestExchangeRate(code, known)));
-  // A day that was closed without a connection uses the last known rate, which can differ between devices.
+  // If the last closed day has no exchange rate, it has used the last received one. A rate received today doesn't apply
+  // to that day, so the diary is recalculated.
   const last = engine.get()?.days.at(-1);
   if (!isOfToday && last && !getKnownExchangeRate(last, code)) engine.rebuild();
   return true;
@@ -103,14 +105,15 @@ async function refreshExchangerRate(code: string, force: boolean): Promise<boole
   const retryDelay = !known || pending ? RETRY_INTERVAL_WITHOUT_RATE : RETRY_INTERVAL;
   const isOld = !known || pending || isOlderThan(known.at ?? known.ts, MARKET_RATE_MAX_AGE);
   if (!bank || !(force || isOld) || !startTry(`${code}:bc`, retryDelay, force)) return false;
-  // The user may choose another bank before the response arrives.
+  // The user may choose another bank before the response arrives. The response is ignored then.
   const stillChosen = (): boolean => engine.fiatCfg(code).bank === bank;
   try {
     const best = await addMarketRate(code, currency.bestRate(bank));
     if (!stillChosen()) return false;
     const stored = engine.fxLive(code).best;
     if (best.sell || !stored?.sell || getBankId(stored) !== bank) return storeExchangerRate(code, best);
-    // The server is still asking the exchangers, or none of them buys dollars. The known rate stays.
+    // The response has no selling rate: the server is still asking the exchangers, or none of them buys dollars. The
+    // known rate stays.
     stored.pending = best.pending === true;
     return false;
   } catch (error) {

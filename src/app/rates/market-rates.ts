@@ -39,7 +39,7 @@ async function fetchRatesAt(
 ): Promise<Map<EpochMilliseconds, KnownRate>> {
   const rates = new Map<EpochMilliseconds, KnownRate>();
   if (moments.length === 0) return rates;
-  // In some time zones midnight isn't at a full hour of UTC.
+  // Hourly rates aren't exact enough for moments between full hours of UTC, such as midnight in some time zones.
   const tf = moments.every((moment) => moment % HOUR === 0) ? '1h' : '15m';
   const length = getTimeframeLengthMs(tf);
   const rows = await yahoo.history(
@@ -52,7 +52,7 @@ async function fetchRatesAt(
     const place = rows.findLastIndex(([t]) => t + length <= moment);
     const [t, , , , rate] = rows[place] ?? [];
     if (!t || !rate || moment - t > LONGEST_CLOSURE) continue;
-    // A day that was closed on a device farther east may not be over here yet.
+    // The moment can be in the future, because a device farther east may have closed a day that isn't over here yet.
     const isClosedAtWeekend = moment <= Date.now() && isWeekend(moment);
     const isSettled = place + 1 < rows.length || t + 2 * length > moment || isClosedAtWeekend;
     rates.set(moment, { rate, away: isSettled ? 0 : DAYS_AWAY_OF_UNFINISHED_DAY });
@@ -66,7 +66,8 @@ export async function addMarketRatesToExchangerQuotes<Quote extends ExchangerQuo
   quotes: readonly Quote[],
 ): Promise<Quote[]> {
   const momentsWithoutRate = quotes.flatMap(({ market, at }) => (market || !at ? [] : at));
-  // Quarter hours are used where they exist, because the rate may move far within an hour.
+  // Rates for each quarter of an hour are used if the source still has them, because a rate can change a lot within an
+  // hour.
   const step = momentsWithoutRate.some((at) => isOlderThan(at, DAYS_WITH_QUARTER_HOURLY_RATES * DAY)) ? HOUR : HOUR / 4;
   const nearest = (moment: EpochMilliseconds): EpochMilliseconds => Math.round(moment / step) * step;
   const then = await fetchRatesAt(currency, momentsWithoutRate.map(nearest)).catch(() => null);

@@ -20,7 +20,7 @@ it('days with estimated exchanger rates keep them when the user switches to the 
       createClosedDay('2024-03-04', {}, { fx: 76, fxBuy: 77 }),
       createClosedDay('2024-03-05', {}, { fx: 76.2, fxAway: { RUB: 1 } }),
       createClosedDay('2024-03-06', {}, { fx: 76.4, fxBuy: 77.4 }),
-      // The market's rate replaced the bank's on this day.
+      // On this day the market's rate was stored instead of the bank's, so the bank's rate replaces it later.
       createClosedDay('2024-03-07', {}, { fx: 77.3, fxAway: { RUB: 0.5 } }),
     ],
   });

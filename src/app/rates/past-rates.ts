@@ -205,7 +205,8 @@ export async function estimateCurrentExchangerRate(
   const beside =
     now.value *
     getRatioToSource(last, fetchRates, await fetchRates(currency, listDaysWithoutSourceRate([last], fetchRates)));
-  // The market's rate alone would be wrong by a few per cent, so the old estimate is better.
+  // Without the ratio nothing can be estimated. The error keeps the old estimate, because the market's or the bank's
+  // own rate would be wrong by a few per cent.
   if (!(beside > 0)) throw new Error(T('нет ответа'));
   return { ...now, beside };
 }
@@ -253,7 +254,7 @@ async function estimatePastExchangerRates(
  */
 export async function fetchPastExchangeRates(currency: string, days: readonly Day[]): Promise<Rates> {
   const { src, manual } = engine.fiatCfg(currency);
-  // The user's own rate applies to every day.
+  // A rate that the user has entered by hand applies to all these days.
   if (src === 'manual' && manual) return new Map(days.map((day) => [day, { rate: manual }]));
   if (days.length === 0 || isAwaitingExchangerQuotes(currency)) return new Map();
   const quoteDays = src === 'bestchange' ? listQuoteDays(currency) : [];

@@ -80,7 +80,8 @@ it('after weeks away, midnight’s exchange rate is estimated from today’s exc
   const heard = { '2024-01-05': { RUB: { rate: 97, market: 95, over: true } } };
   const { app, market, waits, engine, exchangers, prices } = await morning({ heard, fxBest: null }, ['2024-01-05']);
   prices.rates = ['2024-01-04', '2024-03-04', '2024-03-05'].map((d) => ({ d, v: 95 }));
-  // The exchangers respond while the missed days are being closed.
+  // Past rates take two seconds and the exchangers' quotes only one, so the quotes arrive while the missed days are
+  // being closed.
   prices.delay = 2 * SECOND;
   market.mockImplementation(async () => ({ value: 95, date: '', src: 'yahoo', ts: Date.now() }));
   exchangers.mockImplementation(() => pause(SECOND).then(() => ({ at: Date.now(), sell: { rate: 100 } })));

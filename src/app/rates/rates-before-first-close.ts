@@ -61,7 +61,8 @@ export function updateRatesOfNeverClosedDays(currency: string, updateDay: (day: 
     return newRate ? { d: day.d, told: newRate } : [];
   });
   if (better.length === 0) return 0;
-  // Days without operations are removed, unless other portfolios may need them.
+  // Rates of days that no longer need them are deleted, for example after the day's operations were deleted. If there
+  // are several portfolios, all rates are kept, because another portfolio may need them.
   const needed = new Set(getNeverClosedDays(computed));
   const known = Object.entries(settings.ratesBefore ?? {}).filter(([d]) => needed.has(d) || list().length > 1);
   const rates = Object.fromEntries(known);

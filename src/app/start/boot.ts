@@ -24,7 +24,7 @@ import { showSplash, type Splash } from './splash';
 
 function readHostInfo(): void {
   if (!native.available) return;
-  // The platform is known even if the host's information can't be read.
+  // The platform is set first, so that it is known even if the host's information can't be read.
   state.info = { platform: native.desktop ? 'windows' : 'android' };
   const facts = JSON.parse(String(native.sync('info') || '{}')) as Partial<HostInfo>;
   Object.assign(state.info, facts);

@@ -73,7 +73,8 @@ export function addGlobalEventListeners(): void {
     enableUnsavedInputWarning();
   }
   addEventListener('hashchange', showPageOfAddress);
-  // Redrawing the page would close a full-screen video when the phone is turned.
+  // The page isn't redrawn in full-screen mode, because this would close a full-screen video when the user turns the
+  // phone.
   const fit = debounce(120, () => document.fullscreenElement || updatePageAfterResize());
   addEventListener('resize', fit);
   document.addEventListener('fullscreenchange', fit);

@@ -72,7 +72,7 @@ export class DrawingLayer extends DrawingEditor {
 
   /** Paints the drawings over the candles and the indicators of the price plot. */
   paint(ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
-    // A backup or the cloud copy may have replaced the diary, and the selected drawing is gone.
+    // The selected drawing may no longer exist, for example after a backup or the cloud copy has replaced the diary.
     if (this.sel && !this.selected()) this.show();
     paintDrawings(this, ctx, layout);
     this.selectedDrawingToolbar.place();

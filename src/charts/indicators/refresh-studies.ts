@@ -17,5 +17,5 @@ export function refreshStudies(): void {
   for (const refresh of listeners) refresh();
 }
 
-// The owner of the server may have allowed or blocked an indicator.
+// This event is also sent when new settings have arrived from the server. They may allow or block an indicator.
 QZ.on('cond', refreshStudies);

@@ -66,7 +66,7 @@ describe('a price update', () => {
       const studyState = { ...createStudyHost(), eventData };
       for (const [index, candle] of coming.entries()) {
         points.push({ ...candle, h: candle.h * 2, c: candle.c * 2, v: null });
-        // Some candles come and close between two frames.
+        // The values aren't computed after every change, because some candles begin and close between two frames.
         if (index % 3 > 0) getVisibleStudyValues(studyState, points);
         points[points.length - 1] = candle;
         if (index % 2 > 0) getVisibleStudyValues(studyState, points);

@@ -8,6 +8,6 @@ export function computeGainExcludingDeposits(
   netDeposits: number,
   valueNow: number,
 ): { change: number; capital: number } {
-  // Money that was paid out had been invested until then, so it isn't subtracted.
+  // Money that was paid out had been invested until then, so it isn't subtracted from the capital.
   return { change: valueNow - (valueBefore + netDeposits), capital: valueBefore + Math.max(0, netDeposits) };
 }

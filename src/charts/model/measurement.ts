@@ -64,7 +64,7 @@ export function measureBetweenBars(plotData: PlotData, firstIndex: number, secon
   if (!isKnownValue(va) || !isKnownValue(vb)) return null;
   const fmt = getValueFormatter(plotData);
   const total = sumSignedBars(plotData, a, b);
-  // The change is computed as for a single candle of this length.
+  // The change is computed without deposits and withdrawals, like that of a single candle.
   const { change, capital } = computeGainExcludingDeposits(va, sumFlowsAfter(plotData, a, b), vb);
   const dv = total ?? change;
   const relative = total !== null || capital === 0 ? '' : ` (${pct(dv / Math.abs(capital))})`;

@@ -69,7 +69,8 @@ export function layOutChartFrame(chart: ChartState, { w, h, padT, fontPx, textWi
     hostFormatters ?? getScaleFormatters(step, data.mode ?? 'abs', wholePrices ? (lastValue ?? (lo + hi) / 2) : null);
   const ticks = getScaleTicks(lo, hi, step).map((tick) => ({ y: Y(tick), text: formatters.tick(tick) }));
   const hasLastValueLabel = lastValue !== null && data.lastBadge !== false;
-  // The crosshair's label can show any value of the range, with one more decimal than the ticks.
+  // The price scale must be wide enough for the crosshair's label, which can show any value of the range and may have
+  // more decimals than the ticks.
   const widest = [...ticks.map(({ text }) => text), formatters.value(lo), formatters.value(hi)];
   const widths = widest.map((text) => textWidth(replaceDigitsWithZeros(text)));
   if (hasLastValueLabel) widths.push(textWidth(replaceDigitsWithZeros(formatters.value(lastValue))) + 10);

@@ -71,7 +71,8 @@ export function getScaleFormatters(
   referencePrice: number | null,
 ): Record<'tick' | 'value', (v: number) => string> {
   if (referencePrice === null) {
-    // A label in thousands has one more decimal, because "152K" would hide the change of a day.
+    // Labels other than the ticks have more decimals. Thousands have at least one, as in "152.3K", because "152K" would
+    // hide the change of a day.
     const finer = (v: number): number => (Math.abs(v) < 1e6 ? Math.min(100, step / 10) : step / 10);
     return { tick: (v) => axisLabel(v, step, mode), value: (v) => axisLabel(v, finer(v), mode) };
   }

@@ -276,7 +276,7 @@ export type LayerPainter = (
  * must call the chart's `draw` or `render`.
  */
 export interface StudyAndDrawingHooks {
-  // The hooks of a frame, in the order of their calls.
+  // These hooks are called while a frame is painted.
   frameStart?(): void;
   /** Returns the large trades and liquidations of a bar, which the legend shows after its prices. */
   eventLegend?(focus: number, points: Candle[]): Markup;
@@ -297,7 +297,7 @@ export interface StudyAndDrawingHooks {
   drawAxis?(ctx: CanvasRenderingContext2D, layout: ChartLayout, formatValue: ValueFormatter): number[];
   paneCross?(y: number): { id: string; v: number; text: string } | null;
 
-  // The hooks for mouse and touch input.
+  // These hooks are for mouse and touch input.
   /**
    * Called when a mouse button or finger is pressed on the chart. Returns true if a drawing or a drawing tool uses this
    * press. `onMove` and `onUp` are then called for it, too.

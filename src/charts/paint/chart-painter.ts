@@ -42,7 +42,7 @@ export class ChartPainter {
     const { chart, elements } = this;
     const kit = (chart.kind === 'price' && chart.kit) || null;
     kit?.frameStart?.();
-    // Only price charts have a kit.
+    // The points are candles wherever they are used as such, because only price charts have a kit.
     const candles = chart.points() as Candle[];
     const n = candles.length;
     if (n === 0) return this.paintEmptyChart(w, h, kit);

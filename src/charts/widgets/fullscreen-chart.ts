@@ -72,7 +72,7 @@ export function fullscreenChart<W extends FullscreenWidget>(
   requireElement(layer, '[data-close]').addEventListener('click', handle.close);
   layer.addEventListener('keydown', (event) => {
     if (event.key !== 'Tab') return;
-    // Otherwise a sheet under the chart would take the focus.
+    // The event isn't passed on. Otherwise a sheet under the chart would take the focus.
     event.stopPropagation();
     trapFocus(layer, event);
   });

@@ -137,10 +137,11 @@ export class PortfolioChartCandles {
   }
 
   private show(candles: readonly PortfolioCandle[]): void {
-    // If operations with earlier dates have made the history longer, the view is reset.
+    // If an operation with an earlier date has made the history longer, the view is reset.
     const same = this.chart.points().length > 0 && (candles[0]?.t ?? 0) >= (this.dollarCandles[0]?.t ?? Infinity);
     const view = same ? { keepView: true } : getInitialChartView(this.query);
-    // Hourly and daily candles are always loaded completely, so missing ones no longer exist.
+    // For timeframes shorter than an hour, older candles that were loaded before are kept. Hourly and daily candles are
+    // always loaded completely, so a candle that is missing now no longer exists.
     this.dollarCandles = prependOlderPointsUnlessGap(
       candles,
       series.TF[this.query.tf].fine ? this.dollarCandles : [],
@@ -202,7 +203,8 @@ export class PortfolioChartCandles {
     }
     this.dollarCandles[this.dollarCandles.length - (candle.t === last.t ? 1 : 0)] = candle;
     const [shown] = this.inCurrency([candle]);
-    // Candles are left out while the exchange rate of their currency is unknown; now it is known.
+    // The chart stays empty while the exchange rate of its currency is unknown. The rate is known now, so all candles
+    // are shown.
     if (shown && this.chart.points().length === 0) this.show(this.dollarCandles);
     else this.chart.updateLast(shown);
   }

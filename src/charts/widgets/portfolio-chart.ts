@@ -117,7 +117,8 @@ export class PortfolioChart {
   }
 
   reloadAfterEdit(): void {
-    // The minute candles that were loaded during scrolling are from before the change, so they are loaded again.
+    // With a timeframe shorter than an hour, the chart may contain older candles that were loaded during scrolling.
+    // They are from before the change, so `load` starts again without them.
     const isWhole = !series.TF[this.state.tf].fine;
     if (isWhole && this.history?.query.cur === this.curNow()) this.history.reloadAfterEdit();
     else this.load();

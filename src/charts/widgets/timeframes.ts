@@ -26,7 +26,8 @@ export const TF_VIEW: Readonly<Record<ChartTimeframe, number>> = {
 };
 
 /**
- * Not translated: the names of timeframes that the portfolio's chart doesn't have. All other languages use the English ones.
+ * Not translated: the names of timeframes that the portfolio's chart doesn't have. All other languages use the English
+ * ones.
  */
 const TIMEFRAME_LABELS: Readonly<Record<Exclude<Timeframe, PortfolioTimeframe>, Record<'ru' | 'en' | 'zh', string>>> = {
   '1s': { ru: '1с', en: '1s', zh: '1秒' },

@@ -87,7 +87,7 @@ export function renderPost(item: FeedItem, isInThread = false): Markup {
   const isNews = item.feed === 'news' || Boolean(item.sources);
   const opensReader = isNews && !isInThread && html`data-vread="${id}"`;
   const isShortened = item.kind !== 'x' && opensReader;
-  // Only four lines are shown, so none of them should be blank.
+  // The card shows only the first four lines of a shortened text, so blank lines are removed.
   const text = isShortened ? item.text?.replace(/\n\s*\n/g, '\n') : item.text;
   const cover = isNews && server.imageUrl(item.image);
   const tickers = item.symbols?.slice(0, MAX_TICKERS).map((ticker) => html`<bdi class="badge">${ticker}</bdi>`);

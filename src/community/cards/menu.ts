@@ -44,7 +44,8 @@ async function confirmAndDelete(
   try {
     await withLoadingOverlay(send);
   } catch (error) {
-    // The post is already deleted: the response to an earlier request may have been lost.
+    // The error `not_found` means that the post or reply is already deleted: the response to an earlier request may
+    // have been lost. This counts as success.
     if (getRequestErrorCode(error) !== 'not_found') {
       showRequestError(error);
       return false;

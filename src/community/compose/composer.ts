@@ -182,7 +182,8 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
         button,
         submitOnce(submission, input, sendPost),
       ).finally(() => loading(false));
-      // If the user changed the text while it was being sent, the composer stays open with the new text.
+      // The composer stays open if an earlier version of the text was published, or if the user changed the text while
+      // it was being sent.
       if (isFormer || !isSameJson(readForm(), input)) {
         if (sheet.closed) saveUnsentPost();
         showPublishedToast(row);

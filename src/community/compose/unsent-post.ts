@@ -68,7 +68,7 @@ export async function checkUnconfirmedPostOnServer(
     withTimeout(fetchPublishedRecordOfDraft<FeedItem>(draftId), RECOVERY_TIMEOUT).catch(() => null),
   );
   const unsent = unsentPosts.get(draftKey);
-  // The response may have arrived in the meantime.
+  // The response to the original request may have arrived in the meantime. There is nothing left to recover then.
   if (!item || unsent?.sending.unheard?.draft !== draftId) return;
   const isChanged = !isSameJson(unsent.typed, unsent.sending.unheard.typed);
   unsentPosts.save(draftKey, isChanged ? { ...unsent, sending: createTextSubmissionState() } : null);

@@ -67,7 +67,7 @@ function createPageInstance({ feed, filter }: FeedChoice): PageInstance<HTMLElem
     onFirstPageError: (error) =>
       pageHost && activeList === feedList && drawPage(pageHost, feed, renderMain(renderFeedError(error, 'vretry'))),
   });
-  // The composer's limits depend on the server's features.
+  // The server's features are loaded in advance, because the composer's limits depend on them.
   void server.features();
   return {
     draw(host) {

@@ -132,7 +132,7 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
   });
   host.classList.add('v-panel');
   host.addEventListener('click', onClick, { signal: abortController.signal });
-  // The posts depend on the account: they say which posts and reactions are the user's own.
+  // The posts are loaded again for another account, because they say which posts and reactions are the user's own.
   const unsubscribe = QZ.on('server:account', () => {
     if (userId === server.user()?.id) return;
     userId = server.user()?.id;

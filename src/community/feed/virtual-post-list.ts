@@ -70,7 +70,7 @@ export class VirtualPostList {
     this.batches = place === 'first' ? [batch, ...this.batches] : [...this.batches, batch];
     if (place === 'first') this.element.prepend(batch.element);
     else this.element.append(batch.element);
-    // Rendered even outside the window, because the height of the batch is needed.
+    // The batch is rendered even if it is outside the window, because its height is needed.
     this.drawBatch(batch);
     if (place === 'first') this.restorePosition();
     else this.handleScroll();
@@ -110,7 +110,7 @@ export class VirtualPostList {
     sizes.observe(scroller);
     this.attachment.signal.addEventListener('abort', () => sizes.disconnect());
     scroller.addEventListener('scroll', () => this.handleScroll(), { passive: true, signal: this.attachment.signal });
-    // Waits until the page has set its own scroll position.
+    // The microtask runs after the page has set its own scroll position.
     queueMicrotask(() => this.restorePosition());
   }
 
@@ -149,7 +149,7 @@ export class VirtualPostList {
    */
   private restorePosition(): void {
     this.scrollToReadingPlace();
-    // Batches rendered just now may have another height than before.
+    // The batches that were just rendered may have another height than before, so the position is corrected again.
     if (this.updateDrawnBatches()) this.scrollToReadingPlace();
     this.handleScroll();
     const now = this.getLayoutKey();

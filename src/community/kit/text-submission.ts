@@ -111,7 +111,8 @@ export async function submitOnce<Typed, Row extends { id: string }>(
     if (getRequestErrorCode(error) !== 'conflict') throw error;
     Object.assign(submission, createTextSubmissionState());
     const [first] = parseRecords<Row>([recordOrEmpty(body)['first']]);
-    // If this tab hasn't sent a text before, the earlier one came from another tab, where the user knows of it.
+    // The server has already published an earlier version from this input field. If this tab wasn't waiting for the
+    // response to one, it came from another tab, where the user knows of it. The new text is then published as well.
     return earlier && first ? { record: first, isEarlierText: true } : submitOnce(submission, input, sendText);
   }
 }

@@ -45,7 +45,7 @@ export async function syncCachedArticlePictures(): Promise<void> {
   );
   const cachedNames = new Set(await listBigRecordNames(RECORD_PREFIX));
   for (const name of cachedNames) if (!wanted.has(name)) await deleteBigRecord(name);
-  // A picture that fails to load is tried again the next time.
+  // An error is ignored, because a picture that couldn't be loaded is requested again the next time.
   for (const [name, url] of wanted) if (name && !cachedNames.has(name)) await cachePicture(name, url).catch(() => {});
 }
 

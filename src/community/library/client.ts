@@ -76,7 +76,8 @@ export async function save(
 /** Deletes an article. Succeeds, too, if the server no longer has the article. */
 export async function remove(id: string): Promise<void> {
   await authed('POST', `${getArticleApiPath(id)}/delete`, {}).catch((error: unknown) => {
-    // The article is already deleted: the response to an earlier request may have been lost.
+    // The error `not_found` means that the article is already deleted: the response to an earlier request may have been
+    // lost. This counts as success.
     if (getRequestErrorCode(error) !== 'not_found') throw error;
   });
   removeCachedArticle(id);

@@ -13,7 +13,7 @@ let timer: ReturnType<typeof setInterval> | undefined;
 export function refetchBanStatusInOpenSheets(): void {
   for (const [sheet, refresh] of refreshBySheet) {
     if (sheet.closed) refreshBySheet.delete(sheet);
-    // A failed request is repeated at the next interval.
+    // An error is ignored, because the request is repeated at the next interval.
     else if (!document.hidden) refresh().catch(() => {});
   }
   if (refreshBySheet.size === 0) clearInterval(timer);

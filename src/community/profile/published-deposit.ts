@@ -75,8 +75,8 @@ async function sendDeposit(stored: StoredDeposit, value: number): Promise<void> 
   isSending = false;
   // If the user has turned publishing off in the meantime, the response must not turn it on again.
   if (!published || !readStoredDeposit().show) return;
-  // Stored with the time of the request if the server's value is still outdated. Otherwise a wrong clock or a server
-  // that ignores the value would cause a request every few seconds.
+  // If the server's response still contains an outdated value, the time of this request is stored, too. Otherwise a
+  // wrong clock or a server that ignores the value would cause a request every few seconds.
   store.saveAux(RECORD_NAME, isOutdated(published, value) ? { ...published, tried } : published);
 }
 

@@ -19,6 +19,6 @@ test.each([
 ])('a click on a reaction changes a copy of the counts before the server responds: %s', (_, now, on, after) => {
   const before = structuredClone(now);
   expect(predictReactions(now, 'fire', on)).toEqual(after);
-  // The original counts are shown again if the server refuses the reaction.
+  // The original counts must not change, because they are shown again if the server refuses the reaction.
   expect(now).toEqual(before);
 });

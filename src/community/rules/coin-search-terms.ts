@@ -74,7 +74,7 @@ export function splitIntoTickersAndNameStems({ words }: Pick<CoinSearchTerms, 'w
   names: string[];
 } {
   const tickers = words.filter((word) => TICKER_PATTERN.test(word));
-  // The last vowel of Russian names is removed, so that other grammatical cases match too.
+  // A vowel or "й" at the end of a Russian name is removed, so that other grammatical cases of the name match, too.
   const names = words
     .filter((word) => word.length >= 4 && !tickers.includes(word))
     .map((word) => word.toLowerCase().replace(/[аеёиоуыэюяй]$/, ''));

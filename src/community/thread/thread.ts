@@ -48,7 +48,7 @@ class ThreadSheet implements PostCollection {
   private readonly form = new ReplyForm(
     this.findReply,
     (...written) => this.send(...written),
-    // The user may have closed and reopened the thread in the meantime.
+    // If the user has closed and reopened the thread in the meantime, the reply is added to the new sheet.
     (reply) => (currentThread?.post.id === this.post.id ? currentThread : this).addPublishedReply(reply),
   );
   private readonly heading = el(html`<h3 class="v-count" role="status">${T('Загружаю ответы…')}</h3>`);
@@ -168,7 +168,8 @@ class ThreadSheet implements PostCollection {
     if (!outcome || this.sheet.closed) return;
     if (outcome.ok) {
       this.append(outcome.added);
-      // Replies may have been added or deleted since the post was loaded.
+      // Once all replies are loaded, the post's number of replies is corrected, because replies may have been added or
+      // deleted since the post was loaded.
       if (this.replies.next === null) changeReplyCount(this.post.id, this.replies.size - (this.post.comments ?? 0));
     } else if (this.isLoaded) showRequestError(outcome.error);
     else setInnerHtml(this.heading, html`<span class="warnbox">${server.errorText(outcome.error)}</span>`);
@@ -202,7 +203,8 @@ class ThreadSheet implements PostCollection {
     const gone = html`${renderParentReply({ replyTo: { id, author: '' } }, this.findReply)}`;
     for (const quote of this.findQuotes(id)) quote.replaceWith(el(gone));
     this.form.clearTarget(id);
-    // Reloading would change the heights of replies that aren't visible, and so move the text that the user is reading.
+    // The list isn't reloaded if the user has scrolled or loaded more replies. Reloading would change the heights of
+    // replies that aren't visible, and so move the text that the user is reading.
     if (this.hasLoadedMore || this.sheet.body.scrollTop > 0) this.append([]);
     else void this.reload();
   }
@@ -224,7 +226,8 @@ class ThreadSheet implements PostCollection {
   private async send({ text, replyTo }: ReplyInput, draft: string): Promise<FeedReply> {
     const { feed, id } = this.post;
     return server.comment<FeedReply>(feed, id, text.trim(), replyTo, draft).catch((error: unknown) => {
-      // The answered reply was deleted. The next attempt sends the text as an answer to the post.
+      // The code `not_found` means that the answered reply was deleted. The next attempt sends the text as an answer to
+      // the post.
       if (replyTo && getRequestErrorCode(error) === 'not_found') this.removeReply(replyTo);
       throw error;
     });

@@ -156,8 +156,8 @@ export function recomputeChangedDays(
   const since = revalued && revalued < ledger.firstChangedDay ? revalued : ledger.firstChangedDay;
   const views = computed.views.slice(0, countEntriesBefore(computed.views, since));
   const last = views.at(-1);
-  // A day without a currency's rate has borrowed that of a later day, and the next day must not be compared with a
-  // borrowed rate.
+  // In these cases all days are computed again. `fxGuess` means that the last unchanged day lacks the exchange rate of
+  // a currency and uses a later rate. The next day must not be compared with such a rate.
   if (
     !last ||
     last.fxGuess ||

@@ -29,8 +29,8 @@ const tengeOf = (view: { usd: number; fxs?: Readonly<Record<string, number>> | n
   view.usd * (view.fxs?.['KZT'] ?? 0);
 
 it('a currency held as an asset keeps its amount and earns nothing in that currency, whatever price was stored', () => {
-  // A day with a market price of the tenge, as earlier versions stored it, a day without a price, and a day without an
-  // exchange rate.
+  // The first day has a market price of the tenge, as earlier versions stored it. The second day has no price, and the
+  // third day has no exchange rate.
   const days = [
     createClosedDay('2024-03-04', { KZT: 1 / 480 }, { fxs: { KZT: 500 } }),
     createClosedDay('2024-03-05', {}, { fxs: { KZT: 505 } }),

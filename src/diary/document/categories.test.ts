@@ -129,7 +129,7 @@ describe('assets', () => {
     const second = addAsset(doc, { ticker: 'SOL', source: 'mexc', sym: 'SOLUSDT' });
     const third = addAsset(doc, { id: 'SOL' });
     expect(first).toMatchObject({ id: 'SOL', name: 'SOL', cat: 'Альта', color: PALETTE[0], kind: 'market' });
-    // The next colour of the palette is reserved for bitcoin.
+    // The second colour of the palette is reserved for bitcoin.
     expect(second.color).toBe(PALETTE[2]);
     expect(second).toMatchObject({
       id: expect.stringMatching(/^SOL-\w{3}$/),

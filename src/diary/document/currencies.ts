@@ -179,7 +179,8 @@ export function getLatestRate(settings: Settings, currency: string): LatestRate 
   const { cb, best } = fxLive(settings, currency);
   const official: LatestRate = { source: 'cbr', rate: cb?.value, at: getRateTimestamp(cb) };
   if (src === 'cbr') return official;
-  // The official rate is requested in case the exchangers are unreachable, and it may arrive just after their quote.
+  // The official rate is requested in case the exchangers are unreachable, and it may arrive just after their quote. A
+  // quote that is only slightly older than the official rate is therefore still used.
   if (best?.sell?.rate && getRateTimestamp(best) + QUOTE_MAX_AGE >= official.at)
     return { source: src, rate: best.sell.rate, buy: best.buy?.rate, at: getRateTimestamp(best) };
   return cb?.beside ? { source: src, rate: cb.beside, at: official.at } : official;

@@ -42,7 +42,7 @@ export class EnteredSplits {
   private add(assetId: string, d: Day, ratio: number): void {
     const known = this.splits.get(assetId);
     if (!known) this.splits.set(assetId, [{ d, times: ratio }]);
-    // Several members of a combined portfolio may contain the same split.
+    // Several members of a combined portfolio may contain the same split, which is added only once.
     else if (known.every((one) => one.d !== d)) known.push({ d, times: ratio });
   }
 

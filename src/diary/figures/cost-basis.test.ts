@@ -277,7 +277,7 @@ describe('the rows of the asset tables', () => {
     const days = [createClosedDay('2024-03-09', { BTC: 100, ETH: 1 })];
     const day = (ops: Operation[]) => rows({ ops: [buy(9, 10, 100), ...ops], days }, { BTC: { p: 110 } })[0];
     expect(day(trades.slice(0, 2))).toMatchObject({ dayAbs: 200, dayPct: 0.1, pricePct: expect.closeTo(0.1, 9) });
-    // The sales have returned the whole amount that was invested today.
+    // Together, the two sales return the whole 1000 dollars that were invested today.
     expect(day(trades)).toMatchObject({ dayAbs: 210, dayPct: 0.105, pricePct: expect.closeTo(0.1, 9) });
   });
 

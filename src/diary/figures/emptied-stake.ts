@@ -33,6 +33,7 @@ function computeEmptyingOperation(computed: ComputedDiary, stake: Stake): Operat
  * it didn't hold them when the stake started.
  */
 export function findOperationEmptyingStake(computed: ComputedDiary, stake: Stake): Operation | null {
-  // This function is called at every price update, and the last operation on an asset may be years old.
+  // The result is cached, because this function is called at every price update, and the last operation on an asset may
+  // be years old.
   return getOrCompute(computed, `what took ${stake.id} away`, () => computeEmptyingOperation(computed, stake));
 }

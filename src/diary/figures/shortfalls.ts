@@ -74,7 +74,7 @@ export function findNewShortfalls(
     day !== null;
     day = getEarlierDay(replayBefore.day, replayAfter.day)
   ) {
-    // An asset that doesn't move on a day has the same shortfall as on the day before.
+    // Only assets that move on this day are checked, because all others have the same shortfall as on the day before.
     for (const { id, from, to } of [...replayBefore.advanceTo(day), ...replayAfter.advanceTo(day)]) {
       for (const cat of isByCategory ? [from, to] : [null]) {
         if (isByCategory && cat === null) continue;

@@ -57,7 +57,7 @@ it('the preview of a removal or an edit shows from when to when money would newl
     { ...missing, cat: null, units: 300 },
   ]);
   expect(findShortfallsCausedByEdit(computed, { ...first, qty: 950 }, true, TODAY)).toEqual([]);
-  // The units were missing before the change already, so there is no new shortfall.
+  // In this diary the units are missing even before the change, so the change causes no new shortfall.
   const owing = computeDiaryOn(createDiary({ ops: ops.slice(1) }), TODAY);
   expect(findShortfallsCausedByEdit(owing, { ...first, qty: 10 }, true, TODAY)).toEqual([]);
 });

@@ -207,7 +207,7 @@ function transfer(run: OperationRun): number {
   const cat = run.chooseSellingCategory();
   run.moveUnits(cat, -qty);
   const typed = op.toQty != null && String(op.toQty) !== '';
-  // In the portfolio of a linked account each coin has a category of its own.
+  // In the portfolio of a linked account each coin has a category of its own, so the received units go to `toCat`.
   run.changeCategoryUnits((op.api && op.toCat) || cat, op.toAsset ?? '', typed ? toNumber(op.toQty) : qty);
   return 0;
 }

@@ -24,8 +24,8 @@ const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
 function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
   const { type, asset = '', toAsset = '', fund, fundPrice } = op;
   if (type !== 'transfer') return (id === fund && toNonNegativeNumber(fundPrice)) || getOperationPrice(index, op, id);
-  // Both sides of a conversion have the same value. If cash was received, its side is used, because it tells the dollar
-  // value best.
+  // Both sides of a conversion have the same value. If cash was received, its side is used, because the dollar value of
+  // cash is certain.
   const pricedAsset = index.isCash(toAsset) ? toAsset : asset;
   return Math.abs(
     (getNetUnitChange(moves, pricedAsset) * getOperationPrice(index, op, pricedAsset)) / getNetUnitChange(moves, id),

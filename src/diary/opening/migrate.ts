@@ -165,6 +165,7 @@ export function migrateDiary(doc: Diary): void {
   if (version === 2) upgradeTo3(doc);
   else if (undated) setBaselineFromReports(doc);
   doc.schema = SCHEMA;
-  // Another device may have continued to read the linked account after this one had unlinked it.
+  // A diary without a linked account may still contain corrections by that account, because another device may have
+  // continued to read the account after this one had unlinked it.
   if (!doc.api && !doc.sum) doc.ops = convertAccountCorrectionsToUnitChanges(doc, ({ qty }) => qty);
 }

@@ -130,7 +130,7 @@ function createRestorePlan(
   { replace = false, preserveCurrent = false }: RestoreOptions,
   open: Diary,
 ): RestorePlan {
-  // A backup doesn't contain the server's address and this device's id.
+  // A backup doesn't contain the server's address and this device's id, so they are copied from the open diary.
   if (open.settings.server) opening.db.settings.server = open.settings.server;
   carryOverExchangeRates(open.settings, opening.db.settings, dayNow(), !replace);
   // The live prices that this device received are kept, because they still have to be applied to closed days.

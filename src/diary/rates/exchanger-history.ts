@@ -102,7 +102,8 @@ function deleteUnusedQuotes(settings: Settings, today: Day): void {
  */
 export function archivePastExchangerQuotes(settings: Settings, today: Day): boolean {
   deleteUnusedQuotes(settings, today);
-  // After a flight to the west, a day that had begun already is tomorrow again.
+  // After a flight to the west, the date may go back by one day. Quotes from the date that is now tomorrow are
+  // therefore copied, too.
   const isAway = (day: Day): boolean => day < today || day === addDays(today, 1);
   const finishedDays = Object.entries(getLatestQuotesByDay(settings)).filter(
     ([day, rates]) => isAway(day) && Object.keys(rates).some((currency) => !settings.heard?.[day]?.[currency]),

@@ -103,7 +103,8 @@ export async function applyBackup(
   if (!store.leads()) await new Promise<void>(runWhenLeaderOrTimeout);
   if (!guard()) return false;
   const backup = checked ?? validateBackup(backupData);
-  // The user wouldn't notice that a portfolio is missing, and the next upload would delete it on every device.
+  // A backup received in the background is refused if one of its portfolios is damaged. If this device has no copy of
+  // the portfolio, the user wouldn't notice that it is missing, and the next upload would delete it on every device.
   if (live && backup.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
   // For a backup received in the background, the synchronisation has already marked the new days.
   if (!live) markDaysForRecheck(backup, Boolean(recordOrEmpty(backupData)['closes']));
@@ -113,7 +114,8 @@ export async function applyBackup(
   const before = { shell: serializeShellSettings(), portfolio: pf.current(), doc: engine.get() };
   if (!cloud) QZ.cloud?.endAgreement();
   const restoring = pf.restorePrepared(prepared, options);
-  // The restored diary is already open while it is being written, and live prices may arrive meanwhile.
+  // The restored diary is already open while it is being written. The live prices of the previous diary are removed at
+  // once, because the same ids may refer to other assets in the restored one.
   if (engine.get() !== before.doc) app.forgetLive();
   const doc = await restoring;
   let shown: Promise<void>;

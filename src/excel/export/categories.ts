@@ -127,7 +127,7 @@ export function writeCategoriesSheet(workbook: Workbook, period: ExportPeriod): 
   table.sheet.tab = '26A17B';
   if (categories.some(shouldWrapColumnHeader)) table.sheet.heights.set(HEADER_ROW, TWO_LINE_ROW_HEIGHT);
   writeDollarBlock(table, period);
-  // An empty column separates the blocks.
+  // These column numbers leave an empty column between the blocks.
   writeConvertedBlock(table, 3 * categories.length + 2, categories, RUBLES);
   writeConvertedBlock(table, 4 * categories.length + 4, categories, BITCOIN);
 }

@@ -82,7 +82,7 @@ export function createExportPeriod(
     last,
     categories: listCategoriesWithValue(computed, rows),
     plan: allocation(computed, last).rows,
-    // Includes the operations of days that aren't closed yet.
+    // The operations include those of days that aren't closed yet.
     ...collectOperations(computed, from, to),
     getCategoryColor: (category) => catColor(computed.doc, category),
     getAllocationAt: (day) => allocAt(computed, day),

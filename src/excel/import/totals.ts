@@ -43,7 +43,7 @@ export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
     ['btc', findColumns(SHEET_LABELS.btc)[0]],
     ['fx', sale],
     ['fxBuy', purchase],
-    // A header that spans two rows has its text in the upper one.
+    // A header that spans two rows has its text in the upper one, so the row above is searched, too.
     [
       'btcPx',
       findColumns(SHEET_LABELS.bitcoinPrice)[0] ??

@@ -9,8 +9,8 @@ const TICKER_ALIASES = new Map([
 ]);
 
 /**
- * Not translated: names in reports, in lower case, and the categories that they stand for. "1 уровень" and "2 уровень" are
- * sub-accounts of an exchange.
+ * Not translated: names in reports, in lower case, and the categories that they stand for. "1 уровень" and "2 уровень"
+ * are sub-accounts of an exchange.
  */
 const CAT_ALIASES = new Map([
   ['биткоин', 'Биткоин долгосрок'],

@@ -81,8 +81,8 @@ function describePriceSource(asset: Asset): MarkupPart[] {
 export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
   const badge = coin(asset);
   const [mainSource, ...details] = describePriceSource(asset);
-  // This is the change of the dollar price, as in the asset's chart. Only the display currency has that of its own
-  // price.
+  // The change is that of the price in dollars, as in the asset's chart. Only if the asset is the display currency
+  // itself, such as euros, the change of its price in this currency is shown.
   const { p = 0, pricePct = null } =
     (isFiatAssetInDisplayCurrency(asset) ? row : row && findHeldAssetRow(asset, null)) ?? {};
   return (price) => {

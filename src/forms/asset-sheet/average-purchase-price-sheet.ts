@@ -16,7 +16,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 
 export function openAveragePurchasePriceSheet(asset: Asset, onChange: () => void): void {
-  // A combined portfolio is rebuilt from its members and would lose the price.
+  // A combined portfolio is rebuilt from its members and would lose the price, so no price can be entered there.
   if (sumpf.isSum() && refuseManualEntryIfLocked()) return;
   const row = findHeldAssetRow(asset, null);
   const useHistoryButton: SheetButton = {

@@ -84,7 +84,7 @@ export function enableTileDragging(container: HTMLElement, asset: Asset, redraw:
     if (drag?.pointerId !== event.pointerId) return;
     if (!drag.hasStarted) {
       const distance = Math.hypot(event.clientX - drag.x, event.clientY - drag.y);
-      // The mouse button may have been released outside the container.
+      // If no mouse button is pressed any more, it was released outside the container.
       if (drag.holdTimer ? distance > TOUCH_MOVE_LIMIT : event.buttons === 0) endDrag();
       else if (!drag.holdTimer && distance >= MOUSE_DRAG_DISTANCE) startDrag();
     }

@@ -29,7 +29,7 @@ test.each([
   // The portfolio has these assets already, though from another market.
   [quote('okx', 'BTC-USDT'), null],
   [quote('tv', 'FX:EURUSD', 'currency'), null],
-  // A pair of two coins has no average price.
+  // A crypto pair that isn't traded against USDT can't provide the price of an asset.
   [quote('okx', 'ETH-BTC'), null],
 ])('finds which asset can be added for the instrument $sym, if any', (item, asset) => {
   const found = findAddableInstrument(item);

@@ -167,7 +167,7 @@ export class AssetEditor {
     const type = picked.builtin ? 'deposit' : 'buy';
     if (type !== this.operationFormValues.typed.type) this.operationFormValues.chooseType(type);
     const price = match.kind === 'pair' ? match.pair.p : null;
-    // A price that the user typed for the previous instrument is replaced, if the price of this one is known.
+    // If the price of the new instrument is known, even a price that the user typed for the previous one is discarded.
     this.setMarketPrice(
       price,
       price !== null || this.operationFormValues.isAutomaticPrice || this.operationFormValues.typed.price == null,

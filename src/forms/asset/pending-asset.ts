@@ -68,7 +68,7 @@ function createAssetFromPair(pair: MarketPair): PendingAsset {
 
 /** Creates an asset from a search result. Its category is only a suggestion, for a user who hasn't selected one. */
 export function createPendingAsset(match: InstrumentMatch): PendingAsset {
-  // Removes the logo of the previously selected instrument.
+  // The undefined fields remove the values of the previously selected instrument, such as its logo.
   const defaults: PendingAsset = { kind: 'market', builtin: undefined, logo: undefined, logoTried: undefined };
   switch (match.kind) {
     case 'builtin': {
@@ -133,7 +133,7 @@ async function fetchListedPrice({
   cur = '',
 }: PendingAsset): Promise<{ price: number | null; cur?: string }> {
   const currencyCode = getNonDollarFiatCurrency({ source: 'tv', tv: ticker });
-  // The diary may not have used this currency yet.
+  // The diary may not have used this currency yet, so its exchange rate may have to be fetched first.
   await ensureExchangeRate(currencyCode ?? tv.inWhole(1, cur).cur);
   if (currencyCode) return { price: tv.toUsd({ p: 1, cur: currencyCode }) };
   const { [ticker]: quote } = await tv.quotes([ticker]);

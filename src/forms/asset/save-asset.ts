@@ -54,7 +54,7 @@ function findOrCreateCategory(categoryName: string): string {
  * this id.
  */
 export function updateAsset(asset: Asset): void {
-  // Another tab may have replaced the diary since the form was opened.
+  // Another tab may have replaced the diary since the form was opened, so the asset may be missing.
   const stored = engine.asset(asset.id) ?? engine.addAsset(asset);
   const getInstrument = (): string => String([engine.mk(stored), stored.tv]);
   const [previousInstrument, previousAsset] = [getInstrument(), { ...stored }];
@@ -74,7 +74,8 @@ function addOrRestoreAsset(asset: Asset, builtinId?: string): Asset {
   const existing = builtinId ? engine.ensureBuiltin(builtinId) : findAssetWithSameInstrument(asset);
   if (!existing) return engine.addAsset({ ...toStoredAsset(asset), cat: findOrCreateCategory(asset.cat) });
   const { name, color, cat } = asset;
-  // An asset that is held keeps its category. Only the purchase goes into the selected one.
+  // Built-in stablecoins, the dollar and archived assets are moved to the selected category. Any other asset keeps its
+  // category, and only the purchase goes into the selected one.
   const shouldMove = builtinId !== undefined || existing.archived;
   return Object.assign(existing, {
     name: name || existing.name,

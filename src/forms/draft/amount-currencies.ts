@@ -12,7 +12,7 @@ export function getAmountCurrencies(
 ): Partial<Record<AmountField, string | null>> {
   const getCurrency = (id: string | undefined): string | null => {
     const asset = findAsset(context, id);
-    // A share's ticker may be the same as a currency's code.
+    // A share's ticker may be the same as a currency's code, so the ticker of a share isn't used.
     return getNonDollarFiatCurrency(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? getAssetTickerOrId(id)));
   };
   const [assetCurrency, depositCurrency] = [getCurrency(draft.asset), getFiatDepositCurrency(draft)];

@@ -113,7 +113,8 @@ function deposit(context: OperationContext, draft: OperationDraft): OperationFie
 function adjust(context: OperationContext, draft: OperationDraft): OperationFields {
   const { asset, value, cat, asFlow, d } = draft;
   const stored = context.edited?.stored;
-  // A difference that counts as a deposit or withdrawal has the price of its day.
+  // A difference that counts as a deposit or withdrawal has the price of its day, so its stored price isn't kept when
+  // the day changes.
   const price = stored?.asset === asset && (stored?.d === d || !asFlow) ? stored?.price : null;
   // `times` is the factor of a split. It is removed when the user enters another quantity.
   const times = stored?.asset === asset && context.edited?.opened.value === value ? stored?.times : null;

@@ -29,6 +29,6 @@ it('a purchase entered before another one of the same day reports the money that
     findLaterShortfalls(late, { before: engine.stateBefore(late), catsOn: true });
   expect(short(buy('12:00', 5))).toEqual([{ cat: FUND, id: 'USDT', from: DAY, to: null, units: 300 }]);
   expect(short(buy('12:00', 2))).toEqual([]);
-  // A shortage at the operation's own time isn't reported here.
+  // This purchase itself lacks the money. Only shortages of later operations are reported here.
   expect(short(buy('19:00', 5))).toEqual([]);
 });

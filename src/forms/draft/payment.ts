@@ -32,7 +32,7 @@ export function getPaymentCategory(context: OperationContext, draft: OperationDr
   const { cat, fund, type } = draft;
   if (context.catsOn && draft.payCat) return draft.payCat;
   if (type !== 'buy') return cat;
-  // A new category has no money yet.
+  // A new category has no money yet, so the cash fund pays.
   if (cat && !hasCategory(context, cat)) return context.fund;
   const hasNoMoney =
     context.catsOn && fund && fund !== EXTERNAL_FUNDS && getUnitsInLedger(context.before, fund, cat) <= UNIT_EPSILON;

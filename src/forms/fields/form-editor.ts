@@ -36,7 +36,8 @@ export function bindFormEvents(editor: FormEditor, { onInput, onSelect, onClick 
       isInOtherCurrency(value, dataset['money']),
     );
     editor.draw();
-    // After another asset was selected, the field may have the currency that was typed with the amount.
+    // The user may have typed an amount with a currency that the field didn't have. If the field has this currency
+    // after another asset was selected, the amount is read again.
     const recognizedInputs = inputsInOtherCurrency.filter(
       ({ value, dataset }) => isAmountWithCurrency(value) && !isInOtherCurrency(value, dataset['money']),
     );
@@ -47,7 +48,7 @@ export function bindFormEvents(editor: FormEditor, { onInput, onSelect, onClick 
     if (target instanceof HTMLSelectElement) return;
     onInput(target as HTMLInputElement);
     redraw();
-    // The summary's total may now cover the field.
+    // After the form was rendered again, its summary may cover the field.
     if (target === document.activeElement) (target as Element).scrollIntoView({ block: 'nearest' });
   });
   element.addEventListener('change', ({ target }) => {

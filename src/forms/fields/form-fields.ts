@@ -128,7 +128,7 @@ export class FormFields {
     if (!hasFinePointer()) return;
     const field = root.querySelector<HTMLInputElement>(keys.map((key) => `[data-f="${key}"]`).join());
     field?.focus({ preventScroll: true });
-    // Selects the existing text, so that typing replaces it.
+    // The existing text is selected, so that typing replaces it.
     field?.select();
   }
 
@@ -142,7 +142,7 @@ export class FormFields {
   amount(key: string, label: string, value: TypedAmount, options: AmountFieldOptions = {}): Markup {
     const money = this.currencies[key] ?? '';
     this.pendingWrites.set(key, (field) => {
-      // Set here and not in the markup, where a changed attribute would replace the field.
+      // The currency is set here and not in the markup, where a changed attribute would replace the field.
       field.dataset['money'] = money;
       writeNumberToInput(field, value, options.format ?? formatNumberForInput);
     });

@@ -15,7 +15,7 @@ test('today’s market price isn’t used for an earlier day', () => {
   entry.chooseDay('2026-01-05');
   expect(entry.draft).toMatchObject({ qty: 2, price: null, sum: null });
 
-  // The market price of the earlier day isn't used for today either.
+  // The market price of the earlier day arrives. It isn't used for today either.
   entry.setMarketPrice(80);
   entry.chooseDay(dayNow());
   expect(entry.needsPrice).toBe(true);

@@ -125,7 +125,7 @@ export class OperationFormValues {
   /** Changes the operation's type. The price is removed, while the quantity and the selected payment source stay. */
   chooseType(type: OperationType): void {
     const { qty } = this.draft;
-    // The value is in dollars for one type and in units for another.
+    // The value is removed, because it is in dollars for one type and in units for another.
     this.typed = { ...this.typed, type, qty, price: null, value: undefined, toQty: undefined };
     this.lastTypedFields = qty == null ? this.typedFields.filter((key) => key !== 'price') : ['qty'];
     this.isAutomaticPrice = isLossOperation({ type });

@@ -19,7 +19,7 @@ export function hasAssetHistory(doc: Diary, assetId: string): boolean {
     doc.days.some((day) => hasAssetKey(day.assets)) ||
     doc.stakes.some((stake) => stake.asset === assetId) ||
     hasAssetKey(doc.baseline?.q) ||
-    // These operations are settled in the cash fund's USDT without naming it.
+    // These operations may change the quantity of USDT even if none of their fields contains "USDT".
     (assetId === 'USDT' && doc.ops.some(({ type }) => type === 'compose' || type === 'valuation' || type === 'realloc'))
   );
 }

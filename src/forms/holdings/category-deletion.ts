@@ -38,15 +38,15 @@ function replaceWithHeir(doc: Diary, deletedCategory: DeletedCategory): void {
   for (const asset of doc.assets) if (asset.cat === deletedCategory.name) asset.cat = deletedCategory.heir;
   if (heir && deletedCategory.fund) {
     heir.fund = true;
-    // It must be false and not undefined, because some names mean a category that is valued by hand unless the diary
-    // says otherwise.
+    // `manual` must be false and not undefined, because categories with certain names are valued by hand unless the
+    // diary says otherwise.
     if (heir.manual) heir.manual = false;
   }
   doc.categories = doc.categories.filter(({ name }) => name !== deletedCategory.name);
   if (doc.settings.kpiCat === deletedCategory.name) doc.settings.kpiCat = null;
   delete doc.subPlans[deletedCategory.name];
-  // Imports of old reports that use this name now refer to the deleted category, and not to one that had the name
-  // before.
+  // The name may also be a former name of another category. That alias is deleted, so that imports of old reports with
+  // this name refer to the deleted category.
   delete doc.catAlias[deletedCategory.name];
   if (isFilledFromLinkedAccount(doc)) reassignCategoryHistory(doc, deletedCategory.name, deletedCategory.heir);
   else (doc.formerCats ??= []).push(deletedCategory);

@@ -94,7 +94,8 @@ const history = array(operation, { minLength: 1, maxLength: 20 }).map((ops) => [
  * contain the portfolio's whole value afterwards.
  */
 function expectSound(doc: Diary, change: HoldingsChange, total: 'stays' | 'may change'): void {
-  // A stake that ends pays its last reward, which is income.
+  // If the change ends a stake, the stake pays its last reward, which is income. The figures before the change must
+  // include this reward, too.
   const before = figures({ ...doc, stakes: doc.stakes.map((stake) => change.stakes?.[0] ?? stake) });
   const { past } = figures(doc);
   applyHoldingsChangeToDiary(doc, change);

@@ -67,7 +67,8 @@ it.each<[name: string, deed: Deed, days: number, undone: boolean, edit?: typeof 
     moveInTime,
   ],
   ['an asset was removed from its category', (context) => prepareAssetWriteOff(context, 'ETH', 'ETH'), 1, true],
-  // The coins return to the replacement category.
+  // When this operation is deleted, the coins return to the replacement category, so the deletion of the category
+  // doesn't count as undone.
   ['a category was deleted', (context) => prepareCategoryDeletion(context, 'ETH', 'BTC', 'drop'), 1, false],
 ])('a stake continues after the operation that ended it is deleted: %s', (_, deed, days, undone, edit) => {
   const doc = createDiary({ ops: [ethers('ETH', 10)], stakes: [STAKE] });

@@ -48,7 +48,8 @@ export function copyStakesAsEndedIfUncovered(context: ChangeContext, assetId: st
     .filter(({ plan }) => plan.status !== 'ended');
   const stakedUnits = runningStakes.reduce((sum, { plan }) => sum + plan.principal, 0);
   if (remainingUnits > UNIT_EPSILON && remainingUnits >= stakedUnits - 1e-9) return [];
-  // The time of the withdrawal. If the user deletes that operation, the stake is restored.
+  // The stake ends at the time of the withdrawal. If the user deletes the withdrawal, the app finds the stake by this
+  // time and restores it.
   const { t: endedAt } = getNextOperationTime(context);
   return runningStakes.map(({ stake }) => ({ ...stake, ended: today, endedAt }));
 }

@@ -69,7 +69,7 @@ export class OperationEditor {
     if (edited) {
       this.openedOperation = deepCopy(edited.stored);
       this.operationFormValues.beginEdit(this.hasAutomaticPrice(edited.stored));
-      // Copied, because the draft itself is changed while the user types.
+      // The draft is copied, because the form changes the original while the user types.
       edited.opened = { ...this.getDisplayedDraft() };
     }
     this.unsubscribers = (['live', 'quotes'] as const).map((event) => QZ.on(event, () => this.draw()));
@@ -89,7 +89,7 @@ export class OperationEditor {
     const { operationFormValues: formValues, fields } = this;
     const { asset, toAsset, fund, d } = this.getDisplayedDraft(context);
     this.priceWatcher.watchAssets([asset, toAsset, fund]);
-    // The price of a coin that isn't held arrives a moment later.
+    // If the asset isn't held, its current price arrives only after the form was first drawn.
     const hasNewPrice = this.updatePriceStatus(asset, isToday(context, d));
     if (formValues.needsPrice || hasNewPrice) formValues.typed.price = this.findPriceOnDay(context);
     const draft = this.getDisplayedDraft(context);
@@ -189,7 +189,7 @@ export class OperationEditor {
     const quotes = this.waitForOfferedPrices();
     if (quotes) await disableWhilePending(button, quotes);
     if (sheet.closed) return;
-    // Shows the price that has arrived.
+    // The form is drawn again, because this fills in the price that has arrived.
     if (quotes) this.draw();
     this.save(sheet);
   }
@@ -201,7 +201,8 @@ export class OperationEditor {
     const { type, d } = draft;
     const ids = this.listAssetsWithOfferedPrice(draft);
     if (isToday(context, d)) return this.priceWatcher.waitForPrices(ids);
-    // Only the user knows what was paid on an earlier day. The result of a conversion is calculated from past prices.
+    // On an earlier day only a conversion needs market prices, from which its result is calculated. What was paid in a
+    // trade is known only to the user.
     if (type !== 'transfer' || ids.length === 0) return null;
     return waitForPriceOrTimeout(Promise.all(ids.map((id) => ensurePastClosingPrice(id, d))));
   }

@@ -51,7 +51,7 @@ const typed: Arbitrary<OperationDraft> = oneof(
     qty: amount,
     price: option(price),
   }),
-  // A stablecoin that was deposited on an earlier day without a price.
+  // This draft deposits a stablecoin on an earlier day without a price.
   record({ type: constant('deposit' as const), asset: constant('DAI'), qty: amount, d: constant('2026-03-08') }),
 ).map(({ type, ...fields }) => createTestDraft(type, fields as Partial<OperationDraft>));
 
@@ -109,9 +109,10 @@ function promises(
       : []),
     ...lines.flatMap(({ label, value: said, cls }): [string, unknown, unknown][] => {
       const shown = shownNow(context, entered, outside, label);
-      // What a purchase lacks in its category comes from the fund, as the next line says.
+      // If a category has too little money for a purchase, the cash fund pays the rest. The category then has 0 left,
+      // although the summary shows a negative figure.
       const lacks = type === 'buy' && cls === 'neg';
-      // A price that changes is told as "before → after".
+      // The summary shows a changed price as "before → after". Only the new price is compared.
       const promised = lacks ? num(0) : textOf(said).split(' → ').at(-1);
       return shown === undefined ? [] : [[label, promised, shown]];
     }),

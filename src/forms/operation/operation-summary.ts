@@ -287,7 +287,8 @@ const createFiatDepositLines: SummaryLineBuilder = (context, draft, enteredDraft
 /** Returns the dollar value of a deposit, withdrawal, income or loss. Null if the quantity or the price is unknown. */
 function calculateDollarValue(context: OperationContext, draft: OperationDraft): number | null {
   const { type, asset = '', price } = createOperationRecord(context, draft);
-  // A deposited or withdrawn stablecoin without a price counts as one dollar. Everything else has the market's price.
+  // Without a typed price, a deposited or withdrawn stablecoin counts as one dollar, and everything else has the market
+  // price.
   const isMoney = (type === 'deposit' || type === 'withdraw') && engine.isStable(findAsset(context, asset));
   const unitPrice = engine.unitWorth(price, isMoney, () => context.price(asset) ?? 0);
   return draft.qty && unitPrice ? draft.qty * unitPrice : null;

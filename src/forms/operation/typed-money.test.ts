@@ -45,7 +45,7 @@ it('an amount typed with a currency sign is accepted only if the sign belongs to
   expect(entered()).toEqual([20_000, '20 000,00 zł']);
   enter('asset', 'USDT', 'change');
   expect(entered()).toEqual([20_000, '20000']);
-  // The amount is also read while "USDT" is only partly typed.
+  // The text is typed letter by letter, and the field must not change it while "USDT" is incomplete.
   enter('qty', '', 'input');
   for (const letter of '5 USDT') enter('qty', entered()[1] + letter, 'input');
   expect(entered()).toEqual([5, '5 USDT']);

@@ -108,7 +108,7 @@ it.each<[type: OperationType, d: Day, asset: string, price: number, another: str
     const stored = createOperation(d, type, { asset, qty: 2, price, fund: 'ext' });
     doc.ops.push(stored);
     engine.set(doc);
-    // Live prices have changed since the operation was entered.
+    // These live prices differ from the price at which the operation was entered.
     app.prices = { BTC: { p: 60_000, ts: Date.now() }, KZT: { p: 1 / 540, ts: Date.now() } };
     const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
     const choose = (id: string) => {

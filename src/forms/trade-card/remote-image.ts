@@ -27,7 +27,7 @@ function handleErrorStatus(status: number): null {
 async function fetchSvg(url: string): Promise<string | null> {
   const { status, text } = await net.get(url, TIMEOUT_MS);
   if (status !== 200) return handleErrorStatus(status);
-  // The sign-in page of a public network also has the status 200.
+  // The sign-in page of a public network also has the status 200, so the text must be checked.
   if (!text || !/<svg[\s>]/i.test(text)) throw new Error('not a picture');
   return convertSvgToDataUrl(text);
 }
@@ -47,7 +47,7 @@ export async function fetchImageAsDataUrl(url: string): Promise<string | null> {
   if (!imageCache.has(url)) {
     const read = /\.svg(?:\?|$)/i.test(url) ? fetchSvg : fetchBitmap;
     const reading = read(url).then((data) => imageCache.set(url, data));
-    // The network layer may try two routes, and each may take the full time.
+    // The network layer may try two routes, and each may take the full time. This limit applies to both together.
     await waitAtMost(TIMEOUT_MS, reading);
   }
   return imageCache.get(url) ?? null;

@@ -42,7 +42,7 @@ export async function shareTradeCard(fileName: string, pngBytes: Bytes, text: st
     const { ok, via } = await shareImage(fileName, pngBytes, text);
     if (ok && via === 'file') toast(T('Карточка сохранена'), 'ok');
   } catch (error) {
-    // The user has closed the share dialog.
+    // An error with "abort" in its text means that the user has closed the share dialog, so it isn't reported.
     if (!/abort/i.test(String(error))) throw error;
   }
 }

@@ -89,7 +89,8 @@ export function createTradeCardTexts(
   const timeRow: TradeCardRow = [T('Дата и время'), [fmtDate(data.d), data.time].filter(Boolean).join(', ')];
   return {
     res: result,
-    // Based on the rounded figures, since a sale at the purchase price may leave a tiny fraction of a cent.
+    // The signs are those of the rounded figures, since a sale at the purchase price may result in a loss of a tiny
+    // fraction of a cent.
     good: getFormattedNumberSign(amount) >= 0 && getFormattedNumberSign(percent) >= 0,
     kind: sell ? T('ПРОДАЖА') : T('ПОКУПКА'),
     letters: [...ticker.replace(/(?<=.)on$/, '')].slice(0, 4).join(''),

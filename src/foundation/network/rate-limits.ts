@@ -19,11 +19,12 @@ const RATE_LIMITED_PATHS = new Set(['relay', 'avg', 'candles', 'markets', 'fx', 
  * Patterns for the URLs of requests. While a rate limit applies, requests that match an earlier pattern are sent first.
  */
 const PRIORITY_PATTERNS = [
-  // One response has the prices of all coins, or of all shares.
+  // These requests come first, because one response has the prices of all coins, or of all shares.
   /\/avg\/quotes\?|%2Fscan$/,
-  // Data that has to be current.
+  // These requests need current data and can't use a cached response.
   /&fresh=1$/,
-  // Data that a user waits for; only requests of the candle archive accept an older response (`age=`).
+  // This matches requests without `age=`, for whose data a user waits. With `age=`, the candle archive accepts an older
+  // response.
   /^(?!.*[?&]age=)/,
 ];
 /** The cooldown after a refusal if the server doesn't say how long to wait. */
@@ -86,7 +87,8 @@ export async function sendToServerWithinRateLimit(
     const requestedAt = Date.now();
     const response = await sendRequest();
     const body = response.status === 429 ? parseJson(response.text) : null;
-    // A proxy in front of the server has a rate limit of its own, and its responses have no code.
+    // The code "busy" means that the data source's rate limit is reached. Any other response with status 429 comes from
+    // the server itself, or from a proxy in front of it, which sends no code.
     const isBusy = getValueAtPath(body, 'code') === 'busy';
     const refusingQueue =
       response.status === 429 &&

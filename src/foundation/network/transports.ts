@@ -210,7 +210,8 @@ export async function requestThroughRelay(outgoing: OutgoingRequest, timeoutMs: 
         last ? timeoutMs : Math.min(timeoutMs, ADDRESS_TIMEOUT_MS),
         address,
       );
-      // The server was considered unreachable: a ping tells the rest of the app at once that it isn't.
+      // If the server was considered unreachable, a ping tells the rest of the app at once that the server answers
+      // again.
       if (route.relayFails > 0) void QZ.server?.ping(true);
       recordRelayRequestSuccess(host, performance.now() - startedAt);
       QZ.server?.baseOk(address);

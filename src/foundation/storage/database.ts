@@ -26,7 +26,8 @@ export async function openDatabase(databaseName: string, onNewerAppVersion?: () 
   });
   database.addEventListener('versionchange', ({ newVersion }) => {
     if (newVersion !== null && onNewerAppVersion) onNewerAppVersion();
-    // Otherwise another tab wants to delete the database, and shouldn't be blocked by this tab.
+    // In all other cases this tab closes the database, so that it doesn't block another tab that wants to delete or
+    // upgrade it.
     else database.close();
   });
   return database;

@@ -225,8 +225,9 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
       holds: (last: unknown) => isKnownWrite(Number(last ?? 0)),
     };
     const diary = changes.find(([name]) => name === DIARY_FILE);
-    // During a switch of portfolios the local copy mustn't be newer than the other files. Before the files have been
-    // moved, the copy's key holds the diary itself.
+    // The local copy of the diary may be saved before the commit only if nothing except change notes and market data is
+    // written with the diary. During a switch of portfolios the copy could otherwise be newer than the other files.
+    // Before the files have been moved, the copy's key holds the diary itself.
     const mayCopyBeforeCommit =
       areFilesMoved && !condition && changes.every(([name]) => name === DIARY_FILE || isFrequentlyWritten(name));
     const old = areFilesMoved

@@ -59,7 +59,8 @@ export async function saveImage(name: string, mime: string, bytes: Bytes): Promi
   if (!native.has('saveImage')) return saveFile(name, mime, bytes);
   const { status, text } = await native.call('saveImage', name, mime, bytesToBase64(bytes));
   if (status === 1) return { ok: true, name: text || name, gallery: true, folder: native.desktop };
-  // The phone is too old or the permission was refused; the file dialog still works.
+  // The status -2 means that the phone's system is too old or the user has refused the permission. The file dialog
+  // still works then.
   if (status === -2) return saveFile(name, mime, bytes);
   throw createFileError(T('Не удалось сохранить в галерею'), text);
 }

@@ -127,7 +127,7 @@ export function hasIntlDateSupport(languageCode: string): boolean {
     const month = format.format(Date.UTC(2023, 10, 15));
     answer = format.resolvedOptions().locale.split('-')[0] === languageCode && !/^M?\d+$/.test(month);
   } catch {
-    // The browser doesn't know the language.
+    // `Intl` may throw an error if the browser doesn't know the language. The answer then stays false.
   }
   intlSupportByLanguage.set(languageCode, answer);
   return answer;

@@ -60,7 +60,8 @@ export function getSmallNumberDecimals(absoluteValue: number): number {
  * smaller.
  */
 export function priceDec(price: number): number {
-  // A price of 1 that was converted to another currency and back may be slightly less than 1.
+  // The tolerance of 1e-12 is for a price of 1 that was converted to another currency and back, and may now be slightly
+  // less than 1.
   const size = Math.abs(price);
   return size >= 1 - 1e-12 ? 2 : size >= 0.01 ? 4 : getSmallNumberDecimals(size);
 }

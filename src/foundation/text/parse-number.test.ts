@@ -62,7 +62,7 @@ test.each(LANGS.map(([lang]) => lang))('a number that the app writes in "%s" is 
     property(oneof(thousandths, others), ([value, decimals]) => {
       const digits = toFixedWithoutExponent(value, decimals);
       const field = localizeDecimalMark(digits);
-      // The last two are what users copy from a page.
+      // The last two texts are formatted as on the app's pages, from which users copy numbers.
       const texts = [field, num(value, decimals), num(value, decimals, { trim: true })];
       expect(texts.filter((text) => parseNum(text) !== Number(digits))).toEqual([]);
       expect(getAmbiguousReadings(field)).toBeNull();
@@ -105,7 +105,7 @@ test.each<[text: string, money: string, amount: number]>([
   ['20 000,00 soʻm', 'UZS', 20_000],
   ["20 000 so'm", 'UZS', 20_000],
   ['5 грн', 'UAH', 5],
-  // None of these is an amount in dollars.
+  // None of these texts is accepted as an amount in dollars.
   ...['5 €', 'C$5', '5 C$', '5 USDC', '5 apples', '20k $', '$5$', '$', '5 $ 6', '5 usd', '1.500 000 $'].map(
     (text): [string, string, number] => [text, '$', NaN],
   ),

@@ -36,7 +36,8 @@ function isGroupSeparator(mark: string): boolean {
 export function normalizeNumberText(typed: string): string {
   const text = removeSpaces(typed);
   const [first = ',', ...more] = text.match(/[.,]/g) ?? [];
-  // With several marks, only the last one can begin the fraction, and only if it differs from the others.
+  // If there are several points or commas, the first one separates thousands. A single one does so only if the digits
+  // fit and the current language separates thousands with it.
   const groups = more.length > 0 || (GROUPED_NUMBER.test(text) && isGroupSeparator(first));
   const group = groups === (first === ',') ? ',' : '.';
   const [whole = '', ...fraction] = text.split(group === ',' ? '.' : ',');

@@ -10,8 +10,8 @@ export function isOlderThan(timestamp: number | null | undefined, ageMs: number)
 }
 
 /**
- * Whether a cooldown is still running. If more than `maxCooldownMs` is left, the clock was set back and the cooldown no longer
- * counts.
+ * Whether a cooldown is still running. If more than `maxCooldownMs` is left, the clock was set back and the cooldown no
+ * longer counts.
  */
 export function isCoolingDown(cooldownEnd: number | null | undefined, maxCooldownMs: number): boolean {
   const left = (cooldownEnd ?? 0) - Date.now();

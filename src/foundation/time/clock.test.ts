@@ -35,7 +35,7 @@ test('times in the chosen time zone are right when the device’s own clock chan
   const night = Date.UTC(2024, 2, 31, 2);
   expect([fmtTime(night), isoAt(night), zd(night).getDay()]).toEqual(['22:00:00', '2024-03-30', 6]);
 
-  // This hour doesn't exist on the device's own clock.
+  // The time 02:30 doesn't exist on the device's own clock on this day, because the clock changes to summer time.
   choose('UTC');
   const skipped = Date.UTC(2024, 2, 31, 2, 30);
   expect([fmtTime(skipped, false), zd(skipped).getHours()]).toEqual(['02:30', 2]);

@@ -71,7 +71,7 @@ export function fmtDate(day: string | null | undefined, style: DateStyle = 'long
     try {
       return formatWithIntl(day, style);
     } catch {
-      // The names from our own tables are used instead.
+      // If `Intl` can't format the date, the names from the app's own tables are used below.
     }
   }
   return formatWithNames(day, style);

@@ -164,7 +164,8 @@ function recordFrontLayer(): void {
  */
 function recordFrontLayerLater(press: UserInput): void {
   inputWithoutFrontLayer = press;
-  // On a busy page the next key press may be handled before this timer.
+  // `onKey` calls `recordFrontLayer` itself, because on a busy page the next key press may be handled before this
+  // timer.
   setTimeout(recordFrontLayer);
 }
 
@@ -179,7 +180,8 @@ function onPointer(event: MouseEvent): void {
     timeStamp - Math.max(clicked.began, getLastSheetChangeMonotonicTime()) < MAX_REPEAT_MS &&
     Math.hypot(x - clicked.x, y - clicked.y) < MAX_DISTANCE_PX &&
     isRepeatedClick(lastInput, event) &&
-    // Other controls that were there before can be clicked at once.
+    // If the first control is still in its place, the page hasn't changed there. A click on another control beside it
+    // is then intended and isn't ignored.
     !isSameControl(clicked.on, target) &&
     !isSameControl(clicked.on, document.elementFromPoint(clicked.x, clicked.y))
   ) {

@@ -72,7 +72,8 @@ export function preserveFocus(areaSelector: string): () => void {
   const at = before && before !== document.body ? focusable().findIndex((stop) => stop === before) : -1;
   return () => {
     if (!before || at < 0) return;
-    // An element that was moved into the new markup loses the focus, and gets it back here.
+    // Nothing has to be done if the element is still on the page and the focus wasn't lost. An element that was moved
+    // into the new markup has lost the focus and gets it back below.
     if (before.isConnected && document.activeElement !== document.body) return;
     const now = before.isConnected && before instanceof HTMLElement ? before : focusable()[at];
     if (now?.tagName !== before.tagName) return;

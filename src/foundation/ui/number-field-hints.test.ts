@@ -28,7 +28,7 @@ test('a field shows how it understood an ambiguous number, as long as the field 
   expect(said()).toEqual([undefined, undefined]);
   type('1,250');
   expect(said()).toEqual(['= 1,25', '= 1,25']);
-  // A button beside a field also changes its value without an event.
+  // A button beside a field may change the field's value without an event, as this line does.
   for (const field of fields) field.value = '3';
   await vi.waitFor(() => expect(said()).toEqual([undefined, undefined]));
 });

@@ -38,7 +38,7 @@ export async function market(): Promise<typeof cachedPrices> {
     const px = new Map(listed.map(({ sym, p }) => [sym.toUpperCase(), parseNumberOrZero(p)]));
     if (px.size > 0) cachedPrices = { at: Date.now(), px };
   } catch {
-    // An old list is better than none. The next call tries again.
+    // If the request fails, the old list is returned, and the next call tries again.
   }
   return cachedPrices;
 }

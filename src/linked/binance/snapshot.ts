@@ -140,7 +140,8 @@ export async function fetchBinanceSnapshot(
     readAt - parseNonNegativeNumberOrZero(connection.lastOk) > MAX_UNCHECKED_TIME;
   const mustFetchMoves = !allMoves && since > 0 && isDue;
   const recent = mustFetchMoves ? await fetchRecentMoves(options, since, readAt) : null;
-  // A coin that was bought and withdrawn since the last reading isn't in the balances.
+  // A coin that was bought and withdrawn since the last reading isn't in the balances, so it is found by its
+  // withdrawal.
   const passed = recent?.moves.flatMap(({ code, ts }) => (ts > since && !changed.includes(code) ? code : [])) ?? [];
   const moved = allMoves
     ? [

@@ -46,7 +46,8 @@ const TRANSIENT_CODES = new Set([
   // The exchange is down or busy, or the request took so long that its time stamp had expired.
   ...[50001, 50004, 50013, 50026].map((code) => `okx${code}`),
   ...[-1000, -1001, -1006, -1007, -1008, -1016, -1021].map((code) => `binance${code}`),
-  // An error without a code of the exchange comes from a proxy or firewall in between.
+  // These two codes stand for an error response without a code of the exchange, which comes from a proxy or firewall in
+  // between.
   'okx',
   'binance',
 ]);

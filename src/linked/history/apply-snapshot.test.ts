@@ -209,7 +209,8 @@ describe('the whole history of an account', () => {
     ]);
     expect(doc.api.from).toBe(getNoonOfDay(1) - MINUTE);
 
-    // The kept correction belongs to this history; one from another device's history doesn't.
+    // This correction comes from another device's history, so the next reading removes it. The kept correction belongs
+    // to this history and stays.
     doc.ops.push({
       ...createOperation('2026-03-20', 'adjust', { asset: 'BTC', value: 9, api: 'adjust' }),
       id: 'foreign',

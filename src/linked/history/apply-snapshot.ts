@@ -128,7 +128,8 @@ function selectNewEvents(account: LinkedAccount): HistoryUpdate {
   const told = snapshot.deep
     ? createOpsFromAccountEvents(account, (ts) => getTrustedReadingsStart(account) < ts && ts <= since, keptOps)
     : [];
-  // Trades come first: a correction sets a quantity, so the difference that it has recorded becomes smaller with them.
+  // Trades from before `since` can be added without a check: a later correction sets a quantity, so these trades only
+  // reduce the difference that the correction has recorded.
   const trades = told.filter(({ api }) => api === 'trade');
   const newOps = [...trades, ...createOpsFromAccountEvents(account, (ts) => since < ts && ts <= snapshot.at, keptOps)];
   return { keptOps, newOps: [...reconcileBackdatedEvents(account, keptOps, newOps), ...newOps] };
@@ -171,7 +172,8 @@ export function applyAccountSnapshot(
     ? addNewEvents(account)
     : filterOutRefusedWithdrawals(account, before);
   if (history) {
-    // The differences are computed from the quantities, because two devices may have corrected the same one.
+    // The difference of each correction is computed again from the quantities, because two devices may have corrected
+    // the same difference.
     const discrepancies: DiscrepancyByCorrection = canTrustEarlierAccountReadings(account)
       ? calculateDiscrepanciesAtCorrections(account.doc, ops).found
       : new Map();

@@ -42,8 +42,8 @@ export function excludeTradesCoveredByCorrections(account: LinkedAccount): Trade
     const isChanged = !index.isStable(id) && Math.abs(after - before) > getQuantityRoundingTolerance(after);
     return isChanged ? { units: after - before, left: account.getHeldUnits(code) - after } : [];
   });
-  // If the balances match with these trades, they are new. That happens when a device's clock was ahead at the last
-  // reading.
+  // If the balances match the account after these trades, no correction has recorded the trades yet, so they are new.
+  // That happens when a device's clock was ahead at the last reading.
   if (changed.every(({ units, left }) => Math.abs(left) < MAX_OTHER_CHANGE * Math.abs(units))) return trades;
   const ids = new Set([...delayed].map(({ id }) => id));
   return trades.filter(({ id }) => !ids.has(createOpId(connection, 'trade', id)));

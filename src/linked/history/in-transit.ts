@@ -118,7 +118,8 @@ class TransitMatcher {
     const { asset, from, units, ops, isNew } = transit;
     const ids = this.listReadingsAfter(asset, from);
     const [first = ''] = ids;
-    // The operations of a refused withdrawal already reduce the balance, so no reading has missed the money.
+    // The diary has already deducted a refused withdrawal, so no earlier reading has to be found at which the money was
+    // missing.
     const isDeducted = ops.length > 0;
     const least = isNew ? 0 : Math.abs(units);
     let missed: { id?: string; gain: number } = { gain: isDeducted ? Math.abs(units) : -Infinity };
@@ -132,8 +133,8 @@ class TransitMatcher {
       const miss = isNew ? getImprovement(this.getUnits(id), -units) : this.getLikelyImprovement(id, -units);
       if (miss > missed.gain) missed = { id, gain: miss };
     }
-    // The money of a refused withdrawal is back. If the balance hasn't changed at all, the same amount may have been
-    // lost in the meantime.
+    // Without a match, a refused withdrawal still counts as returned if the account's balance differs from the diary.
+    // If the balance doesn't differ, the same amount may have been lost in the meantime.
     const now = CURRENT_READING + asset;
     const isBack = isDeducted && Math.abs(this.getUnits(now)) > getQuantityRoundingTolerance(units);
     return best ?? (isBack ? { transit, missed: undefined, found: now, improvement: 0 } : null);
@@ -154,7 +155,8 @@ class TransitMatcher {
       if (missed) this.discrepancies.set(missed, this.getUnits(missed) + transit.units);
       this.discrepancies.set(found, this.getUnits(found) - transit.units);
       removedOps.push(...transit.ops);
-      // Another device may also have recorded the missing money of a refused withdrawal.
+      // Another device may also have recorded the missing money of a refused withdrawal as a correction, so the
+      // withdrawal is matched once more without its operations.
       const again = transit.ops.length > 0 ? [{ ...transit, ops: [] }] : [];
       left = [...again, ...explained.flatMap((one) => (one === best ? [] : one.transit))];
     }

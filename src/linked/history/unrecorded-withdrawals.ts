@@ -134,7 +134,8 @@ function findLastSeen(
 
 function withdrawRest(account: LinkedAccount, coin: Surplus, rest: number, addWithdrawal: AddWithdrawal): void {
   const { changes, units } = coin;
-  // The balance after each change, reduced by the withdrawals before the next one.
+  // `least` contains the lowest balance from each change on. Each balance is reduced by the withdrawals that were added
+  // before the next change.
   const least = getMinimaFromEach(changes.map((change, k) => change.after - (changes[k + 1] ?? change).withdrawn));
   const earliest = least.findIndex((held) => held >= rest - getQuantityRoundingTolerance(units));
   let j = earliest < 0 ? changes.length - 1 : earliest;

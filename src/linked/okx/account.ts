@@ -20,7 +20,8 @@ export async function fetchOkxKeyPermissions(signedFetch: SignedFetch): Promise<
     .split(',')
     .map((right) => right.trim())
     .filter(Boolean);
-  // Missing permissions must not count as none, because the key might allow withdrawals.
+  // An empty list of permissions is an invalid response. It must not mean that the key has no permissions, because the
+  // key might allow withdrawals.
   if (perm.length === 0) throw createBadResponseError(200);
   const [ip, uid, label] = [
     getFirstNonEmptyText(row['ip']),

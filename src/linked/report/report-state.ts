@@ -37,8 +37,8 @@ export function loadExchangeKeyReportState(): ExchangeKeyReportState {
     dev: /^[0-9a-f]{8}$/.test(dev) ? dev : toHex(random(4)),
     ack: Array.isArray(ack) ? ack : [],
   };
-  // Stored before the first report. If the response were lost, the server would otherwise keep the keys of an unknown
-  // device.
+  // A new device id is stored before the first report. Otherwise, if the response were lost, the server would keep the
+  // keys of an unknown device.
   if (cachedState.dev !== dev) store.saveAux(RECORD_NAME, cachedState);
   return cachedState;
 }

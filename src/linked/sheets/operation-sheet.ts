@@ -64,8 +64,8 @@ function explainInLinkedPortfolio(op: Operation, isWalletConnection: boolean): E
 export function opSheet(id: string): Sheet | null {
   const op = engine.get()?.ops.find((one) => one.id === id);
   if (!op) return null;
-  // A combined portfolio has no account connection. The ids of its operations have the form
-  // "<portfolio>~api-<exchange>-…".
+  // A combined portfolio has no account connection, so the exchange is read from the operation's id. Such ids have the
+  // form "<portfolio>~api-<exchange>-…".
   const ex = api.link()?.ex ?? id.slice(id.indexOf('~') + 1).split('-')[1];
   const isWalletConnection = ex === 'wallet';
   const source = ORIGIN_PHRASES.get(op.api)?.[isWalletConnection ? 1 : 0];

@@ -68,7 +68,7 @@ export async function fetchAccountSnapshot(
   reading: AccountReadingController,
 ): Promise<LinkedAccountSnapshot> {
   const snapshot = await fetchUnpricedSnapshot(connection, keyId, readAt, isWholeHistory, reading);
-  // The prices in Binance's list of pairs may be hours old.
+  // For Binance all prices are fetched again, because those in its list of pairs may be hours old.
   const holdings = [...snapshot.holdings, ...listUnheldCoinsTransferredToday(connection, snapshot)];
   const [closes] = await Promise.all([
     fetchClosingPricesForAccountEvents(connection, snapshot),

@@ -152,7 +152,8 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
   const isWholeHistory = history || needsWholeHistory(connection);
   stoppedPortfolioId = null;
   if (connection.err === 'stopped') {
-    // If the app is closed during the sync, it continues automatically the next time.
+    // The state "stopped" is cleared before the sync. If the app is closed during the sync, the sync then continues
+    // automatically the next time.
     Object.assign(connection, { err: '', errAt: 0 });
     app.save();
   }

@@ -102,7 +102,7 @@ describe('storing candles', () => {
     expect(disk.writes).toHaveLength(0);
     vi.advanceTimersByTime(120);
     expect(disk.writes).toHaveLength(3);
-    // Files that change in the meantime are written before the index that lists them.
+    // This file changes while others are being written, and must be written before the index that lists it.
     archive.mergeRows(KEY, '1m', rows(now - 3 * DAY + MINUTE, 1));
     vi.advanceTimersByTime(80);
     expect(disk.writes.slice(3)).toEqual([

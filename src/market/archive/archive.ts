@@ -155,7 +155,7 @@ export class CandleArchive {
       this.checkedSeries.add(series);
     }
     const { last, sync = 0, err } = series;
-    // After a failure `sync` is set only to time the next attempt.
+    // After a failure `sync` only determines the time of the next attempt, so it doesn't count here.
     return Math.max(last ?? 0, err ? 0 : sync);
   }
 
@@ -275,7 +275,8 @@ export class CandleArchive {
     for (const id of listChunkIds(series)) {
       if (getChunkPeriod(id).end > keepFrom) return;
       this.dropChunk(key, tf, series, id);
-      // The source may still have the candles that are deleted here.
+      // `full` means that the source has no older candles. That is no longer true, because it may still have those that
+      // are deleted here.
       delete series.full;
     }
   }

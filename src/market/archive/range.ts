@@ -104,7 +104,9 @@ function getNewestMissingTime(
   const { sync: known = 0, err } = candleArchive.getSeries(inst.key, base);
   const until = Math.min(request.to, now);
   const end = getCandleEnd(newest.t, tf);
-  // A candle that was still open at the last update is requested again once the app is active again.
+  // If the last update failed or the newest candle was still open then, the stored candle may be incomplete. It is
+  // requested again together with newer candles, or if the next regular update is overdue, for example because the app
+  // was inactive.
   const cut = err != null || known < end;
   const missed = cut && end <= until && isOlderThan(known, getArchiveUpdateIntervalMs(inst, base) + MAX_UPDATE_DELAY);
   if (
@@ -178,7 +180,7 @@ export async function range(
   const request: CandleRequest = { inst, tf, base, from, to };
   const isArchiveFresh = updateStaleArchive(request, now);
   const start = getArchiveStart(request);
-  // When less than one candle's length is missing before the archive's start, no candle begins there.
+  // If the range begins less than one candle's length before the archive, no candle begins in between.
   const needsOlder = start - from >= getTimeframeLengthMs(tf);
   const archived = readArchivedCandles(request);
   const empty = archived.length === 0;

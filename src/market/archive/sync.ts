@@ -120,7 +120,8 @@ function planNewestCandles(
   let from = Math.max(keepFrom, Math.min(series.last ?? 0, align(now, tf)));
   if (series.last != null && series.volumeV !== 1)
     from = Math.min(from, Math.max(keepFrom, now - CANDLES_WITHOUT_VOLUME * candle));
-  // Archives of earlier versions have no splits. These are delivered with the whole series only.
+  // Splits are missing in archives of earlier versions, and after a failed request for them. Yahoo Finance reports only
+  // the splits of the requested period, so the whole series is downloaded again.
   if (isTradingViewInstrument(inst) && tf === '1D' && !series.splits) from = keepFrom;
   if (series.last == null && !isTradingViewInstrument(inst)) from = Math.max(from, now - CANDLES_PER_REQUEST * candle);
   return { inst, tf, from, to: now + 1 };
@@ -223,7 +224,8 @@ async function downloadShareCandles(job: ArchiveJob): Promise<SourceCandleRows> 
   if (isOld) rows = await fetchTradingViewOrYahooCandleRows(inst, tf, to - KEEP[tf], to);
   const known = isOld ? undefined : splits;
   const reported = tf !== '1D' || known ? rows.splits : await fetchShareSplits(inst, rows, to - KEEP[tf]);
-  // The split may be reported hours after the candles show it.
+  // Yahoo Finance may report a split hours after TradingView's candles show it. Until then, but only for a limited
+  // time, the stored daily candles are kept.
   const isAwaited =
     isOld && splits && reported && !inst.via?.startsWith(YAHOO_FEED_PREFIX) && !hasNewSplits(splits, reported);
   if (isAwaited && tf === '1D' && !isOlderThan(last, SPLIT_REPORT_DELAY)) return [];
@@ -277,7 +279,7 @@ async function downloadCandles(job: ArchiveJob): Promise<SourceCandleRows> {
     }
     if (contradictsStoredCandles(job, rows)) {
       rows = await downloadSeriesAgain(job, rows);
-      // The whole series has been downloaded, so no piece is left.
+      // The whole series has been downloaded, so the loop over its pieces ends here.
       end = to;
     }
     candleArchive.mergeRows(inst.key, tf, rows);
@@ -308,7 +310,8 @@ async function runJob(job: ArchiveJob): Promise<number> {
       if (!rows.partial) (series.tried ??= {})[job.gapAfter] = 1;
       deleteOldGaps(series, Date.now() - KEEP[tf]);
     } else {
-      // The time at which the run began: what the exchange had by then is certainly stored.
+      // The series counts as updated up to the time at which the run began, because everything that the exchange had by
+      // then is certainly stored.
       series.sync = job.to - 1;
       series.volumeV = 1;
       series.err = null;
@@ -356,7 +359,7 @@ async function runJobs(jobs: readonly ArchiveJob[], now: number): Promise<number
       ex.srvOn() ? 3 : 2,
       counted,
     ),
-    // The native host opens one TradingView connection after the other.
+    // The native host opens only one TradingView connection at a time, so parallel jobs would only wait.
     pool(
       jobs.filter(({ inst }) => isTradingViewInstrument(inst)),
       1,
@@ -392,7 +395,7 @@ export function sync({ force = false, only }: SyncOptions = {}): Promise<number>
   const list = listInstrumentsToArchive().filter(({ key }) => !only || key === only);
   const jobs = planJobs(list, now, force, Boolean(only));
   if (!only) lastRun = now;
-  // Before a diary is open, it isn't known which instruments are held.
+  // Before a diary is open, it isn't known which instruments are held, so no archive is deleted.
   if (!only && engine.get()) candleArchive.dropUnusedInstruments(new Set(list.map(({ key }) => key)));
   if (jobs.length === 0) return Promise.resolve(0);
   running = runJobs(jobs, now);

@@ -36,7 +36,7 @@ export async function listings(
   const snapshots = await getAllExchangePriceLists();
   const rows = snapshots.flatMap((snapshot) => {
     const row = snapshot.rows.find(({ canonical }) => canonical === pair);
-    // Exchanges keep pairs in their lists that aren't traded any more.
+    // Exchanges keep pairs in their lists that aren't traded any more. Such a pair has no price in a current list.
     const traded = row && (row.stale || row.p !== null);
     return traded ? [{ ...row, open: getPrice24HoursAgo(row.ex, row.sym, TICKER_MAX_AGE_MS) ?? row.open }] : [];
   });

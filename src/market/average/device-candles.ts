@@ -75,7 +75,7 @@ export async function fetchAverageCandlesFromExchanges(
     return list;
   });
   if (candles.length > 0 || (quiet && !candles.partial && !hasUnreachableVenue(pair, listings))) return candles;
-  // The server reports it in the same way: most exchanges responded, and none of them lists the pair.
+  // As on the server, a pair counts as unlisted if most exchanges responded and none of them lists it.
   const unlisted = listings.length === 0 && failures.length < LIST.length / 2;
   throw Object.assign(new Error(T('Нет доступных сопоставимых котировок')), unlisted && { code: 'bad_symbol' });
 }

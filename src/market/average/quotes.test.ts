@@ -123,7 +123,7 @@ describe('the average computed on the device', () => {
     hearHtxAlone(app);
     await expect(app.ex.price('aggregate:BTCUSDT')).rejects.toThrow(NONE);
 
-    // The outlier is remembered after a restart, also against a server that knows only this exchange.
+    // After a restart the app still ignores the outlier, even if the server's average comes from this exchange alone.
     const files = new Map(app.saved.mock.calls.map(([name, file]) => [name, file]));
     const again = await start();
     hearHtxAlone(again);

@@ -29,7 +29,8 @@ let cooldownUntil = 0;
 QZ.on('net:online', () => {
   cooldownUntil = 0;
 });
-// The server is available again after a restart. Waiting longer would mean requests to every exchange from each page.
+// When the server responds again, for example after a restart, the pause is shortened. Otherwise each page would go on
+// sending requests to every exchange.
 QZ.on('server:conn', (answers) => {
   if (answers) cooldownUntil = Math.min(cooldownUntil, Date.now() + getRandomDelay(SHORT_COOLDOWN_MS));
 });
@@ -81,7 +82,8 @@ function readServerAverage(pair: string, { p, open, ch24, v, f }: Answer): Price
   const venues = (v ?? []).filter(([ex]) => isExchangeId(ex));
   const listExchanges = (wanted: boolean) => venues.flatMap(([ex, , , included]) => (included === wanted ? [ex] : []));
   const included = listExchanges(true);
-  // A server that started during an outage may not know an outlier that this device knows.
+  // The server's average is checked too, because a server that started during an outage may not know an outlier that
+  // this device knows.
   if (included.length > 0 && !outlierExchanges.acceptAverage(pair, included, listExchanges(false))) return null;
   const mean = {
     p: price,

@@ -56,7 +56,7 @@ export function mkHalving({ tip, next }: NetworkDifficulty): Halving | null {
   return {
     at,
     left: at - height,
-    // Counted from the last known block, not from now, so that a countdown runs evenly.
+    // The time is calculated from the last known block, not from now, so that a countdown runs evenly.
     eta: seenAt + (at - seen) * avg,
     reward: 50 / 2 ** past,
     progress: (height % HALVING_BLOCKS) / HALVING_BLOCKS,

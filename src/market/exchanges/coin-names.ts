@@ -1,8 +1,8 @@
 /** The common names of coins, by ticker. Exchanges report only the tickers. */
 
 /**
- * Not translated: the English name first, then the names that people use in the app's languages. Spellings that differ only
- * by an accent, or by Ukrainian and Belarusian letters, need no entry of their own.
+ * Not translated: the English name first, then the names that people use in the app's languages. Spellings that differ
+ * only by an accent, or by Ukrainian and Belarusian letters, need no entry of their own.
  */
 const NAMES = {
   BTC: 'Bitcoin, Биткоин, Биток, Bitkoin, Բիթքոին, Բիտկոին, ბიტკოინი, 比特币',

@@ -4,8 +4,8 @@ import { listCoinNames, TICKERS_WITH_NAMES } from './coin-names';
 import { isTokenizedShare } from './exchanges';
 
 /**
- * Not translated: letters that Russian, Ukrainian and Belarusian write differently for the same sound, as in "Биткойн" and
- * "Біткоїн".
+ * Not translated: letters that Russian, Ukrainian and Belarusian write differently for the same sound, as in "Биткойн"
+ * and "Біткоїн".
  */
 const SIMILAR_LETTERS = new Map(Object.entries({ й: 'и', ы: 'и', э: 'е' }));
 
@@ -95,7 +95,8 @@ export class CoinSearchQuery {
 export function getTickerOfTypedCoin(typed: string): string {
   const plain = typed
     .toUpperCase()
-    // Removes the second currency of a pair, which has three letters or more. Other separators are typing errors.
+    // This removes the second currency of a pair, which has three letters or more. Other separators are typing errors,
+    // which the next line removes.
     .replace(/[/_-]\s*[A-Z]{3,}\s*$/, '')
     .replace(/[^A-Z0-9]/g, '');
   return new CoinSearchQuery(typed).knownTicker ?? plain.replace(/USDT$/, '');

@@ -38,7 +38,7 @@ describe('a range of candles from one exchange', () => {
     expect(candles.partial).toBeUndefined();
     expect(cut.mock.calls.slice(0, 3).map(([, , a, b]) => (b - a) / HOUR)).toEqual([100, 100, 50]);
     expect(cut).toHaveBeenCalledTimes(5);
-    // No candle begins in the rest after the last page.
+    // This range is slightly longer than a full page. No candle begins in the rest, so the rest isn't requested.
     await ex.klinesRange('okx:BTC-USDT', '1h', NOW - 99.9 * HOUR, NOW + 0.1 * HOUR + 1);
     expect(cut).toHaveBeenCalledTimes(7);
   });

@@ -111,7 +111,7 @@ export class PagedLiquidationFeed {
     this.failed = !answer;
     if (answer) this.showAnswer(answer);
     else this.scheduleRetry();
-    // There are fewer pages than there were before.
+    // If the list has become shorter and the requested page no longer exists, the last page is loaded instead.
     if (answer?.items.length === 0 && this.pageCount < page) return this.load(this.pageCount);
     this.onChange();
   }

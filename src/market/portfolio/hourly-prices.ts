@@ -187,11 +187,13 @@ export class HourlyPrices {
     const isOver = known !== undefined && this.getRecheckStart(key) === null;
     const asked = Date.now();
     if (first === undefined) {
-      // Other exchanges report the market again. Later hours from a single exchange are then a new case.
+      // Other exchanges report the market again, so the record is deleted. If only a single exchange reports later
+      // hours, a new record begins.
       if (!known || (from > known.from && !isOver)) return;
       delete all[key];
     } else {
-      // The coin is listed by a single exchange only, so there is nothing to record every minute.
+      // If other exchanges haven't reported the market for a long time, the coin counts as listed by a single exchange
+      // only. The record then needn't be updated every minute.
       if (isOver) return;
       all[key] = { from: Math.min(first, known?.from ?? first), at: known?.at ?? asked, asked };
     }
@@ -214,7 +216,8 @@ export class HourlyPrices {
   }
 
   private hasRow(stored: readonly OhlcRow[], row: OhlcRow): boolean {
-    // A market's first response has years of hours, all later than the stored ones. These needn't be searched.
+    // Rows that are later than all stored ones needn't be searched for. A market's first response has years of such
+    // rows.
     return row[0] <= (stored.at(-1)?.[0] ?? -Infinity) && isSameRow(stored[findFirstRowIndexFrom(stored, row[0])], row);
   }
 

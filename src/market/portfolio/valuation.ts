@@ -226,7 +226,8 @@ export class PortfolioValuation {
     const start = atStart ?? held;
     const marketValue = this.calculateMarketValue(start.cash + start.currencyLoss, start, before.d);
     if (marketValue === null) return null;
-    // When the times of operations aren't known, the day's holdings include its deposits from the start.
+    // When the times of operations aren't known, the day's holdings include its deposits from the start. So the
+    // deposits are added to the previous day's value.
     return before.usd + (atStart ? 0 : view.flow || 0) - marketValue;
   }
 

@@ -19,7 +19,8 @@ export async function fg<Result>(load: Promise<Result>): Promise<Result> {
 
 /** Waits until no chart is loading, but only for a few seconds. */
 export async function calm(): Promise<void> {
-  // A chart that starts a background request marks its own loading only right afterwards.
+  // A chart that starts a background request marks its own loading only right afterwards, so the check begins one
+  // microtask later.
   await Promise.resolve();
   const start = Date.now();
   while (loading.size > 0 && !isOlderThan(start, MAX_WAIT)) await pause(CHECK_INTERVAL);

@@ -46,7 +46,8 @@ export function recordQuoteAndInferTradeTime(ticker: string, quoteValues: readon
   const text = String(quoteValues);
   const before = observedQuotes.get(ticker);
   const changed = before?.values !== text;
-  // The first response doesn't show whether the price is current or the last close.
+  // Outside the exchange's opening hours, a changed price shows a new trade only if the previous request was recent.
+  // After a first response or a long pause, the price may be the last close.
   const watched = before && !isOlderThan(before.requestedAt, MAX_REQUEST_PAUSE);
   const traded = !changed ? before.tradedAt : watched || isExchangePossiblyOpen(ticker, now) ? now : 0;
   const moves = changed && watched;

@@ -208,7 +208,7 @@ function findSession(place: TradingHours, moment: number): ExchangeSession {
     pace,
   ];
   let day = Math.floor((moment + offset) / DAY) * DAY + DAY;
-  // On a Saturday, Monday's session may have begun already.
+  // Weekend trading belongs to the session of the next trading day, so Monday's session may have begun on Saturday.
   if (weekends) while (!isTradingDay(place, day)) day += DAY;
   for (; ; day -= DAY) {
     if (!isTradingDay(place, day)) continue;

@@ -209,7 +209,7 @@ it('prices are converted to dollars and formatted', async () => {
       tv.fmt({ p: 12, cur: 'usdt' }),
       tv.fmt({ p: 12, cur: 'RUB' }),
       tv.fmt({ p: 12, cur: 'eur' }),
-      // A change has the decimals of the price beside it.
+      // A change is formatted with as many decimals as the price beside it.
       tv.fmt({ p: 0.0015, cur: 'USD' }, 'stock', 223.45),
       tv.fmt({ p: null, cur: '' }),
       tv.fmt(null),

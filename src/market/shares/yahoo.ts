@@ -168,7 +168,7 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
   const long = tf === '1D' || tf === '1W';
   const splits: ShareSplit[] = [];
   const answers = await pool(splitTimeRange(range, interval.days * DAY), REQUESTS_AT_ONCE, async (part) => {
-    // East of Greenwich, a trading day begins before midnight in UTC.
+    // A trading day can begin before midnight in UTC, for example in Sydney, so the request starts one candle earlier.
     const start = long ? part.from - getTimeframeLengthMs(tf) : part.from;
     const [first, end] = [
       Math.floor(start / PERIOD_STEP) * PERIOD_STEP,

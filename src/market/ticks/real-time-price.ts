@@ -71,9 +71,9 @@ export class RealTimePriceFeed {
     if (quote.p === this.quote?.p && quote.ts === this.quote.ts) return;
     this.quote = quote;
     if (!trade || isOlderThan(trade.cameAt, TRADE_MAX_AGE_MS)) return this.publish(quote);
-    // Trades are newer than a quote. So a quote only adjusts the ratio between both, in small steps, and only when no
-    // trade of the last seconds explains the quote. Otherwise the price would move back after each jump, and a user
-    // could profit from that.
+    // Trades are newer than a quote. So a quote only adjusts the ratio between quotes and trade prices, in small steps,
+    // and only when no trade of the last seconds explains the quote. Otherwise the price would move back after each
+    // jump, and a user could profit from that.
     if (!isOlderThan(quote.ts, TRADE_MAX_AGE_MS)) {
       const lately = [
         trade.p,
@@ -154,7 +154,7 @@ export class RealTimePriceFeed {
       );
     this.publishedTradePrice = trade?.p ?? null;
     if (trade && now) {
-      // The first trade continues from the last published price.
+      // The ratio is chosen so that the first trade continues from the last published price without a jump.
       if (this.isCurrent()) this.tradeToQuoteRatio ??= now.p / trade.p;
       const p = trade.p * (this.tradeToQuoteRatio ?? NaN);
       if (isNearOne(this.tradeToQuoteRatio ?? NaN) && isNearOne(p / now.p))

@@ -43,7 +43,8 @@ export const WS: readonly TradeSocket[] = [
   {
     id: 'binance',
     address: (coin) => `wss://stream.binance.com:9443/ws/${coin.toLowerCase()}usdt@aggTrade`,
-    // The address already subscribes to the trades. This request only causes a response when the pair has no trades.
+    // The address already subscribes to the trades. This request is only sent for its response, which shows that the
+    // exchange is reachable even when the pair has no trades.
     subscription: () => JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 1 }),
     ping: JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 2 }),
     trades: (message) => (getValueAtPath(message, 'e') === 'aggTrade' ? parseBinanceTrade(message) : null),

@@ -125,7 +125,7 @@ export class CoinTradeStream {
     this.polling ??= startTradePolling(this.coin, this.tape.ex, (batch, exchange) => {
       if (batch.length > 0) this.useExchange(exchange);
       this.receiveTrades(batch);
-      // Polling works again, so a stream may work too.
+      // Requests to the exchange succeed again, so a WebSocket connection may succeed too and is tried soon.
       if (this.failedRounds > 1 && !this.connection) this.scheduleSockets(SOCKET_RETRY_MS);
       this.failedRounds = 0;
     });

@@ -133,11 +133,13 @@ export function onResume(): void {
 QZ.on('cond', () => {
   lastState = getCurrentState();
 });
-// Another browser tab has stored newer conditions, so this tab's own request wouldn't report a change.
+// Another browser tab has stored newer settings from the server. This tab's own request wouldn't report them as a
+// change, so the change is announced here.
 QZ.on('aux:changed', (name) => {
   if (name !== CONDITIONS_RECORD || lastState === null) return;
   emitChange();
   scheduleCheck();
 });
-// A pending request belongs to the former session, so another one follows it.
+// After a sign-in or a sign-out, a pending request still belongs to the previous session, so another request follows
+// it.
 QZ.on('server:account', () => void Promise.resolve(pendingFetch).then(() => refreshOwnerSettings(true)));

@@ -32,7 +32,8 @@ export function trackFieldEdits(host: HTMLElement, onEditFinished: (field: Setti
     if (target instanceof HTMLInputElement || target instanceof HTMLSelectElement) unfinishedField = target;
   });
   host.addEventListener('change', finish);
-  // Browsers don't fire a change event for a text that was set by code.
+  // Browsers fire no change event for a text that was set by code, as in `continueEdit`. So an edit also ends when the
+  // field loses the focus.
   host.addEventListener('focusout', finish);
   host.addEventListener('keydown', (event) => event.key === 'Enter' && finish(event));
   if (unfinishedField?.id) continueEdit(unfinishedField, host);

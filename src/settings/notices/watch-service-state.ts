@@ -81,7 +81,8 @@ function handleStateChange(): void {
 function storeMaintenanceAndAnnouncements(response: unknown): boolean {
   const service = isRecord(response) && response['same'] !== true ? parseMaintenanceAndAnnouncements(response) : null;
   if (!service?.rev) {
-    // The conditions that the last service state announced may not have been fetched because of an error.
+    // An earlier request for the server's changed settings may have failed, so they are requested again if they are
+    // still outdated.
     refreshOwnerSettingsIfRevised();
     return false;
   }
@@ -101,7 +102,7 @@ export async function check(): Promise<boolean> {
   try {
     return storeMaintenanceAndAnnouncements(await server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
   } catch (error) {
-    // An older server without this path sends the service state together with the conditions.
+    // An older server without this path sends the service state together with its other settings.
     if ((error as ResponseError).status === 404) void refreshOwnerSettings();
     return false;
   } finally {

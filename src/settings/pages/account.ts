@@ -37,7 +37,7 @@ QZ.on('server:account', () => {
 });
 
 export const account: SettingsPage = {
-  // Without an account, only an old address leads to this page, so it shows the card to sign in.
+  // A signed-out user can only get here through an old address. The page then shows the card to sign in.
   renderMarkup: () =>
     html`<div class="setting-cols">${
       isSignedIn()

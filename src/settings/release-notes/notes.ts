@@ -16,7 +16,7 @@ export interface ReleaseNote {
   full: Partial<Record<NotesLanguage, readonly Section[]>>;
 }
 
-// Not translated: the notes aren't translated like other texts.
+// Not translated: each note contains its own text for every language in which it is available.
 export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
   {
     v: '5.0.0',

@@ -79,7 +79,7 @@ export function startInstaller(): boolean {
   const result = native.sync('installUpdate');
   installState.waitPermission = result === 'permission';
   if (installState.waitPermission) toast(T('Разрешите установку из Jovimar и вернитесь в приложение'), '', 5000);
-  // The file is missing or can't be run, so it has to be downloaded again.
+  // Any other result means that the file is missing or can't be run, so it has to be downloaded again.
   if (result !== 'ok' && !installState.waitPermission) installState.download = null;
   installState.onProgress();
   return result === 'ok';

@@ -117,7 +117,7 @@ export function addFallingLeaves(leaves: Leaf[], air: AutumnAir, due: number, no
 function fly(leaf: Leaf, { wind, cur }: AutumnAir, dt: number): void {
   leaf.flip += leaf.flipRate * dt;
   leaf.sway += leaf.swayRate * dt;
-  // A leaf that lies flat sails slowly, an upright one drops fast, and a wet one is heavier.
+  // A leaf that lies flat in the air falls slowly, an upright one falls fast, and a wet one is heavier.
   const sailing = 1 - 0.27 * Math.abs(Math.cos(leaf.flip));
   leaf.vy = moveToward(leaf.vy, (34 + 1.5 * leaf.size) * sailing * (1 + 0.6 * cur.rain), 1.8 * dt);
   leaf.vx = moveToward(leaf.vx, 0.85 * wind + leaf.swayReach * Math.cos(leaf.sway), 1.3 * dt);
@@ -153,7 +153,7 @@ export function stepLeaves(leaves: Leaf[], air: AutumnAir, dt: number): number {
       return leaf.alpha > 0;
     }
     fly(leaf, air, dt);
-    // The leaf must be going down: one that was just blown up is still near the ground.
+    // Only a falling leaf can land, because a leaf that was just blown up is still near the ground.
     if (!air.splash && leaf.vy > 0 && leaf.y >= ground - 0.28 * leaf.size && isOverGround(air, leaf.x)) {
       const rest = randomBetween(random, 5, 11);
       Object.assign(leaf, {
@@ -175,7 +175,7 @@ export function blowLeavesAway(leaves: Leaf[], { random }: Air, x: number, y: nu
   for (const leaf of near) {
     const distance = Math.hypot(leaf.x - x, leaf.y - y) || 1;
     const force = (REACH - distance) / REACH;
-    // A lying leaf still has the speed at which it landed.
+    // A lying leaf still has the speed at which it landed, so its vertical speed is reset.
     if (leaf.lying) Object.assign(leaf, { lying: false, alpha: 1, vy: 0 });
     leaf.vx += (300 * force * (leaf.x - x)) / distance + randomBetween(random, -40, 40);
     leaf.vy += (160 * force * (leaf.y - y)) / distance - 170 * force;

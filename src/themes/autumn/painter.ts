@@ -88,7 +88,7 @@ export class AutumnPainter implements MoodPainter {
   rate(): number {
     const { falling, lightning, rain } = this;
     const onScreen = { leaves: falling, bolt: lightning.bolt !== null, droplets: rain.droplets.length > 0 };
-    // While clouds come up there is nothing to draw yet, but the loop must go on.
+    // While the weather is still changing, the animation loop must go on even if there is nothing to draw yet.
     return getFrameRate(this.air, this.hours.day.night, onScreen) || (this.weather.settled ? 0 : 10);
   }
 

@@ -44,7 +44,8 @@ export function createSlowMotion(stage: Stage, figures: HTMLElement, sparks: Spa
     const falling = sparks.plan()?.direction === 'down';
     const twinkle = { far: 0.55 + 0.45 * swell(seconds / 6.8), near: 1 - 0.45 * swell(seconds / 5.2) };
     for (const { depth, element, surface } of sparks.fields) {
-      // Whole pixels, because the browser would have to smooth a layer between two pixels anew in every frame.
+      // The shift is rounded to whole pixels, because the browser would have to smooth a layer between two pixels anew
+      // in every frame.
       const shift = Math.round(stage.height * (falling ? 1 - drift[depth] : drift[depth]));
       element.style.transform = `translateY(${-shift}px)`;
       surface.canvas.style.opacity = twinkle[depth].toFixed(3);
@@ -60,7 +61,7 @@ export function createSlowMotion(stage: Stage, figures: HTMLElement, sparks: Spa
   }
 
   const motion = { rate: () => (moves() ? RATE : 0), step, draw, longestStep: 0.25 };
-  // With a weak graphics chip nothing of this is animated.
+  // With a weak graphics chip, neither the sparks nor the figures are animated.
   const loop = lowGpu ? null : stage.loop(motion, { key: 'ambient', maxRateWhileScrolling: 10 });
 
   return { stats, reset, wake: () => loop?.kick(), on: () => loop !== null && moves() && !stage.reduced };

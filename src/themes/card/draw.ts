@@ -30,7 +30,8 @@ import { type CardSkin, readCardColors, getTickerFont, getInterfaceFont, CARD_LO
 import { SCENES } from './scenes/scenes';
 
 function getCardContext(canvas: HTMLCanvasElement): CardContext {
-  // Drawn in main memory, because the graphics chips of some phones leave coloured dots beside lines and digits.
+  // With `willReadFrequently` the browser draws in main memory. The graphics chips of some phones leave coloured dots
+  // beside lines and digits.
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('No surface to draw on');
   context.setTransform(SCALE, 0, 0, SCALE, 0, 0);

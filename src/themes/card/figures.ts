@@ -60,13 +60,13 @@ export function coinInto(context: CardContext, picture: DrawableImage, cx = CX, 
     withSavedState(context, () => {
       traceOval(context, cx, cy, r);
       context.clip();
-      // Painted once as a trial, before the white background hides the initials.
+      // The picture is painted once as a trial. If this fails, the white background hasn't covered the initials yet.
       paint();
       fillPath(context, '#fff');
       paint();
     });
   } catch {
-    // The initials stay.
+    // The picture can't be painted, so the initials stay.
   }
 }
 

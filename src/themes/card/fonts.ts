@@ -9,7 +9,7 @@ import { getTickerFont, getInterfaceFont, skin } from './look';
 import { getHeadlines } from './scenes/newspaper';
 
 function listNeededFonts(data: TradeCardData): (readonly [font: string, text: string])[] {
-  // With both options on, because a click on one of them draws the card at once.
+  // The texts include those of both options, because a click on one of the options draws the card at once.
   const { kind, figure, rows, under, score, good } = createTradeCardTexts({ ...data, show: { cost: true, pnl: true } });
   const text = [data.ticker, data.name, kind, figure, under, score, ...rows.flat()].join('');
   const family = getInterfaceFont();

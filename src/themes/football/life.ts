@@ -33,6 +33,7 @@ export function getWantedFrameRate(
   if (match.play || match.celebration || fans.sparks.length || fans.confetti.length) return byPower(45, 30, 20);
   const least = hasReachedTargets(weather, WEATHER_BY_MOOD[mood]) ? 0 : SETTLING;
   if (weather.rain > 0.05 || downpour.flash > 0.01) return Math.max(least, byPower(40, 24, 15));
-  // A camera flash that is visible when the loop stops would stay on the screen until the next play.
+  // The loop continues until all camera flashes have ended. Otherwise the last one would stay on the screen until the
+  // next play.
   return Math.max(least, (mood === 'sun' && crowd) || fans.flashes.length ? byPower(12, 8, 8) : 0);
 }

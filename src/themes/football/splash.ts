@@ -58,8 +58,8 @@ export function createSplash(host: HTMLElement, onLoaded: () => void) {
     drawStadiumPicture(pen, camera, picture);
     for (const bank of FLOODLIGHTS) drawHalo(pen, camera, bank, 1);
     drawBoards(pen, camera, 'clouds');
-    // Darker areas behind the logo and its text, which stand in front of the crowd, and behind the quotation on the
-    // grass.
+    // The gradient darkens the areas behind the logo and its text, which stand in front of the crowd, and behind the
+    // quotation on the grass.
     fillStadium(
       pen,
       camera,

@@ -70,14 +70,14 @@ views['themes'] = {
       host,
       html`<div class="th-page"><div class="win">${skins}</div><div class="win" id="th-settings"></div></div>`,
     );
-    // An image that fails to load is removed, and the theme's own colour shows. Its "error" event doesn't bubble, so it
-    // is caught on the way down.
+    // An image that fails to load is removed, so that the theme's own colour shows. The "error" event doesn't bubble,
+    // so the listener uses the capture phase.
     $('.th-gallery', host)?.addEventListener('error', ({ target }) => (target as Element).remove(), true);
     drawSettings();
     host.addEventListener('click', handleClick);
   },
-  // The settings are drawn again when the mood changes, not with every price. Only an unknown change of today is waited
-  // for.
+  // New prices redraw the settings only if today's change was unknown before. A change of the mood redraws them through
+  // the event "weather".
   update() {
     if (isTodayChangeMissing && getDisplayedTodayChange() !== null) drawSettings();
   },

@@ -242,7 +242,7 @@ export class PetersburgPainter implements MoodPainter {
     this.wallpaper.oven.hurry();
     this.readAt = 0;
     const { top = 0, bottom = 0 } = document.querySelector('.topbar')?.getBoundingClientRect() ?? {};
-    // Without a height the header is hidden by a tab with a chart.
+    // While a tab with a chart hides the header, the header has no height. Its last known position is kept then.
     if (bottom > top) this.header = { top: Math.round(top), head: Math.round(bottom) };
   }
 

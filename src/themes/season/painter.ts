@@ -32,7 +32,8 @@ export function paint(stage: Stage, isSummer: () => boolean): Painter {
     const { x, y } = placeOfSun();
     return x !== air.sun.x || y !== air.sun.y;
   }
-  // The page writes the position of the horizon there. It can change after a still picture was drawn.
+  // The page stores the position of the horizon in the root element's style. The position can change after a still
+  // picture was drawn.
   const horizon = new MutationObserver(() => stage.reduced && sunMoves() && stage.kick());
   horizon.observe(document.documentElement, { attributeFilter: ['style'] });
 

@@ -116,8 +116,8 @@ export function drawClouds(
       pen.globalAlpha = strength * share;
       pen.drawImage(coating, x, top, WIDTH * scale, HEIGHT * scale);
     };
-    // A low cloud passes in front of the backdrop's houses, where a dark one would look like a stain and a light one
-    // like mist.
+    // A low cloud passes in front of the backdrop's houses. The dark picture would look like a stain there, and the
+    // fair one at full opacity like mist.
     coat(pictures.fair, low ? 0.6 : 1 - dark);
     if (!low) coat(pictures.dark, dark);
     if (flash > 0.05) coat(pictures.fair, 0.7 * flash);

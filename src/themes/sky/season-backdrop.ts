@@ -116,7 +116,8 @@ export class SeasonBackdrop {
     if (!this.element || this.before) return;
     const before = this.element.cloneNode() as HTMLElement;
     this.before = before;
-    // Until now the picture has followed the page, whose mode may just have changed.
+    // The old picture may have followed the page's light or dark mode, which may just have changed, so its own mode is
+    // set explicitly.
     Object.assign(before.dataset, { skin: this.skin, theme: this.look });
     this.element.after(before);
     const end = (): void => {

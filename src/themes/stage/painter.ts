@@ -8,8 +8,8 @@ import type { RootMarks } from './root-marks';
 import type { LayerPosition, Surface } from './surfaces';
 
 /**
- * `key` is the name under which the frames' cost is measured, `maxRateWhileScrolling` the highest frame rate while the page
- * scrolls.
+ * `key` is the name under which the frames' cost is measured, `maxRateWhileScrolling` the highest frame rate while the
+ * page scrolls.
  */
 export interface FrameBudget {
   key: string;

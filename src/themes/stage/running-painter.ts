@@ -146,7 +146,7 @@ export function startPainter<Own extends Painter>(
       surfaces.push(surface);
       return surface;
     },
-    // The painter may be gone by the time a picture is loaded and sets something.
+    // The painter may have been removed by the time a picture is loaded and the painter sets its marks.
     mark: (marks) => void (ended.signal.aborted || setRootMarks(marks)),
     layer,
     kick,

@@ -154,8 +154,8 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
       },
       showNotice(mood) {
         if (!showsMood() || hiddenWin() || areNoticesDisabled() || QZ.setup?.isOpen()) return false;
-        // On a diary's first day the change is the market's, not the user's. While earlier days aren't closed, the
-        // change spans several days.
+        // No notice is shown on a diary's first day, because the change is the market's and not the user's, nor while
+        // earlier days aren't closed, because the change then spans several days.
         if (!liveView || !engine.lastClosed() || hasUnclosedDaysBefore(liveView.d)) return false;
         const { ret } = moodState;
         if (ret === null || !isMoodMatchingChange(mood, ret)) return false;
@@ -166,7 +166,8 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
         );
         return true;
       },
-      // When the app is unlocked, the day may be another one, or today's change not known yet.
+      // A notice also waits while today's change is unknown, because another day may have begun while the app was
+      // locked.
       shouldWait: () => Boolean(QZ.lock?.isLocked()) || moodState.ret === null,
       onChange: () => QZ.emit('weather'),
     },

@@ -59,7 +59,8 @@ export function convertAmountToQuantity(
   if (!isPositiveNumber(price) || margin <= 0) return 0;
   const exact = (margin * account.lev()) / price;
   const limit = getMaxQuantity(trade, price);
-  // An affordable amount must not fail because of rounding, and 100% of the deposit must not fail because of the fee.
+  // An amount that exceeds the limit only because of rounding is reduced to the limit. So is 100% of the deposit, which
+  // would otherwise fail because of the fee.
   const isAffordable =
     limit > 0 && (exact <= limit * ROUNDING_TOLERANCE || (unit === 'pct' && marginOrQuantity === 100));
   const isFullClose = limit === Math.abs(account.position(trade.key)?.qty ?? 0);

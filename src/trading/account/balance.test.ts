@@ -69,7 +69,8 @@ test('without price jumps, nobody can withdraw more than was paid in and won', (
       }
       account.close('x:A', now);
       const won = sum(account.d.fills, ({ side, qty, price }) => (side === 'sell' ? qty * price : -qty * price));
-      // The price moves in steps, so a liquidation can come up to an eighth of a dollar after its price.
+      // The price moves in steps, so a liquidation can happen up to an eighth of a dollar after its price is reached.
+      // The tolerance of $20 covers this difference.
       expect(account.d.cash - account.d.start).toBeLessThan(won + 20);
     }),
     { numRuns: 1000, seed: 1 },

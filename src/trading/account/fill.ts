@@ -137,7 +137,8 @@ export function executeOrder(
 
   const fee = getTradeFee(record, qty, price);
   record.cash += pnl - fee;
-  // A loss can't exceed the money in the account.
+  // A loss can't use up the margin of other positions with isolated margin, nor make the balance negative, unless open
+  // profits of cross-margin positions cover it.
   const priceOf = getOtherPrice && ((other: string) => (other === key ? price : getOtherPrice(other)));
   const minCash = closedQuantity > 0 ? getMinCashAfterLoss(record, cashBefore, isLossLimited, priceOf) : -Infinity;
   if (record.cash < minCash) {

@@ -61,7 +61,8 @@ class PaperRecordMerge {
   private isChangedByUser(current: PaperRecord, id: string): boolean {
     const [before, order] = [findOrder(this.base, id), findOrder(current, id)];
     if (!before || before.status !== 'open') return false;
-    // The order was finished so long ago that the list no longer contains it.
+    // The list of orders only keeps recent ones. If a missing order has no fill either, it counts as cancelled by the
+    // user.
     if (!order) return createNewEventFilter(current.fills)(before);
     const isMoved = order.price !== before.price || (!order.reduce && order.qty !== before.qty);
     return isMoved || (order.status === 'cancelled' && !order.why);

@@ -37,7 +37,7 @@ function toggleTradeWindow({ ct }: AssetChart): void {
 export function createTradingExtension(widget: AssetChart): AssetChartExtension {
   const abortController = new AbortController();
   const unsubscribe = on((account) => account === widget.tradeAccount() && widget.refreshLines());
-  // The buttons of the trading window show the current price.
+  // The buttons of the trading window show the current price, so they are updated with each new one.
   const unsubscribePrices = onRealTimePrice(
     (key) => key === widget.paperKey() && !document.hidden && widget.ct?.refresh(),
   );
@@ -45,7 +45,8 @@ export function createTradingExtension(widget: AssetChart): AssetChartExtension 
     widget.ct = attach(widget);
     bindButtonClicks(widget.host, abortController.signal, { atrade: () => toggleTradeWindow(widget) });
   }
-  // Another tab, synchronisation or a restored backup can change the record without notifying listeners.
+  // Another tab, synchronisation or a restored backup can change the record without notifying listeners, so a
+  // fingerprint of the account shows whether the lines are outdated.
   let shownFingerprint = '';
   return {
     buttons:

@@ -263,7 +263,8 @@ test('an instrument that is polled rarely is traded at a price requested after t
   expect(quotes).toHaveBeenCalledTimes(2);
   expect(paper.demo().d.fills).toMatchObject([{ price: 110 }]);
 
-  // The same applies to a pending order that is dragged across the current price.
+  // A new price is also requested when a pending order is dragged. At the old price of 110 this order would be filled
+  // at once; at the new price of 120 it stays open.
   const { moveOrderToPrice } = await import('../chart/bound-orders');
   const { order } = tradingService.placeOrder({ side: 'buy', type: 'limit', qty: 1, price: 90 });
   if (!order) throw new Error('no order');

@@ -47,7 +47,8 @@ function applyPrice(key: string, price: number, quotedAt?: number): void {
   const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
   for (const fill of fills) showFillToast(account, fill, TOAST_MS);
   for (const text of fills.unpaid ?? []) showToastOnceAccountSaved(account, text, 'err', TOAST_MS);
-  // In cross mode a liquidation can cause others, whose prices have already been processed.
+  // In cross mode a liquidation can cause liquidations of other positions, whose prices have already been processed, so
+  // all positions are checked again.
   if (fills.some(({ liq }) => liq)) check();
 }
 

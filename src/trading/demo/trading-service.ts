@@ -126,7 +126,7 @@ export class TradingService {
     this.isRequestingPrice = true;
     const hasPrice = await this.hasFreshPrice(key).catch(() => false);
     this.isRequestingPrice = false;
-    // A replay may have started on the chart meanwhile.
+    // A replay with its own account may have started on the chart while the price was requested.
     if (this.account !== account) return;
     if (hasPrice) onPrice();
     else onNoPrice();

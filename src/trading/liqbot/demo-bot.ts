@@ -97,8 +97,8 @@ export class DemoLiquidationBot {
     for (const { at, side, usd } of newLiquidations)
       if (at >= t && usd > 0) this.currentCandle[side === 'long' ? 'l' : 's'] += usd;
 
-    // The id of the last liquidation of any coin is stored. With the id of this coin's last one, the bot could fall too
-    // far behind in a quiet hour.
+    // Unless more liquidations follow, the id of the last liquidation of any coin is stored. This coin's own last one
+    // may be so old that the server would no longer continue from it.
     const hasMore = Boolean(more && !gap) && newLiquidations.length > 0;
     this.lastLiquidationId = Math.max(hasMore ? 0 : last, ...items.map(({ id }) => id));
     return hasMore;

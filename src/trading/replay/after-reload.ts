@@ -16,7 +16,8 @@ export function showReplayResultAfterReload(): void {
   runOrLogError('replay', () => {
     state.firstRunToast ??= sessionStorage.getItem(STORAGE_KEY);
     sessionStorage.removeItem(STORAGE_KEY);
-    // If the browser restores the page from its back-forward cache, the replay continues and has no final result yet.
+    // If the browser restores the page from its back-forward cache, the replay continues, so the stored result isn't
+    // final and is removed.
     addEventListener('pageshow', () => sessionStorage.removeItem(STORAGE_KEY));
   });
 }

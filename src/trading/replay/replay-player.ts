@@ -85,7 +85,8 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
       if (result) saveReplayResultForReload(result.text);
     };
     addEventListener('pagehide', saveResult, { signal });
-    // The control bar shows the position, which can change while the replay is paused.
+    // The control bar shows the position, which can change while the replay is paused, so the bar is updated after each
+    // change of the account.
     const unsubscribe = on((account) => account === this.session?.acct && this.refresh());
     signal.addEventListener('abort', unsubscribe);
   }
@@ -121,7 +122,8 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
       toast(T('После этого бара нет истории — выберите бар левее'), 'err');
       return this.startBarPicking();
     }
-    // While candles of another timeframe load, the chart still shows those of the previous replay.
+    // A restarted replay keeps the timeframe of the previous one, because the chart still shows the previous candles
+    // while those of another timeframe load.
     const readAt = oldSession?.replayCandles.readAt ?? Date.now();
     const replayCandles = new ReplayCandles(
       bars.map(copyCandle),

@@ -156,8 +156,8 @@ export class ReplaySession implements Replay {
    */
   private canFormingBarMove(): boolean {
     const { anim } = this.replayCandles;
-    // If the candle was already partly played in another timeframe, only the lower timeframe shows which highs and lows
-    // are past and must not fill orders again.
+    // If the candle was already partly played in another timeframe, the replay waits without a timeout, because only
+    // the lower timeframe shows which highs and lows are past and must not fill orders again.
     return anim !== null && (anim.k > 0 || !this.dataLoader.isWaitingForLower(anim.whole, anim.since > anim.whole.t));
   }
 

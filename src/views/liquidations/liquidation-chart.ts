@@ -120,7 +120,8 @@ export class LiquidationChart {
     );
     if (request !== this.latestRequest || this.session.isClosed) return;
     this.chart.setLoading(false);
-    // After a zoom the old columns are still correct. After a change of the filter or range they aren't.
+    // If loading fails after scrolling or zooming, the old columns stay, because they are still correct. After a change
+    // of the filter or range they are wrong, so they are removed and the request is repeated.
     if (!data && this.visibleRange) return;
     if (!data) this.session.runAfter(RETRY_DELAY, () => request === this.latestRequest && this.load(from, Date.now()));
     const hadUnknownStart = filt().chart === 'all' && !this.data?.since;

@@ -109,7 +109,8 @@ export class TopCoinsCard {
       this.search(event.target);
     });
     void this.load(false);
-    // The load is forced, because the stored list may be a few milliseconds too young at this moment.
+    // The load is forced, because the stored list may be a few milliseconds younger than the maximum age and would then
+    // not be loaded again.
     session.runEvery(TOP_COINS_MAX_AGE, () => this.load(true));
   }
 

@@ -45,8 +45,8 @@ export function keepBackdropAlignedToCard(
     setPixelProperty('--horizon', bottom + host.scrollTop + under - HORIZON_ABOVE_EDGE);
     setPixelProperty('--motif', vc.wide() ? right + beside - LANDMARK_OFFSET.computer : right - LANDMARK_OFFSET.phone);
   };
-  // The observer reports the first size at once, after the card was filled. The host and the banner are observed, too,
-  // because they move the card.
+  // `align` isn't called here, because the observer reports the first size by itself after the card was filled. The
+  // host and the banner are observed, too, because they move the card.
   const observer = new ResizeObserver(align);
   for (const element of [card, host, $('#ov-banner', host)]) if (element) observer.observe(element);
   return () => observer.disconnect();

@@ -66,7 +66,7 @@ describe('the income and return of a period', () => {
 
   test('without live prices, today’s income is unknown unless some was entered, and a longer period ends at the last close', () => {
     tenCoins();
-    // A currency held as an asset keeps its value in that currency.
+    // A currency needs no live price, so the price of the pound alone must not make today's income known.
     engine.addAsset(createCoin('GBP', { source: 'tv', tv: 'FX_IDC:GBPUSD', sym: null }));
     engine.addOp({ d: '2026-03-09', type: 'deposit', asset: 'GBP', qty: 0.01, price: 1 });
     const unquoted = engine.liveView({ GBP: { p: 1 } });

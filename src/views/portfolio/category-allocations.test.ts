@@ -84,7 +84,7 @@ test('the categories add up to the total, also with a debt and with a category t
   engine.get()?.categories.pop();
   const groups = listCategoryAllocations(live);
   expect(groups.reduce((sum, { value }) => sum + value, 0)).toBeCloseTo(live.usd);
-  // Assets can have no shares of a category with a negative value.
+  // ETH isn't listed, because its value is negative. "Старая" isn't listed, because the diary has no such category.
   expect(findCategoriesWithoutPlannedAssetWeights(groups).map(({ name }) => name)).toEqual(['BTC']);
 });
 

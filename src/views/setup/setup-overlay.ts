@@ -119,7 +119,7 @@ export class SetupOverlay {
     if (root.dataset['at'] === wizard.step) return;
     root.dataset['at'] = wizard.step;
     root.scrollTop = 0;
-    // The focused button was removed together with its step.
+    // If the focused button was removed together with the previous step, the browser has moved the focus to the body.
     if (document.activeElement === document.body) focusDialog(root);
   }
 

@@ -135,7 +135,8 @@ export class SetupWizard {
   goTo(step: SetupStepId): void {
     this.step = step;
     if (this.step === 'assets') {
-      // The step can add assets and, with them, categories. The rows must then be created again.
+      // The user can add assets in this step and, with them, categories, so the rows of the category steps must be
+      // created again afterwards.
       this.resetRows();
       // The step shows the entered amount in the display currency, whose exchange rate may not be loaded yet.
       void ensureExchangeRate(app.displayCur()).then(() => this.frame.draw());

@@ -40,8 +40,8 @@ function askForEndDay(depletingOperation: Operation): Promise<StakeEnd | null> {
       buttons: [
         createButton(T('Отмена'), () => null),
         createButton(T('Сегодня'), createEndNow),
-        // The stake ends right before the operation. The day is stored as the user's choice, so it remains if the
-        // operation is deleted and entered again.
+        // The stake ends right before the operation that used up its asset. The day is stored as the user's choice, so
+        // it remains if the operation is deleted and entered again.
         createButton(
           formatNumericDate(depletingOperation.d),
           () => ({ ended: depletingOperation.d, endedAt: depletingOperation.t - 1 }),

@@ -75,7 +75,7 @@ test.each<[string, () => unknown, string]>([
 ])('the groups are right after this change: %s', (_, change, after) => {
   change();
   expect(listed()).toBe(after);
-  // The stored favourites are the same as the visible ones.
+  // A copy of the stored favourites makes the app read them again, as after a restart.
   settings().watchlist = structuredClone(settings().watchlist);
   expect(listed()).toBe(after);
 });

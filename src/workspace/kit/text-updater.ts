@@ -14,7 +14,7 @@ export class ElementTextUpdater {
   write(text: string, classes: string): void {
     if (text !== this.text) {
       this.node.data = this.text = text;
-      // The browser's page translation has replaced the text node with an element of its own.
+      // If the text node has no parent, the browser's page translation has replaced it with an element of its own.
       if (!this.node.parentNode) this.element.replaceChildren(this.node);
     }
     if (classes !== this.classes) this.element.className = this.classes = classes;

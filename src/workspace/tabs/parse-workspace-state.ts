@@ -37,7 +37,8 @@ function parseCell(stored: unknown): ChartCell[] {
   const q = parseStoredQuote(stored['q']);
   const shown = isText(a) && a ? { a } : q && { q };
   if (!shown) return [];
-  // Earlier versions had charts whose candles consisted of a number of trades, for example "T100".
+  // Earlier versions had charts whose candles consisted of a number of trades, for example "T100". They now show
+  // one-second candles.
   const cell: ChartCell = { ...shown, tf: isText(tf) ? tf.replace(/^T\d+$/, '1s') : DEFAULT_TIMEFRAME };
   if (isText(cat)) cell.cat = cat;
   if (type === 'line' || type === 'candles') cell.type = type;

@@ -62,7 +62,7 @@ export class ChartCellView {
         this.drawHeader();
         this.options.hooks.onReplay?.(widget);
       },
-      // A bot can change the timeframe, too.
+      // The header shows the timeframe, which a bot can change, too.
       onTf: () => this.drawHeader(),
       // `options` is read at each call, because it changes whenever the tab is drawn.
       trade: () => this.options.hooks.trade?.() ?? false,

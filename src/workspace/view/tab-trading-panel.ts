@@ -90,7 +90,7 @@ export class TabTradingPanel {
     isPanelHidden = false;
     if (!view.getActiveCell().widget.replay) saveWorkspace({ trade: true });
     this.update();
-    // Waits until the click has ended, because it gives the focus to the clicked button.
+    // The field gets the focus after all handlers of the click have run, so that none of them moves the focus away.
     view.disposables.setTimeout(60, () => {
       this.panel?.focusDeposit();
       host.classList.add('blink');

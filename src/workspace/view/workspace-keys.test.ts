@@ -9,7 +9,7 @@ test.each<[Partial<KeyboardEvent> & { key: string }, Partial<KeyContext>, string
   [{ key: 'Tab', ctrlKey: true }, { hasTabs: false }, null],
   [{ key: 'ц', code: 'KeyW', ctrlKey: true }, {}, 'close'],
   [{ key: 'w', code: 'KeyW', ctrlKey: true }, { overChart: false }, null],
-  // The keys of a French keyboard.
+  // On a French keyboard the letter W is typed with the key `KeyZ`, and Z with `KeyW`.
   [{ key: 'W', code: 'KeyZ', ctrlKey: true }, {}, 'close'],
   [{ key: 'z', code: 'KeyW', ctrlKey: true }, {}, null],
   [{ key: 'Ж', shiftKey: true }, {}, 'search'],

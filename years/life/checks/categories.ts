@@ -6,7 +6,7 @@ export function checkCategories(findings: Findings, reportedDays: readonly Repor
   for (const { view, day, same, scale } of reportedDays) {
     findings.day = day.day;
     for (const [cat, units] of Object.entries(day.cats)) {
-      // Holdings without a category lie in one that the app has chosen.
+      // Holdings without a category aren't compared, because the app chooses a category for them.
       if (!cat) continue;
       const worth = Object.entries(units).reduce((sum, [asset, held]) => sum + held * (day.prices[asset] ?? 0), 0);
       findings.check(`worth of ${cat}`, view.cats?.[cat], worth, same, scale);

@@ -7,8 +7,8 @@ import type { Difference } from './findings';
 
 export function compareDevices([one, other]: readonly Device[]): Difference | null {
   if (!one || !other) return null;
-  // Each device computes a combined portfolio itself. A price converted at another rate before may differ in its
-  // last digit.
+  // Each device computes a combined portfolio itself. Its figures may differ in the last digit if a price was converted
+  // at another rate before.
   const isSum = one.app.QZ.engine?.get()?.settings.pfKind === 'sum';
   // Another version of the app may add up the same figures in another order.
   const [least, part] = one.hasOtherVersion || other.hasOtherVersion ? [1e-6, 1e-9] : [0, isSum ? 1e-12 : 0];

@@ -18,7 +18,7 @@ const TOLERANCE = 0.2;
  */
 export async function checkOfflineStartAfterSplit(device: Device, newDevice: Device): Promise<Difference | null> {
   const { clock } = device;
-  // The app applies the last changes in this time.
+  // Gives the app time to apply the last changes.
   await clock.advance(5000);
   const truth = device.app.getOverview('USD')?.worth ?? 0;
   const file = device.app.createBackupFile();
@@ -27,7 +27,7 @@ export async function checkOfflineStartAfterSplit(device: Device, newDevice: Dev
   await clock.advanceUntilDone(newDevice.app.restoreBackup(file));
   const app = newDevice.app.getOverview('USD')?.worth ?? 0;
   newDevice.closeApp();
-  // The app checks the closing prices from before the split again in this time.
+  // Gives the app time to check the closing prices from before the split again.
   await clock.advance(5000);
   const isNear = Math.abs(app - truth) <= TOLERANCE * Math.abs(truth);
   return isNear ? null : { day: dayOf(clock.now), figure: 'total without a connection, after a split', app, truth };

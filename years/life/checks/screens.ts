@@ -20,7 +20,7 @@ export function checkAssetTable(findings: Findings, reportedDays: readonly Repor
   if ((shown.day === null && overview.day === null) || reportedDays.length < 2) return;
   const scale = reportedDays.at(-1)?.scale;
   findings.check('day of the assets', shown.day, overview.day ?? 0, ROUNDING_TOLERANCE, scale);
-  // Sold assets have no row if their change rounds to zero.
+  // Sold assets have no row if their change rounds to zero, so the sum of the rows may differ slightly.
   findings.check('sum of the day in the rows', sum(shown.rows.map(({ day }) => day)), shown.day ?? 0, 1, CENT);
 }
 
@@ -34,7 +34,7 @@ export function checkAnalytics(
   if (ever == null) return;
   const now = reportedDays.at(-1)?.day;
   findings.day = now?.day ?? '';
-  // The overview updates this figure only when the difference would be visible.
+  // The overview updates this figure only when the difference would be visible, so a small difference is allowed.
   const scale = Math.max(1e-6 * Math.abs(ever), CENT * (now ? getDayRate(currency, now) : 1));
   findings.check(
     `all months in ${currency}`,

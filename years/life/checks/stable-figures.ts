@@ -24,9 +24,9 @@ const MAX_CHECK_MS = 300_000;
 /** Returns the first figure that has changed, or null. `newDevice` must not have run the app before. */
 export async function checkFiguresAreStable(device: Device, newDevice: Device): Promise<Difference | null> {
   const { clock, online } = device;
-  // After midnight there would be one more closed day.
+  // The check is skipped shortly before midnight, because another closed day would change the figures.
   if (dayOf(clock.now + MAX_CHECK_MS) !== dayOf(clock.now)) return null;
-  // The last changes are written to the disk in this time.
+  // Gives the app time to write the last changes to the disk.
   await clock.advance(5000);
   const before = device.app.listClosedDayFigures();
   const file = device.app.createBackupFile();
@@ -34,7 +34,7 @@ export async function checkFiguresAreStable(device: Device, newDevice: Device): 
   const rebuilt = findChangedFigure(before, device.app.listClosedDayFigures(), 'a rebuild');
   if (rebuilt) return rebuilt;
 
-  // Without a connection the app can't replace a figure by a better one.
+  // The app is restarted without a connection, so that it can't replace a figure by a better one.
   device.closeApp();
   device.setOnline(false);
   await device.openApp();

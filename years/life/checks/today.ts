@@ -22,8 +22,8 @@ export function checkToday(
   findings.check(`total in ${currency}`, shown.worth, worth, 2 * same, scale);
   if (!now.before) return;
   const isOpen = now.before.day !== dayAfter(now.day.day, -1);
-  // If no source has yesterday's prices, the app stops waiting after a while and shows the change since the last
-  // closed day.
+  // While yesterday is still open, the app must not show a change of the day if every source has answered. If no source
+  // has yesterday's prices, the app stops waiting after a while and shows the change since the last closed day.
   if (isOpen && shown.day !== null && unknown.hasEverySourceAnswered)
     findings.add('change of the day', shown.day, 'unknown while yesterday is open');
   if (shown.day === null) {

@@ -81,7 +81,7 @@ it('a category opens and closes again, and clicks during the animation are ignor
     '#7B61FF',
   ]);
 
-  // During the animation a click is ignored, and a live update is shown only by the next one.
+  // The animation is still running, so this click is ignored.
   press('[data-sdback]');
   vi.advanceTimersByTime(260);
   expect(ring.drill()).toBe('constructor');

@@ -90,7 +90,8 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
       paint();
       onPaint?.();
       state('enters');
-      // Reading a size makes the browser apply the class before it is removed again.
+      // Reading a size makes the browser apply the class before the class is removed again. Otherwise there would be no
+      // animation.
       void host.offsetWidth;
       state('');
       timer = setTimeout(() => {

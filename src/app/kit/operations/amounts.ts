@@ -33,7 +33,7 @@ function isCash(id: string | undefined): boolean {
 function getJournalPrice(op: Operation): number | undefined {
   const { asset = '' } = op;
   const heldAsset = engine.asset(asset);
-  // A stock may have the same ticker as a currency.
+  // A stock may have the same ticker as the display currency, and isn't money then.
   const isStock = heldAsset !== null && engine.isTv(heldAsset) && !isBitcoin(heldAsset);
   const isMoney = getNonDollarFiatCurrency(heldAsset) || (asset === displayCur() && !isStock);
   return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;

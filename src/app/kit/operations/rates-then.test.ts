@@ -39,7 +39,7 @@ it.each([
   ['RUB', 1500 * 73],
   ['KZT', 1500 * 425],
   ['BTC', 1500 / 45_000],
-  // An unknown exchange rate is replaced by that of the first closed day.
+  // The złoty's rate on the day of the purchase is unknown, so the rate of the first closed day is used.
   ['PLN', 1500 * 4],
 ])('a purchase before the first closed day is converted to %s at the rate of its own day', (cur, sum) => {
   expect(paid(cur)).toEqual([expect.closeTo(sum, 8), expect.closeTo(sum, 8)]);

@@ -124,7 +124,7 @@ describe('an operation’s row shows', () => {
       '09:05 · Перераспределено 50,00 $',
     ],
     ['realloc', { fromCat: 'BTC', toCat: 'ETH', asset: 'BTC', qty: 1 }, 'BTC → ETH', '09:05 · 1 BTC'],
-    // Without a price of its own an income is worth what the asset costs now, else what it cost last.
+    // An income without a price is valued at the asset's current price, or else at the price on the day of the income.
     ['income', { asset: 'BTC', qty: 0.5 }, 'Доход BTC', '09:05 · 0,5 BTC', '+30 000,00 $'],
     ['income', { asset: 'ETH', qty: 1 }, 'Доход ETH', '09:05 · 1 ETH', '+2 000,00 $'],
     ['income', { asset: 'GONE', qty: 1 }, 'Доход GONE', '09:05 · 1', '0,00 $'],
@@ -293,13 +293,13 @@ it('the result of deposits in rubles is split into the effects of exchange rate 
   });
   expect(depCurs()).toEqual(['EUR', 'RUB']);
 
-  // Rubles that are held as an asset are left out, since they bought nothing.
+  // A deposit of rubles that are held as an asset isn't counted, because nothing was bought with them.
   engine.get()?.assets.push(createCoin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
   engine.addOp(
     createOperation('2024-03-03', 'deposit', { asset: 'RUB', qty: 8000, price: 1 / 90, cur: 'RUB', rub: 8000 }),
   );
   expect(rubDeposits()).toMatchObject(sums);
-  // A deposit without a price of its own takes its day's closing price.
+  // A deposit without a price is valued at the closing price of its day.
   engine.closeDay('2024-03-04', { BTC: 40_000 }, { src: 'auto', fx: 80 });
   engine.addOp(createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.1, cur: 'RUB', rub: 320_000 }));
   expect(rubDeposits().rows[0]).toMatchObject({ usd0: 4000, rate: 80 });

@@ -34,7 +34,8 @@ async function deletePortfolio(id: string, next: string | null, after?: () => vo
   after?.();
   if (!removed) return toast(T('Не удалось удалить портфель'), 'err');
   if (!(await store.written())) return;
-  // Removes the portfolio's API key from secure storage. The key may allow trading, and nothing else would remove it.
+  // `forgetUnused` deletes the portfolio's API key from secure storage, unless another portfolio uses the key. An
+  // unused key must not stay there, because it may allow trading.
   if (linked) QZ.apiui?.forgetUnused();
   toast(next === null ? T('Портфель удалён') : T('Портфель удалён — открыт «{n}»', { n: next }));
 }

@@ -53,7 +53,7 @@ export function paintShape(ctx: CanvasRenderingContext2D, shape: Shape, style: D
       return ctx.fill();
     }
     case 'words':
-      // The drawing's own colour may be too light to read.
+      // Plain text has the theme's text colour, because the drawing's own colour may be too light to read.
       if (shape.plain) ctx.fillStyle = theme().text;
       ctx.font = getChartFont(600, shape.size);
       ctx.textAlign = 'left';

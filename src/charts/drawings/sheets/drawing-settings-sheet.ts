@@ -36,12 +36,14 @@ function getEditedPoints(drawing: Drawing, edited: EditedFields): DrawingPoints 
 }
 
 function createPatch(drawing: Drawing, edited: EditedFields): DrawingPatch {
-  // These three are always included: accepting the sheet makes them the default style for new drawings of the tool.
+  // The colour, the width and the dash pattern are always included, because accepting the sheet makes them the default
+  // style for new drawings of this tool.
   const { color, w, dash } = getDrawingStyle(drawing);
   const patch: DrawingPatch = { color, w, dash, ...getEditedPoints(drawing, edited) };
   for (const name of ['color', 'textColor', 'text'] as const) patch[name] = edited.get(name) ?? patch[name];
   if (edited.has('off')) patch.off = parseNum(edited.get('off'));
-  // These fields are selects and number inputs, whose values don't depend on the language.
+  // These fields are selects and number inputs. Their values have the same format in every language, so `Number` can
+  // read them.
   for (const name of ['w', 'dash', 'textSize', 'minTf', 'maxTf'] as const)
     if (edited.has(name)) patch[name] = Number(edited.get(name));
   if (edited.has('opacity')) patch.opacity = Number(edited.get('opacity')) / 100;

@@ -67,7 +67,8 @@ export function levelAlertSheet(
   };
 
   const label = fmt ? `${T('Цена')} · ${T('сейчас')} ${fmt(now)}` : T('Цена');
-  // An asset's alert also appears on the chart as a line, but that line can't be moved.
+  // The text says that the line on the chart can be moved. This isn't true for an asset's alert, so the text is left
+  // out there.
   const help =
     !asset &&
     html`<p class="sub">${T(

@@ -29,7 +29,8 @@ function applyChanges(key: string, changes: DrawingChanges): DrawingChanges {
   }
   setDrawings(key, list);
 
-  // This compares what was stored before and after, because a full list also loses its oldest drawing.
+  // The stored lists before and after the change are compared, because storing a full list also removes its oldest
+  // drawing.
   const after = getStoredDrawings(key);
   const replaced = before.flatMap((drawing, index) =>
     isValidDrawing(drawing) && !after.includes(drawing) ? [{ id: drawing.id, drawing, at: index }] : [],

@@ -60,7 +60,8 @@ export class DrawingToolbar {
     this.element.addEventListener('contextmenu', (event) => {
       if (this.openGroupMenu(event.target as Element)) event.preventDefault();
     });
-    // Most mice have no horizontal wheel, and the row may be wider than the chart.
+    // The toolbar may be wider than the chart, and most mice have no horizontal wheel. The vertical wheel therefore
+    // scrolls it sideways.
     this.element.addEventListener('wheel', ({ deltaY }) => this.element.scrollBy(deltaY, 0), { passive: true });
     this.sync();
   }

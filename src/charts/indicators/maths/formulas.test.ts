@@ -40,7 +40,7 @@ describe('indicators compared with another library', () => {
     return other.vwap({ high: ofDay(high), low: ofDay(low), close: ofDay(close), volume: ofDay(volume) });
   }).flat();
 
-  // The other library rounds RSI to two decimals.
+  // The other library rounds RSI to two decimals, so these values are compared with two digits.
   const cases: [name: string, first: number, ours: ValueColumn, theirs: (number | undefined)[], digits?: number][] = [
     ['SMA', 49, ours.sma(close, 50), other.sma({ period: 50, values: close })],
     ['EMA', 20, ours.ema(close, 21), other.ema({ period: 21, values: close })],

@@ -64,7 +64,7 @@ export function liqHeat(candles: readonly Candle[], params: Partial<ParamValues>
   const used = LEVERAGE.filter(({ key }) => params[key] !== false);
   const weights = used.reduce((sum, { weight }) => sum + weight, 0);
   const lows = new LaterLows();
-  // Highs are searched as lows of the negated prices.
+  // This list contains negated prices, so that highs can be searched like lows.
   const highs = new LaterLows();
   const byCandle: LiquidationLevel[][] = [];
   for (let i = n - 1; i >= n - (params.lookback ?? 600); i--) {

@@ -223,7 +223,8 @@ export class AssetChart implements AssetChartContext {
   tradePrice(): number | null {
     if (this.replay) return this.replay.price();
     const livePrice = this.source.ownPrice.latest?.p;
-    // The diary's daily prices can't be traded at: the last one may be what the user once paid.
+    // The last close isn't a price to trade at if the chart shows the candles of a chosen exchange, or the diary's
+    // daily prices. The last of these may be what the user once paid.
     const close = this.source.venue || this.history?.shownData === 'days' ? null : this.chart.points().at(-1)?.c;
     return livePrice ?? close ?? null;
   }
@@ -400,7 +401,8 @@ export class AssetChart implements AssetChartContext {
 
   marks(): TradeMark[] {
     const asset = engine.asset(this.markIds[0] ?? '');
-    // A replay shows its own trades. Those of the diary would reveal later prices.
+    // A public snapshot shows no trades of the user. A replay shows its own trades, because those of the diary would
+    // reveal later prices.
     const wanted = marksOn() && !this.replay && this.snapshot !== 'public';
     return asset && wanted ? tradeMarks(this.markIds, isQuotedInDollars(asset)) : [];
   }
@@ -409,8 +411,8 @@ export class AssetChart implements AssetChartContext {
     const alerts = alertLines(this.inst, this.fmt);
     this.alertsShown = JSON.stringify(alerts);
     const ofGuests = this.guests.flatMap((extension) => extension.lines?.() ?? []);
-    // Alerts, the average purchase price and similar lines are from today, and would reveal during a replay where the
-    // price is going.
+    // Alerts, the average purchase price and similar lines are private, so a public snapshot leaves them out. A replay
+    // does, too, because today's lines would reveal where the price is going.
     if (this.snapshot === 'public' || this.replay) return ofGuests;
     const average = (this.state.avg && this.avgFn?.()) || 0;
     const ofAverage = average > 0 ? [createPurchasePriceLine(average, this.fmt)] : [];

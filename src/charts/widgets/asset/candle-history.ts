@@ -87,7 +87,7 @@ export class AssetChartCandles {
       archived.length > MIN_CACHED_CANDLES || widget.replay
         ? archived
         : (readCachedCandles(this.cacheKey, this.candleLengthMs) ?? []);
-    // These candles aren't cached again, because they would then never expire.
+    // The candles are shown but not written to the cache again, because they would then never expire.
     if (available.length > MIN_CACHED_CANDLES) this.showCandles(available);
     else if (!widget.replay) this.setChartData([], {});
     widget.foot(T('Загрузка…'));
@@ -152,7 +152,7 @@ export class AssetChartCandles {
   }
 
   private handleAnswer(answer: Candles, end: number | null): void {
-    // An incomplete response is ignored, because the replay would skip its gaps.
+    // In a replay an incomplete response is ignored, because the replay would skip the gaps.
     if (this.widget.replay) this.widget.replay.cut(answer.partial ? [] : answer, end ?? Infinity);
     else if (answer.length === 0) return this.handleFailure(null);
     else {
@@ -218,7 +218,7 @@ export class AssetChartCandles {
 
   async loadOlder({ t }: Candle): Promise<Candle[]> {
     const { inst, tf, candleLengthMs } = this;
-    // The replay shows its earlier candles until the new ones have loaded.
+    // While a replay loads new candles, it still shows the earlier ones. No older candles are added to these.
     if (this.widget.replay && this.loading) return [];
     if (this.shownData === 'days' || (candles.TF[tf].cal && t <= candles.CAL_FROM)) return [];
     return candles.direct(inst, tf, t - OLDER_CANDLES_PER_REQUEST * candleLengthMs, t, {

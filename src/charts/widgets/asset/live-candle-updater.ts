@@ -29,7 +29,8 @@ export class LiveCandleUpdater {
     const { inst, tf } = history;
     if (widget.replay || !ticks.supports(inst)) return;
     if (tf === '1s') this.secondTrades = ticks.open(inst.sym, (batch) => this.handleSecondTrades(batch));
-    // The price for trading is updated as often as the shown one, even if it comes from another exchange.
+    // The chart may show the price of another exchange than the one for trading. Both prices are subscribed to, so that
+    // they are updated equally often.
     const { source } = widget;
     this.unsubscribers = Array.from(new Set([source.price, source.ownPrice]), (price) =>
       price.subscribeToMoves(() => price === source.price && this.handleTrades()),
@@ -53,7 +54,8 @@ export class LiveCandleUpdater {
   onPrice(price: TimedPrice): void {
     const { history } = this;
     if (history.tf === '1s') return;
-    // A price has arrived, so the data source may be available again.
+    // No candles have been loaded yet, so the chart is empty or shows the diary's daily prices. A price has arrived, so
+    // the data source may be available again.
     if (history.shownData !== 'candles') return history.reloadIfOlderThan(MINUTE);
     const last = history.getRunningCandle();
     if (!last) return;

@@ -105,7 +105,8 @@ export class ArticleEditorModel {
     const { article } = this;
     this.unsaved.markSent();
     const saved = await withLoadingOverlay(() => this.saveFields({ ...pickEditableFields(article), ...extra }));
-    // The typed text is kept, because the selection refers to it.
+    // The typed text is kept even if the server has changed it, because the positions of the selection refer to the
+    // typed text.
     Object.assign(article, saved, { body: article.body });
     this.unsaved.markSaved();
     return saved.id;

@@ -65,7 +65,7 @@ export class ArticleEditorView {
     if (!mark || !this.textarea) return;
     this.textarea.focus();
     this.textarea.setSelectionRange(...this.model.selection);
-    // Inserted as if typed, so that the browser's undo works.
+    // `execCommand` inserts the text as if the user had typed it, so that the browser's undo works.
     document.execCommand('insertText', false, mark.write(this.model.selectedText));
   }
 

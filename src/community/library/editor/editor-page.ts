@@ -82,7 +82,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
       model.unsaved.save();
     });
     host.addEventListener('click', (event) => {
-      // Links in the preview don't open.
+      // Links in the preview don't open, because this would leave the editor.
       if ((event.target as Element).closest('a')) event.preventDefault();
       view.readCaret();
       handleClick(event);

@@ -214,7 +214,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
     await this.disk.opening;
     this.pendingChanges.remove((change) => !isAddedNote(change));
     this.pendingChanges.forgetTextsOnDisk();
-    // If the disk can't be read at the moment, this tab must still be able to write later.
+    // An error while reading is only logged, so that this tab can still write later if the disk can't be read at the
+    // moment.
     await this.catchUpWithDisk();
   }
 
@@ -254,7 +255,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
       if (!this.leaderElection.hasLocks() && (!isNext || this.pendingChanges.hasFiles))
         return void this.resolveWriteConflict();
     }
-    // The changes belong together, so all are stored before a listener sees any of them.
+    // The changes belong together, so the first loop puts all of them into memory before the second one informs the
+    // listener.
     const isNews = ([name, text]: RecordChange): boolean =>
       (text === null || !this.deletedNotes.has(name)) && (!old || isDiaryChangeNote(name));
     const news = changes.filter(isNews);
@@ -316,7 +318,7 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   private async writePendingChanges(mayReopen: boolean): Promise<boolean> {
-    // Otherwise everything that a long write contains would be written a second time.
+    // A running long write is awaited first. Otherwise everything that it contains would be written a second time.
     if (this.diskWriter.longWrite) await this.diskWriter.longWrite;
     if (this.disk.reopening) await this.disk.reopening;
     this.scheduledWrite = null;
@@ -348,7 +350,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
     if (!ok) return (await this.writeNotesOnly(waiting)) || ((await this.freeDiskSpace()) && this.scheduleWrite());
     for (const checkpoint of begunCheckpoints) this.completeCheckpoint(checkpoint);
     this.messenger.sendChanges(changes, writeNumber);
-    // A refused note is obsolete once a file contains it.
+    // The changes that were just written may delete a note, because a file now contains it. If the disk refused this
+    // note earlier, it doesn't have to be written anymore.
     const gone = new Set(changes.flatMap(([name, text]) => (isDiaryChangeNote(name) && text === null ? name : [])));
     this.pendingChanges.remove((change) => waiting.includes(change) || gone.has(change[0]));
     if (this.isEverythingWritten()) this.prioritizedDeletions.clear();
@@ -357,7 +360,7 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
 
   private completeCheckpoint({ name, text, notes, onWritten: done }: Checkpoint): void {
     for (const note of notes) this.setInMemory(...note);
-    // A file that was changed again in the meantime contains the notes, too.
+    // If the file was changed again in the meantime, its newer text also contains the notes and must not be replaced.
     if (this.pendingChanges.has(name)) return;
     this.setInMemory(name, text);
     done?.();

@@ -102,7 +102,7 @@ export class ClosedPortfolioFileStore {
     const open = diary().get();
     const portfolioId = getPortfolioIdOfFile(name);
     if (!open || !notes.hasNotes(portfolioId)) return;
-    // A damaged file is being replaced by a backup, which may lack the changes in the notes.
+    // If the old file is damaged, the notes are kept, because the new file may be a backup that lacks their changes.
     const text = files.read(name);
     if (!(portfolioId === getPortfolioId(open) ? writeMain(open) : text === null || isJsonObjectText(text))) return;
     for (const [key, shared] of notes.getNotesCleanup(portfolioId, open)) {

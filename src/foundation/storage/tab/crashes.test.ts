@@ -73,7 +73,8 @@ class Witness {
       else if (list === 'days') doc.days = [...others, { ...one, version: ++this.versions }];
       else one.version = ++this.versions;
     };
-    // A deletion that can't be saved now may still be written later.
+    // The entry isn't expected anymore from now on, because a deletion that can't be saved at once may still be written
+    // later.
     if (how === 'delete') this.added.delete(`${place} ${one.id}`);
     return this.confirm(window, change, () => this.outdated.add(before));
   }
@@ -143,7 +144,7 @@ const BY_PERSON: Record<string, (window: SimulatedWindow, witness: Witness, pick
   hide: (window) => window.ready && window.hide(),
   whole: (window) => window.ready && window.tab.saves.saveNow(),
   press: (window) => window.click(),
-  // Market data is saved all the time.
+  // This step saves only market data, which the app does all the time.
   tick: (window) => window.ready && window.tab.saves.save(0, true),
 };
 const ROOM = ['all', 'notes', 'nothing'] as const;
@@ -420,7 +421,7 @@ test('whatever a native host fails to read or write for a while, no saved change
     await pass(5000);
     expect(witness.wrongIn(window)).toEqual([]);
   });
-  // Nothing can be read for a while after the start, though writing works.
+  // In this example nothing can be read for a while after the start, though writing works.
   const deaf = [step('gives', 0, 0, 2), step('kill', 0, 1500), step('add', 0, 1000), step('gives', 0, 0, 0)];
   await fc.assert(history, { numRuns: 300, examples: [[deaf]] });
 });
@@ -453,7 +454,8 @@ test('a change is saved when its note fits on the disk, even if the whole file d
   window.hide();
   await pass(CALM);
   expect(await enter(window, 'b')).toBe(true);
-  // The other portfolio doesn't fit on the disk, so the previous one is opened again.
+  // This switch fails, because the other portfolio's data doesn't fit on the disk. The previous portfolio is then
+  // opened again.
   await done(window.open('p1'));
   expect(await enter(window, 'c')).toBe(true);
   window.kill();
@@ -489,7 +491,8 @@ test('the last entry before a page closes is saved, even if the disk is busy wit
   const enterAndClose = async (window: SimulatedWindow, id: string): Promise<void> => {
     window.tab.saves.saveNow();
     await pass(1);
-    // The app has recalculated the days, and their note is long.
+    // This long record stands for days that the app has recalculated. It makes the note of the last changes too long
+    // for local storage.
     window.doc?.days.push({ id: 'x'.repeat(MAX_NOTE_LENGTH), d: id, version: 1 });
     window.doc?.ops.push({ id, version: 1 });
     window.close();
@@ -524,7 +527,8 @@ test.each([true, false])(
     expect(await enter(two, 'a')).toBe(false);
     two.close();
     await pass(100);
-    // The third tab never received the entry, and becomes the leader before the tab that did.
+    // The third tab opens too late to receive the entry. The first tab has received it and must pass it on when it
+    // closes.
     const three = await opened(browser);
     one.close();
     await pass(1000);

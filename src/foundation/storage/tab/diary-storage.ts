@@ -112,7 +112,7 @@ export class DiaryStorage {
   load(): DiaryDocument | null {
     const doc = this.mainFile.load(this.mainFileAtStart?.doc ? this.mainFileAtStart : undefined);
     this.mainFileAtStart = null;
-    // Merges the notes of closed portfolios into their files.
+    // This save merges the notes of closed portfolios into their files.
     if (doc && this.notes.listOtherPortfoliosWithNotes(doc).length > 0) this.saves.save(0, true);
     if (doc && this.notes.getNotesCoveredByFile(doc).length > 0) this.saves.mergeNotesWhenIdle(true);
     return doc;

@@ -112,7 +112,7 @@ export class LeaderElection {
   private async handleRequest(request: string): Promise<void> {
     if (!this.hasLeadership && !this.releaseLock) return this.requests.recordRequest(request);
     const ready = !this.hasLeadership || (await this.callbacks.prepareHandover());
-    // Without locks the other tab is the leader already.
+    // Without locks the other tab is the leader already, so this tab steps down even if it isn't ready.
     if (!ready && this.hasLocks()) return;
     this.hasLeadership = false;
     if (!ready) {
@@ -150,7 +150,7 @@ export class LeaderElection {
     await new Promise<void>((resolve) => {
       this.onDecided = resolve;
       const locks = this.tabs.locks();
-      // Browsers that block storage also block locks.
+      // The request for the lock fails in browsers that block storage, because they also block locks.
       if (locks) this.waitForLock(locks).catch((error: unknown) => console.warn('lead', error));
       this.requestLeadership();
       setTimeout(resolve, RESPONSE_TIMEOUT_MS);

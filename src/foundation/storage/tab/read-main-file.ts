@@ -41,7 +41,8 @@ export async function readMainFileWithRetry(
 ): Promise<MainFileContent | null> {
   for (let attempt = 1; !hasDiaryOpenedMeanwhile(); attempt++) {
     const isFirstAttempt = attempt < FIRST_ATTEMPTS.tries;
-    // This test comes first, because reading may start to work at any moment.
+    // The host is tested before the file is read, because reading may start to work at any moment. A file that was
+    // missing before a successful test could otherwise be taken for deleted.
     const fails = !isFirstAttempt && testHostReading(host) === 'fails';
     const read = readMainFile(host);
     const lacksList = read.doc !== null && getPortfolioId(read.doc) !== DEFAULT_PORTFOLIO_ID && !hasPortfolioList();

@@ -105,8 +105,8 @@ export class SaveScheduler {
    */
   async flushToDisk(): Promise<boolean> {
     this.errorShownAt = null;
-    // One write takes all that the running task changes. The write begins before the browser draws these changes, because a
-    // user who sees them may close the page at once.
+    // The write waits until the running task has made all its changes. It still begins before the browser draws them,
+    // because a user who sees them may close the page at once.
     if (!this.dependencies.host()) await Promise.resolve();
     const ok = this.flush() && (await this.dependencies.browserFiles.waitUntilWritten());
     if (!ok && this.errorShownAt === null) this.showSaveError();

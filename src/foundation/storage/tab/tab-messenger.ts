@@ -76,7 +76,7 @@ export class TabFileChangeMessenger {
   sendChanges(changes: readonly RecordChange[], number: number | null, lastWords = false): void {
     const unsent = changes.filter((change) => !this.sentChanges.has(change));
     for (const change of unsent) this.sentChanges.add(change);
-    // Every note is needed, but only the last text of a file.
+    // The other tabs need every note, but only the last text of a file.
     const last = new Map(unsent);
     const news = unsent.filter(([name, text]) => isDiaryChangeNote(name) || last.get(name) === text);
     const long = this.receiver.getFileReader() ? news.filter(isLong) : [];
@@ -110,7 +110,8 @@ export class TabFileChangeMessenger {
       } else if (message.lastWords && hasFiles(message))
         void this.holdMessagesDuring(() => this.applyLastMessage(message));
       else if (message.names?.length) void this.holdMessagesDuring(() => this.applyLongFiles(message));
-      // A closing page that has sent only notes and market data has written no files.
+      // A closing page may send a write number even if its changes are only notes and market data. Writes of these
+      // aren't numbered, so the number is ignored.
       else this.receiver.applyChanges(message.lastWords ? { ...message, number: null } : message);
     }
   }
@@ -145,7 +146,8 @@ export class TabFileChangeMessenger {
       const texts = await Promise.all(
         names.map(async (name): Promise<RecordChange> => [name, (await this.receiver.getFileReader()?.(name)) ?? null]),
       );
-      // A file that has been deleted by now is announced in a message of its own.
+      // A file without a text has been deleted in the meantime. It is left out here, because another message announces
+      // the deletion.
       this.receiver.applyChanges({ changes: [...texts.filter(([, text]) => text !== null), ...changes], number });
     } catch {
       await this.receiver.rereadDisk();

@@ -126,7 +126,7 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
 
   private onMainFileChanged(text: string | null, doc: DiaryDocument): void {
     const { leaderElection, notes, page, saves } = this.dependencies;
-    // Another tab has deleted all data.
+    // The main file is missing only if another tab has deleted all data.
     if (text === null) return page.reload();
     if (!leaderElection.isLeader()) return;
     const fileContent = parseJson<DiaryDocument>(text);

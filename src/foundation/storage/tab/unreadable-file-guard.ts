@@ -106,7 +106,7 @@ export class UnreadableFileGuard {
     if (testHostReading(host) !== 'works') return;
     const text = host.read(DIARY_FILE);
     if (isJsonObjectText(text)) {
-      // By this record the next start knows that a diary exists.
+      // The market data file tells the next start that a diary exists, even if the diary can't be read then.
       if (host.read(MARKET_FILE) === null) host.write(MARKET_FILE, '{}');
       this.dependencies.page.reload();
       return;

@@ -122,7 +122,7 @@ export class SimulatedWindow {
   close(): void {
     this.act.left?.();
     this.hide();
-    // Messages that were already sent still arrive.
+    // The page ends a moment later, so that messages that it has already sent still arrive.
     void Promise.resolve().then(() => this.kill());
   }
 

@@ -53,7 +53,7 @@ test('a demo trade made after the clock was set back reaches the other tab', asy
   const [first, second] = [openTab(), openTab()];
   first.change({ paper: bought('BTC', 400) });
   second.hear();
-  // The leader has written the change to the file and deleted its note.
+  // Deleting the files simulates a leader that has written the change to the main file and deleted its note.
   files.clear();
   vi.setSystemTime(Date.now() - 3_600_000);
   second.change({ paper: bought('ETH', 900) });
@@ -134,7 +134,8 @@ test('applying the notes to the file restores the latest diary, also when they a
       for (const next of versions) {
         for (const key of Object.keys(doc)) if (!(key in next)) Reflect.deleteProperty(doc, key);
         Object.assign(doc, next);
-        // Changes that no note can express are written with the whole file.
+        // Some changes can't be expressed by a note, and the app then writes the whole file. Such cases are skipped
+        // here.
         fc.pre(notes.recordChanges(doc));
       }
       const again = JSON.parse(file) as DiaryDocument;

@@ -19,7 +19,7 @@ beforeEach(() => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
   vi.spyOn(document, 'hasFocus').mockReturnValue(true);
-  // Far from the page's first moments, in which nothing has scrolled yet.
+  // The tests start 10 seconds after the page has loaded, so that nothing at the page's start counts as recent.
   vi.advanceTimersByTime(10_000);
 });
 afterEach(() => {

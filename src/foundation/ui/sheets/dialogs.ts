@@ -69,7 +69,7 @@ export function askText(title: string, label: string, value = ''): Promise<strin
       onOpen: () => field()?.focus(),
       onClose: () => resolve(null),
     });
-    // Searched within this dialog, because another prompt may be open below it.
+    // The field is searched within this dialog, because another prompt may be open below it.
     const field = (): HTMLInputElement | null => dialog.body.querySelector('input');
   });
 }

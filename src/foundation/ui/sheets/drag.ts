@@ -23,7 +23,7 @@ export function draggable(sheet: HTMLElement): void {
     sheet.style.translate = `${Math.round(offset.x)}px ${Math.round(offset.y)}px`;
   };
 
-  // The sheet may become larger after it was moved.
+  // If the sheet becomes larger after it was moved, its position is corrected, so that the header stays within reach.
   new ResizeObserver(() => {
     if (offset.x !== 0 || offset.y !== 0) moveTo(offset.x, offset.y);
   }).observe(sheet);

@@ -59,7 +59,8 @@ function clickPrimaryButton(event: KeyboardEvent, sheet: Sheet): void {
   const main = primaryOf(sheet);
   if (!main) return;
   event.preventDefault();
-  // The field has to fire its change event first, as it would before a mouse click.
+  // A field fires its change event when it loses the focus. This must happen before the click on the main button, as it
+  // does with a mouse.
   if (target instanceof HTMLInputElement) target.blur();
   main.click();
 }

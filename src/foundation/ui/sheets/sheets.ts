@@ -174,7 +174,7 @@ export function openSheet(options: SheetOptions): Sheet {
       removeFromSheetStack(handle);
       closePopoverAnchoredIn(element);
       closeTimePop();
-      // The sheet can't be used anymore, but its backdrop covers the page until it has faded out.
+      // The backdrop covers the page until it has faded out. The sheet can't be used anymore in this time.
       element.inert = true;
       for (const leaving of [element, backdrop]) {
         leaving.classList.remove('show');
@@ -200,7 +200,7 @@ export function openSheet(options: SheetOptions): Sheet {
   foot.classList.toggle('stack', options.stack === true);
   if (!options.buttons?.length) foot.remove();
 
-  // Calls `close` through the object, because the sheet's owner may have replaced it.
+  // `close` is called through `handle`, because the sheet's owner may have replaced the function.
   backdrop.addEventListener('click', () => handle.close());
   closeButton.addEventListener('click', () => handle.close());
   draggable(element);

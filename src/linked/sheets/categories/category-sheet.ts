@@ -44,11 +44,11 @@ function renderCoins(name: string): Markup {
 
 function saveCategory(sheet: Sheet, oldName: string, { color, ticks }: CategoryDraft): void {
   const category = engine.category(oldName);
-  // Another tab has renamed or deleted the category.
+  // The category is missing if it was renamed or deleted in another tab or on another device.
   if (!category) return sheet.close();
   const name = convertTypedToStoredCategoryName($<HTMLInputElement>('input', sheet.body)?.value ?? '', oldName);
   if (!name) return toast(T('Укажите название'), 'err');
-  // Renamed first, so that nothing is changed if the name is taken.
+  // The category is renamed before its other changes, so that nothing is changed if the name is taken.
   if (renameCategoryOrShowError(oldName, name) === null) return;
   category.color = color;
   const home = api.homeCat();

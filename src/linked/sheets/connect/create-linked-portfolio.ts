@@ -30,7 +30,8 @@ export async function createUnsyncedLinkedPortfolio(
   const id = pf.create(name, { api: { ...connection, created: Date.now() } });
   if (id === null) return false;
   after?.(id);
-  // Doesn't wait until the portfolio is saved, because its automatic sync would start before the first one.
+  // The function returns before the portfolio is saved. Otherwise the portfolio's automatic sync would start before the
+  // caller's first sync.
   void store.written().then((written) => written && toast(successText, 'ok'));
   return true;
 }

@@ -89,7 +89,7 @@ export function tradeIntro(): Sheet | null {
     explainError: getErrorMessage,
     onSubmit: (self) => self.run(() => allowTrading(self.sheet)),
   });
-  // Uses the full width of a sheet, so that the checkbox is visible on computers without scrolling.
+  // Without this class the sheet is wider, so that the checkbox is visible on computers without scrolling.
   form.sheet.el.classList.remove('au-sheet');
   form.sheet.body.addEventListener('change', ({ target }) => {
     agreed = (target as HTMLInputElement).checked;

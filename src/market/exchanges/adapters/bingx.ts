@@ -71,7 +71,7 @@ export function createBingxAdapter(fetchJson: FetchJson): ExchangeAdapter {
         startTime: Math.floor(from),
         endTime: Math.ceil(to) - 1,
         limit: 1000,
-        // Without this, daily candles begin at 16:00 UTC.
+        // Without this parameter, daily candles begin at 16:00 UTC.
         timeZone: 0,
       };
       return candlesOf('/openApi/spot/v2/market/kline', query).catch(() =>

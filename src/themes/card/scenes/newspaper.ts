@@ -77,7 +77,7 @@ function headlineBlock(context: CardContext, good: boolean): void {
 function stamp(context: CardContext, text: string): void {
   drawAt(context, 610, 128, 0.2, () => {
     rr(context, -70, -24, 140, 48, 0);
-    // A light background, so that the text is readable over the engraving.
+    // The light background keeps the text readable over the engraving.
     fillPath(context, 'rgba(237,227,204,.65)');
     strokePath(context, 'rgba(140,42,30,.75)', 3);
     rr(context, -64, -18, 128, 36, 0);

@@ -58,7 +58,7 @@ export function createBackdrop(sharpest: number, onLoaded: () => void) {
     const pictures = getStadiumPictures(setting.mood, setting.time);
     prints.hold(pictures);
     const standings = pictures.map((name) => prints.getLoadingState([name]));
-    // The old picture stays for a moment, since without the new pictures only bare grass could be shown.
+    // The old picture stays until the new ones are loaded, since without them only bare grass could be shown.
     if (loading(pictures) && baked?.ready && fits(setting)) return;
     const key = JSON.stringify([setting, standings, i18n.wording, devicePixelRatio]);
     oven.check(now, key, () => bake(setting, pictures, key));

@@ -60,7 +60,7 @@ function page(): { taken: Rect[]; top: number; left: number } {
 export function findScreenPlace(camera: Camera): Rect | null {
   const wanted = getScreenRect(camera);
   const { taken, top, left } = page();
-  // Any lower, the screen would hide the crowd.
+  // If the screen were any lower, it would hide the crowd.
   const lowest = wanted.y + 1.5 * wanted.h;
   return findFreePlace(wanted, taken, { x: left, y: top, w: camera.width - left, h: lowest - top });
 }

@@ -69,7 +69,7 @@ const TENT: Shape[] = [
 ];
 
 const DOMES: Shape[] = [
-  // The lower parts of two cylinders, which would otherwise end in the air.
+  // These walls support two of the domes, which would otherwise float in the air.
   filled(BRICK, box(460.6, 475.4, 88, 120), box(641.2, 654.8, 0, 88)),
   ...createOnionDome(438, 108, 15, '#2F6FB5', BRICK, '#F2F2EE'),
   ...createOnionDome(606, 104, 13, '#2E8B57', BRICK, '#E3C35A'),

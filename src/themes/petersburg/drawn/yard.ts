@@ -124,7 +124,7 @@ function backWindows(painting: Painting): void {
   const frame = formatColour(mixColours(plaster, '#ffffff', 0.35));
   for (let floor = 0; floor < FLOORS; floor++) {
     for (let column = 0; column < COLUMNS; column++) {
-      // The arch is here.
+      // There is no window where the arch is.
       if (floor === FLOORS - 1 && column === 2) continue;
       const { x, y, w, h } = backWindow(painting, column, floor);
       fillPath(pen, glass(painting, 0.45, 0.55), box(x, x + w, y, y + h));
@@ -136,7 +136,7 @@ function backWindows(painting: Painting): void {
 function archway({ pen, setting: { lit }, yard: { vx, ground }, plaster, cell }: Painting): void {
   const crown = ground - 1.1 * cell.tall;
   const half = 0.42 * cell.wide;
-  // On a wide screen a half circle would reach below the ground.
+  // On a wide screen a half circle would reach below the ground, so the arch is flatter there.
   const rise = Math.min(half, 0.7 * cell.tall);
   fillPath(
     pen,

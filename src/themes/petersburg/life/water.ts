@@ -120,7 +120,8 @@ export function drawBridge({ pen, scene: { pictured, drawn, sky }, t }: CityFram
 export function drawWater(frame: CityFrame, up: number): void {
   const { scene, cur } = frame;
   const { drawn } = scene;
-  // In the pictured city the bridge is drawn before the flood, or its leaves would seem to float.
+  // In the pictured city the bridge is drawn before the flood. Otherwise the two halves of the raised bridge would seem
+  // to float on the water.
   if (!drawn) drawBridge(frame, up);
   if (cur.flood > 0.02) drawFlood(frame);
   if (drawn && scene.ripples) drawReflection(frame);

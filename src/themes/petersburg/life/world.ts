@@ -101,7 +101,7 @@ export function launchFireworks({ random, sparks, stats }: CityLife, { width, ho
 export function sendGull({ random, gulls, stats }: CityLife, { width, height, horizon }: CityPlace): void {
   const any = (low: number, high: number): number => randomBetween(random, low, high);
   const [x, direction] = random() < 0.5 ? [-30, 1] : [width + 30, -1];
-  // Above the roofs and below the page's text.
+  // Gulls fly above the roofs and below the page's text.
   const y = any(0.6, 0.86) * Math.max(horizon, 0.3 * height);
   gulls.push({ x, y, v: direction * any(38, 70), size: any(5, 9), wing: any(0, 6), bob: any(0, 6) });
   stats.gulls++;

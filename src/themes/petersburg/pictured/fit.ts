@@ -100,7 +100,8 @@ export function fitCamera(
   const y = sign ? pageTop + sign.under : anchor ? line + down : centre * height;
 
   const f = Math.max(
-    // As much of the place as fits beside the title.
+    // Beside the page's title (`sign`) the focal length is as short as possible, so that most of the place is visible.
+    // Otherwise it follows the window's size, but the highest point (`peak`) should stay visible.
     sign ? 0 : Math.min(fw * width, fh * height, peak ? toFill(y - pageTop - peak[1], ty - below(peak[0])) : Infinity),
     anchor ? SHORTEST_FOCUS : 0,
     toFill(gx, -left),

@@ -22,7 +22,7 @@ const MIRRORED = 0.8;
  */
 export function createVessel(name: keyof typeof LIES, onLoaded: () => void) {
   const [left, top, right, bottom] = SPB3D.neva[name];
-  // The middle of the keel in the picture of the river, and the pixels that a metre takes there.
+  // The position of the middle of the keel in the picture of the river, and the number of pixels per metre there.
   const [keel, water, metre] = projectToPixels(SPB3D.neva, LIES[name]);
   const sprite = createSurface(0, 0, SHARPEST);
   let painted: { scene: CityScene; scale: number } | undefined;

@@ -92,7 +92,7 @@ export function createSplash(host: HTMLElement, onLoaded: () => void) {
     const t = now === undefined ? 0 : (now - (began ??= now)) / 1000;
     const source = getPictureSource(prints, PICTURES);
     if (baked?.source !== source) baked = { source, life: bakeNight(back, source, prints), at: baked ? t : -Infinity };
-    // Drawn transparently over the last frame, so that the city fades in.
+    // The city is drawn transparently over the last frame, so that a newly loaded picture fades in.
     pen.globalAlpha = now === undefined ? 1 : clamp((t - baked.at) / ARRIVAL_SECONDS, 0.05, 1);
     copySurface(pen, back);
     baked.life?.(pen, raisedAt(progress), t);

@@ -33,7 +33,7 @@ function dressEnd({ night, paint, lit }: VehiclePainter, { side, normal }: Vehic
   paint(lit(GLASS, [0, 0.35, 0], true), across(z, -1.1, 1.1, side === 'front' ? 1.2 : 1.9, 2.72));
   paint(night ? '#ffb43c' : '#1b1b1b', across(z, -0.62, 0.62, 2.8, 2.98));
   if (side === 'front') return paint(lit(PAINTS.bus, normal), across(z, -0.03, 0.03, 1.2, 2.72));
-  // The cover of the motor.
+  // These two strips at the back are the edges of the motor's cover.
   for (const y of [1.08, 1.68]) paint(lit(ROOF_EQUIPMENT_COLOUR, normal), across(z, -0.85, 0.85, y, y + 0.05));
 }
 

@@ -68,7 +68,7 @@ export function drawVehicle(pen: CanvasContext, cam: CityCamera, vehicle: Vehicl
   const origin = world([0, 0, 0]);
   const perMetre = cam.D(origin) < NEAR_PLANE ? 40 : cam.P(origin)[2];
   if (perMetre < 0.2) return;
-  // So far away, wheels and lines are smaller than a pixel.
+  // At this distance wheels and lines are hardly visible, so they aren't drawn.
   const far = perMetre < 3;
 
   /** Fills a side and draws its edge in the same colour, so that no gap is visible between two sides. */

@@ -117,7 +117,8 @@ export class TradeWindow {
     const content = this.getContentToKeepVisible();
     const chartKey = [coveredWidth, clientWidth, clientHeight].join();
     const hasCandles = content !== null;
-    // A placed window doesn't move when the candles change.
+    // The window isn't placed again when only the candles have changed, so that it doesn't move while the user works
+    // with it.
     if (chartKey !== this.placedForChart || hasCandles !== this.placedWithCandles)
       placeTradeWindow(this.element, coveredWidth, content);
     [this.placedForChart, this.placedWithCandles] = [chartKey, hasCandles];

@@ -112,7 +112,8 @@ export class BotPanelPlacement {
   updatePosition(): void {
     const { panelElement: box, userPosition, widget } = this;
     const chart = this.getRectangleInHost(widget.chart.el);
-    // A removed chart has no size. In a sheet the panel is beside the chart, not over it.
+    // The panel isn't positioned if the chart was removed and has no size. In a sheet, CSS places the panel beside the
+    // chart until the user moves the panel.
     if (chart.right <= chart.left || (!userPosition && widget.host.closest('.sheet'))) return;
     const minHeight = box.classList.contains('min') ? HEADER_HEIGHT : MIN_PANEL_HEIGHT;
     // The trading window makes space for the panel, unless the user moved the panel.

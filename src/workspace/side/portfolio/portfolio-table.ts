@@ -83,7 +83,8 @@ class PortfolioTable implements SidePanelContent {
     const findPart = (name: string): HTMLElement => requireElement(this.host, name);
     const all = state.live ? getAssetRowsIncludingSoldToday(state.live) : [];
     const { key, dir } = getSortOrder();
-    // A sold asset counts for the day's change, but it has no open gain.
+    // An asset that was sold today counts for the day's change, but it has no open gain, so the grouping by gain leaves
+    // it out.
     const listedRows = getGrouping() === 'gain' ? all.filter((row) => !isSoldOut(row)) : all;
     const columns = this.columns();
     renew(findPart('.tp-sum'), renderPortfolioSummary(all));
