@@ -84,8 +84,7 @@ export class ArticleStore {
   }
 
   add(account: string, fields: ArticleFields, fingerprint: string | null): string {
-    // The id begins with a letter, because JavaScript would sort numeric keys and the device stores articles in an
-    // object by id.
+    // The id begins with a letter, so that it never looks like a number.
     const id = `a${randomBytes(6).toString('hex')}`;
     this.store
       .sql(

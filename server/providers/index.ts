@@ -90,8 +90,8 @@ export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebo
         if (!markTotpUsed) return { totpRequired: true };
         if (account.deleteAt !== null) {
           if (!body.restore) return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
-          // With end-to-end encryption the password is needed to read the data. Without it nobody may cancel the
-          // deletion.
+          // With end-to-end encryption, only the password can decrypt the data, so the password is also required to
+          // cancel the deletion.
           const isEndToEnd = accounts.getDataKey(account.id) === null;
           if (isEndToEnd && !body.authKey) return { passwordRequired: true, mail: account.mail };
           if (isEndToEnd) passwordChecker.checkPassword(account, body.authKey ?? '', getClientInfo(request));

@@ -44,8 +44,8 @@ export function createUploadMark(deviceId: string, earlierMarks: VersionVector, 
 export function hasAllUploads(copyMarks: VersionVector | null, earlierMarks: VersionVector): boolean {
   if (!copyMarks) return true;
   const moments = new Map(copyMarks.map((mark) => [getDevice(mark), getMoment(mark)]));
-  // A full list leaves out the devices with the oldest uploads, so the uploads of a missing device then count as
-  // included.
+  // The list holds at most `MOST_DEVICES` devices and drops those with the oldest uploads. If the list has reached this
+  // limit, a missing device may have been dropped, so its uploads count as included.
   const momentIfMissing = copyMarks.length >= MOST_DEVICES ? '~' : '';
   return earlierMarks.every((mark) => (moments.get(getDevice(mark)) ?? momentIfMissing) >= getMoment(mark));
 }

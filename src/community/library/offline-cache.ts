@@ -30,8 +30,8 @@ interface StoredLibrary {
   list?: CachedArticleList | null;
   items?: Record<string, LibraryArticle>;
   /**
-   * The ids of `items` in the order in which the articles were cached. The object `items` doesn't keep this order,
-   * because JavaScript sorts keys that look like numbers.
+   * The ids of `items` in the order in which the articles were cached. This order doesn't depend on that of the
+   * object's keys.
    */
   order?: string[];
 }

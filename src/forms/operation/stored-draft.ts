@@ -32,7 +32,7 @@ function findMainCategory(op: Operation, assetId: string | undefined, isOutgoing
  */
 function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
   const amounts: Partial<Record<AmountField, number>> = {};
-  // Some amounts in old reports are stored as text.
+  // Some old operations store their amounts as text.
   for (const key of AMOUNT_FIELDS) if (key !== 'sum' && op[key] != null) amounts[key] = Number(op[key]);
   if (op.times) amounts.value = engine.unitsSet(op);
   const { qty = 0 } = amounts;

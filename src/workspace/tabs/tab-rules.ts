@@ -61,8 +61,8 @@ function showExistingCell(
   tab.act = exact >= 0 ? exact : tab.cells.findIndex(isSame);
   const shown = tab.cells[tab.act];
   if (!shown) return;
-  // An asset adds its average price and its trades to the chart. A quote has nothing to add, so the cell keeps its
-  // content.
+  // The chart already shows this instrument. If it is opened as an asset, the chart also gets the asset's average price
+  // and trades. If it is opened as a quote, the chart keeps what it shows.
   if (cell.a) {
     shown.a = cell.a;
     delete shown.q;

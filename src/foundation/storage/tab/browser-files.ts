@@ -350,8 +350,8 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
     if (!ok) return (await this.writeNotesOnly(waiting)) || ((await this.freeDiskSpace()) && this.scheduleWrite());
     for (const checkpoint of begunCheckpoints) this.completeCheckpoint(checkpoint);
     this.messenger.sendChanges(changes, writeNumber);
-    // The changes that were just written may delete a note, because a file now contains it. If the disk refused this
-    // note earlier, it doesn't have to be written anymore.
+    // A change note is deleted once a file contains its changes. If the disk refused to write that note earlier, the
+    // note is no longer waiting to be written.
     const gone = new Set(changes.flatMap(([name, text]) => (isDiaryChangeNote(name) && text === null ? name : [])));
     this.pendingChanges.remove((change) => waiting.includes(change) || gone.has(change[0]));
     if (this.isEverythingWritten()) this.prioritizedDeletions.clear();
