@@ -66,6 +66,8 @@ export function enableTileDragging(container: HTMLElement, asset: Asset, redraw:
   }
 
   container.addEventListener('pointerdown', ({ target, button, pointerId, pointerType, clientX, clientY }) => {
+    // The click that follows a new press belongs to that press, however soon after the drag it comes.
+    endedAt = -Infinity;
     const tile = (target as Element).closest<HTMLElement>(MOVABLE_TILES);
     if (!tile || button !== 0 || drag?.hasStarted) return;
     endDrag();
