@@ -89,6 +89,8 @@ export interface Events {
   // account
   /** The user has signed in or out, or the account's data has changed. */
   'server:account': void;
+  /** The account's security settings, such as its authenticator, were loaded or changed. */
+  'server:security': void;
   /** The server has ended the session without the user having signed out. */
   'server:signed-out': void;
   /** Whether the app server is reachable. */

@@ -5,7 +5,7 @@
  * through `toasts.ts`, since a toast may be gone before a slow machine looks.
  */
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { afterAll, inject, onTestFinished } from 'vitest';
+import { afterAll, afterEach, inject, onTestFinished } from 'vitest';
 import type { SkinId } from '../src/app/appearance/skins';
 import type { Namespace } from '../src/foundation/qz';
 import { slowDownPage } from './slow-page';
@@ -76,6 +76,18 @@ const STARTED_BEFORE = Object.fromEntries(
 );
 
 let browser: Promise<Browser> | undefined;
+let screenshotCount = 0;
+
+/**
+ * If a test has failed, stores a screenshot of every open page in `.cache/failed/`. `setup.ts` deletes those of earlier
+ * runs.
+ */
+afterEach(async ({ task }) => {
+  if (task.result?.state !== 'fail') return;
+  const name = task.name.replace(/[^\p{L}\d]+/gu, '-').slice(0, 80);
+  for (const page of (await browser)?.contexts().flatMap((context) => context.pages()) ?? [])
+    await page.screenshot({ path: `.cache/failed/${name}-${++screenshotCount}.png`, timeout: 5000 }).catch(() => {});
+});
 
 afterAll(async () => {
   await (await browser)?.close();

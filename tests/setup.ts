@@ -21,6 +21,7 @@ declare module 'vitest' {
 }
 
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
+  rmSync('.cache/failed', { recursive: true, force: true });
   // The tests have their own build, so that `npm run build` can't replace its files meanwhile.
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-tests-'));
   await buildPageInto(join(folder, 'page'), { plain: true });

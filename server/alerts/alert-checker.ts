@@ -120,7 +120,7 @@ export class AlertChecker {
     for (const { rowid, account, rule: text, firedAt, held } of rows) {
       const rule = JSON.parse(text) as ServerAlertRule;
       const alertText = evaluateAlertRule(rule, priceWindow);
-      if (alertText && canAlertRuleFire(rule, firedAt, held === 1, now)) {
+      if (alertText && canAlertRuleFire(rule, firedAt, held === 1)) {
         addEvent.run(account, rule.id, now, alertText.title, alertText.body);
         deleteOld.run({ account, kept: MAX_EVENTS_PER_ACCOUNT });
         updateRule.run(now, 1, rowid);

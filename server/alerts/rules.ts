@@ -3,6 +3,7 @@
  * alerts even while it isn't open.
  */
 import { type Static, Type } from 'typebox';
+import { isOlderThan } from '../../src/foundation/time/age';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { pickKnownFields } from '../requests/kit/body';
 
@@ -65,14 +66,13 @@ export function canAlertRuleFire(
   rule: ServerAlertRule,
   lastFiredAt: number | null,
   hasBeenMetSinceFiring: boolean,
-  now: number,
 ): boolean {
   if (lastFiredAt === null) return true;
   if (rule.repeat === 'once') return false;
-  if (rule.repeat === 'day') return now - lastFiredAt > DAY + MINUTE;
+  if (rule.repeat === 'day') return isOlderThan(lastFiredAt, DAY + MINUTE);
   // A "jump" rule pauses for at least one minute longer than its time window, so that the price movement that caused
   // the previous alert is no longer within the window.
   return rule.type === 'jump'
-    ? now - lastFiredAt > (Math.max(MIN_COOLDOWN_MINUTES, rule.window) + 1) * MINUTE
+    ? isOlderThan(lastFiredAt, (Math.max(MIN_COOLDOWN_MINUTES, rule.window) + 1) * MINUTE)
     : !hasBeenMetSinceFiring;
 }

@@ -96,7 +96,11 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
    */
   async readNextPage(): Promise<void> {
     const now = Date.now();
-    for (const [coin, { askedAt }] of this.coins) if (now - askedAt > FOLLOW_MS) this.coins.delete(coin);
+    for (const [coin, followed] of this.coins) {
+      if (now - followed.askedAt > FOLLOW_MS) this.coins.delete(coin);
+      // If the clock was set back, the last update would otherwise be in the future.
+      followed.readTo = Math.min(followed.readTo, now);
+    }
     const [oldest] = [...this.coins].toSorted(([, a], [, b]) => a.readTo - b.readTo);
     if (!oldest || now - oldest[1].readTo < COIN_UPDATE_INTERVAL_MS) return;
     const [coin, followed] = oldest;

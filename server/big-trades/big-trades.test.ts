@@ -174,3 +174,14 @@ test('a client that requests ever new coins leaves some of the exchange’s rate
   expect([answers[0], answers.at(-1), asked < 30]).toEqual([200, 429, true]);
   expect(await get('198.51.100.2', 'BTC')).toBe(200);
 });
+
+test('every coin is recorded on after the server’s clock was set back', async () => {
+  const source = record();
+  for (const coin of ['BTC', 'C1']) await ask(source, `sym=${coin}`);
+  vi.setSystemTime(NOON - 3 * HOUR);
+  trade(0, 150_000);
+  trade(1, 10);
+  for (let i = 0; i < 3; i++) await later(6 * SECOND, source);
+  for (const coin of ['BTC', 'C1'])
+    expect(sizes((await ask(source, `sym=${coin}&from=0`)).items)).toEqual([[150_000, 1]]);
+});

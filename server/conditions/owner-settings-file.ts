@@ -101,18 +101,23 @@ export function createServerOwnerSettingsReader(dataDir: string): () => OwnerSet
   const file = join(dataDir, 'conditions.json');
   let current: OwnerSettings = {};
   let lastText: string | null = null;
+  let lastError = '';
   let readAt = -Infinity;
 
   function read(): void {
     try {
       const text = existsSync(file) ? readFileSync(file, 'utf8') : '{}';
+      lastError = '';
       if (text === lastText) return;
       lastText = text;
       current = parseOwnerSettings(text);
       const unknown = findUnknownProperties(current, Value.Clean(OwnerSettings, structuredClone(current)));
       if (unknown.length > 0) console.warn(`${file}: nothing is called ${unknown.join(', ')}`);
     } catch (error) {
-      console.error(`${file} isn't used: ${(error as Error).message}`);
+      const { message } = error as Error;
+      // A file that the server's user may not read fails at every attempt, which is once a second.
+      if (message !== lastError) console.error(`${file} isn't used: ${message}`);
+      lastError = message;
     }
   }
 

@@ -59,6 +59,17 @@ test('a deletion doesn’t wait while a backup reads the database, and its trace
   db.close();
 });
 
+test('a deletion doesn’t fail when its traces can’t be removed, and they are removed later', () => {
+  const db = openDatabase(':memory:');
+  const pragma = vi.spyOn(db, 'pragma').mockImplementation((text) => {
+    if (text.startsWith('wal_checkpoint')) throw new Error('database or disk is full');
+  });
+  truncateWriteAheadLog(db);
+  pragma.mockReset().mockReturnValue([{ busy: 0 }]);
+  retryWriteAheadLogTruncation(db);
+  expect(pragma).toHaveBeenCalledWith('wal_checkpoint(TRUNCATE)');
+});
+
 test('a migration that rewrites everything frees the space, at the latest at the next start, and the admin’s command doesn’t migrate', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));

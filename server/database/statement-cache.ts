@@ -43,6 +43,11 @@ export function truncateWriteAheadLog(db: Database): void {
     const [state] = db.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];
     if (state.busy) untruncatedDatabases.add(db);
     else untruncatedDatabases.delete(db);
+  } catch (error) {
+    // The deletion itself is already stored, so the request that has caused it must not fail, for example when the disk
+    // is full.
+    untruncatedDatabases.add(db);
+    console.error(`Deleted data stays in the database's journal for now: ${(error as Error).message}`);
   } finally {
     db.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`);
   }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
 import { engine } from '../diary/engine';
-import { createDiary } from '../diary/fixture';
+import { createClosedDay, createDiary, createOperation } from '../diary/fixture';
 import { store } from '../foundation/store';
 import { retOf } from './kit/period-return';
 import { vc } from './vc';
@@ -25,14 +25,18 @@ it('a click on a total shows it in the next of the chosen currencies', () => {
 });
 
 it('the button that explains a return doesn’t click the card under it', async () => {
-  document.body.innerHTML = `<div id="card">${String(vc.retInfoBtn())}</div>`;
+  const ops = [createOperation('2022-01-10', 'deposit', { asset: 'USDT', qty: 5 })];
+  engine.set(createDiary({ ops, days: [createClosedDay('2024-03-02', {})] }));
+  document.body.innerHTML = `<div id="card">${String(vc.retInfoBtn('ALL'))}</div>`;
   const card = vi.fn<() => void>();
   document.getElementById('card')?.addEventListener('click', card);
   document
     .querySelector<HTMLElement>('#card svg')
     ?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
   expect(card).not.toHaveBeenCalled();
-  await expect.poll(() => document.querySelector('.sheet')?.textContent).toContain('TWR — доходность самих активов');
+  await expect
+    .poll(() => document.querySelector('.sheet')?.textContent)
+    .toMatch(/TWR — доходность самих активов.*стоимость по дням посчитана с 2 марта 2024/s);
 });
 
 it.each([

@@ -330,7 +330,7 @@ test('in a native host, the other route joins a slow one, and the first response
   await settle(net.get(SOURCE));
   expect(asked()).toEqual(['direct']);
   const means = (host: { server: number; direct: number }) => {
-    net.route.hosts.set('h', { ...host, measuredAt: Date.now() });
+    net.route.hosts.set('h', { ...host, at: Date.now() });
     return net.route.plan('h', Date.now());
   };
   expect(means({ server: 600, direct: 200 })).toEqual({ first: 'direct', delay: 600 });
@@ -338,7 +338,7 @@ test('in a native host, the other route joins a slow one, and the first response
   net.route.lat.server = 0;
   expect(means({ server: 0, direct: 0 })).toEqual({ first: 'server', delay: 1500 });
 
-  net.route.hosts.set(HOSTS.okx, { server: 500, direct: 900, measuredAt: Date.now() });
+  net.route.hosts.set(HOSTS.okx, { server: 500, direct: 900, at: Date.now() });
   server = 100_000;
   expect(await settle(net.get(SOURCE))).toEqual(ok);
   expect(asked().slice(0, 2)).toEqual(['main', 'direct']);

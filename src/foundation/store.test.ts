@@ -261,10 +261,15 @@ const SEALED = 'sealed/qz-account';
 test('an account’s plain file moves to the host’s secret storage only if it reads back the same', async () => {
   const files: Files = new Map([[PLAIN, '{"token":"t"}']]);
   const broken = await inside(files, {
-    answer: { secretWrite: (name: string) => Boolean(files.set(`sealed/${name}`, 'other')) },
+    answer: {
+      secretWrite: (name: string) => Boolean(files.set(`sealed/${name}`, 'other')),
+      writeFile: () => false,
+    },
   });
   expect(broken.store.sealed('qz-account')).toBe(true);
   expect(broken.store.loadAux('qz-account')).toEqual({ token: 't' });
+  expect([...files]).toEqual([[PLAIN, '{"token":"t"}']]);
+  expect(broken.store.saveAux('qz-account', { token: 'new' })).toBe(false);
   expect([...files]).toEqual([[PLAIN, '{"token":"t"}']]);
 
   const { store } = await inside(files);

@@ -7,18 +7,13 @@ import { isOlderThan } from '../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../foundation/time/durations';
 import { ignoreFailure } from '../foundation/time/waiting';
 import { candleArchive } from './archive/device-archive';
-import { isSplitSizedJump } from './archive/splits';
+import { getSplitEffectiveTime, isSplitSizedJump } from './archive/splits';
 import { align } from './bars/timeframes';
 import { candles } from './candles';
 
 /** How far back to look for the last daily candle. Exchanges close for holidays for less time than this. */
 export const MAX_EXCHANGE_CLOSURE = 10 * DAY;
-/**
- * An alert rule, a demo order or a demo position is checked for share splits only if it is older than this. Shares are
- * split overnight, and most exchanges are closed for longer than this every night. Anything newer that was set or
- * bought during trading hours is therefore from after the last split.
- */
-export const MIN_OVERNIGHT_CLOSURE = 12 * HOUR;
+const LONG_CLOSURE = 12 * HOUR;
 /**
  * The usual ratios of splits. A ratio such as 4:3 is missing, because a price can also fall by a quarter when there was
  * no split.
@@ -38,6 +33,16 @@ interface HeldPrice {
   since: number;
   askedAt: number | null;
   isOnHold: boolean;
+}
+
+/**
+ * Whether a share may have been split since an alert rule was set or a demo order or position was opened. Shares are
+ * split overnight. Most exchanges are then closed for more than twelve hours. Those that close for a shorter time, as in
+ * Moscow and Frankfurt, are closed at midnight UTC. In Sydney, trading has already begun by then, so that what was set
+ * or opened shortly before midnight is from after the last split.
+ */
+export function canHaveSplitSince(moment: number | null | undefined): boolean {
+  return isOlderThan(moment, LONG_CLOSURE) || (moment ?? 0) < getSplitEffectiveTime([align(Date.now(), '1D'), 1]);
 }
 
 /** Whether the price is far from the last daily close. Also true while no daily candles have been requested. */

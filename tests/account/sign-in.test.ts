@@ -98,6 +98,8 @@ test('a diary arrives on another device, protected by an e-mailed code and an au
   await clickInSheet(third, 'Сменить пароль и войти');
   await waitForToast(third, 'Данные восстановлены из аккаунта');
   expect([await notes(third), await third.evaluate(() => QZ.ui.sheetOpen())]).toEqual([['Первый взнос'], false]);
+  await third.evaluate(() => QZ.app.go('settings'));
+  await third.locator('[data-grp="security"]', { hasText: 'аутентификатор' }).waitFor();
   await desk.locator('[data-secacc]').waitFor();
 });
 

@@ -42,7 +42,8 @@ export function addErrorHandlers(server: FastifyInstance): void {
       return reply.send(createErrorBody(error.code, error.message, error.details));
     }
     if (status < 500) return reply.send(createErrorBody(CODES_BY_STATUS[status] ?? 'bad_request', error.message));
-    if (!isClientDisconnect(error, reply)) console.error(error);
+    if (!isClientDisconnect(error, reply))
+      console.error(`${request.method} ${request.routeOptions.url ?? 'unknown path'}:`, error);
     return reply.send(createErrorBody('failed', 'The server failed'));
   });
   // The response has no `code`, so the client can tell an unknown path from a missing record.

@@ -65,6 +65,7 @@ export class SecurityCardDataLoader<Data> {
 
   private redraw(): void {
     this.cards.forEach(redrawCard);
+    QZ.emit('server:security');
   }
 
   /** Returns the content of a card that has no data yet: the error message, or a note that the data are loading. */

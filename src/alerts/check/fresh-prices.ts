@@ -13,7 +13,7 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import { livePrice } from '../../market/archive/price-changes';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
-import { SplitPriceHoldTracker, MIN_OVERNIGHT_CLOSURE } from '../../market/split-guard';
+import { canHaveSplitSince, SplitPriceHoldTracker } from '../../market/split-guard';
 import { getRuleAssetOrSubstitute, getWatchedStockTicker } from '../rules/rule-subject';
 
 const MAX_PRICE_AGE = 5 * MINUTE;
@@ -53,7 +53,7 @@ function isSplitSuspectedForTicker(ticker: string): boolean {
  * stock's daily candles usually show whether it was.
  */
 export function isRuleStockSplitSuspected(rule: StoredAlertRule): boolean {
-  const ticker = isOlderThan(rule.setAt, MIN_OVERNIGHT_CLOSURE) ? getWatchedStockTicker(rule) : null;
+  const ticker = canHaveSplitSince(rule.setAt) ? getWatchedStockTicker(rule) : null;
   return ticker !== null && isSplitSuspectedForTicker(ticker);
 }
 

@@ -6,6 +6,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { haptic } from '../../foundation/ui/elements';
 import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
+import { explainOperationsBeforeFirstValuedDay } from './valuation-start';
 
 /** The return on invested money if it is known, else the time-weighted return. */
 export function retOf(stats: Pick<PeriodStats, 'mwr' | 'twr'> | null | undefined): number | null {
@@ -13,20 +14,24 @@ export function retOf(stats: Pick<PeriodStats, 'mwr' | 'twr'> | null | undefined
   return stats.mwr != null && Number.isFinite(stats.mwr) ? stats.mwr : stats.twr;
 }
 
-/** A button that opens the explanation of returns. Its clicks are handled by `openReturnInfoOnClick`. */
-export function retInfoBtn(): Markup {
-  return html`<button type="button" class="icon-btn sm" data-ret-info aria-label="${T('Как считается доходность')}">${icon('info')}</button>`;
+/**
+ * A button that opens the explanation of returns. Its clicks are handled by `openReturnInfoOnClick`. `period` is "ALL"
+ * beside the return of the whole history, whose explanation also says from which day values are known.
+ */
+export function retInfoBtn(period = ''): Markup {
+  return html`<button type="button" class="icon-btn sm" data-ret-info="${period}" aria-label="${T('Как считается доходность')}">${icon('info')}</button>`;
 }
 
 /** Opens a dialog that explains how returns are calculated. */
-export function retInfo(): void {
+export function retInfo(period?: string): void {
   const invested = T(
     'Доходность на вложения — доход за период, делённый на капитал, который в нём работал: стоимость в начале плюс пополнения минус выводы, с учётом того, сколько дней они были в портфеле. У неё всегда тот же знак, что у дохода в деньгах.',
   );
   const assets = T(
     'TWR — доходность самих активов: дни периода перемножены друг на друга, и неважно, когда пришли деньги. Так считают фонды, чтобы сравнивать управляющих. TWR бывает ниже нуля при доходе в плюсе: портфель падал, пока был небольшим, а рос — когда стал больше после пополнений.',
   );
-  void showMessageDialog(T('Как считается доходность'), `${invested}\n\n${assets}`);
+  const paragraphs = [invested, assets, period === 'ALL' && explainOperationsBeforeFirstValuedDay()].filter(Boolean);
+  void showMessageDialog(T('Как считается доходность'), paragraphs.join('\n\n'));
 }
 
 /**
@@ -37,11 +42,12 @@ export function openReturnInfoOnClick(): void {
   document.addEventListener(
     'click',
     (event) => {
-      if (!(event.target instanceof Element) || !findClosestTarget(event, '[data-ret-info]')) return;
+      const button = findClosestTarget(event, '[data-ret-info]');
+      if (!button) return;
       event.preventDefault();
       event.stopPropagation();
       haptic();
-      retInfo();
+      retInfo(button.dataset['retInfo']);
     },
     true,
   );

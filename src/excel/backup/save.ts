@@ -32,6 +32,8 @@ export async function backup(): Promise<void> {
   try {
     const backupData = backupObject();
     const omittedPortfolios = [...listPortfoliosMissingInBackup(backupData), ...findInvalidPortfolios(backupData)];
+    // After a restore, the app shows the moment of this backup and not that of the previous one.
+    backupData.db.lastBackup = Date.now();
     const { ok } = await store.saveFile(
       createBackupFileName(),
       'application/json',

@@ -26,7 +26,7 @@ interface ResponseTimes {
   /** The moving average of the response times of direct requests, in milliseconds; 0 when unknown. */
   direct: number;
   /** When a request was last sent by both routes at once to measure their response times. */
-  measuredAt: number;
+  at: number;
 }
 
 /**
@@ -53,7 +53,7 @@ function relayBase(): string | null {
 
 function getResponseTimes(host: string): ResponseTimes {
   let times = route.hosts.get(host);
-  if (!times) route.hosts.set(host, (times = { server: 0, direct: 0, measuredAt: 0 }));
+  if (!times) route.hosts.set(host, (times = { server: 0, direct: 0, at: 0 }));
   return times;
 }
 
@@ -69,9 +69,9 @@ function hedgeMs(routeName: NetworkRoute): number {
  */
 function plan(host: string, now: number): RoutePlan {
   const times = getResponseTimes(host);
-  const stale = !times.server || !times.direct || isOlderThan(times.measuredAt, 10 * MINUTE);
-  if (stale && isOlderThan(times.measuredAt, MINUTE)) {
-    times.measuredAt = now;
+  const stale = !times.server || !times.direct || isOlderThan(times.at, 10 * MINUTE);
+  if (stale && isOlderThan(times.at, MINUTE)) {
+    times.at = now;
     return { first: 'server', delay: 0 };
   }
   if (times.direct && (!times.server || times.server > times.direct)) {

@@ -23,10 +23,11 @@ function readDecrypted(recordName: string): string | null {
 
 /**
  * Writes a record encrypted, and returns whether reading it back gives the same text. If not, an existing unencrypted
- * copy must stay.
+ * copy must stay. A failed read is repeated, because such errors are often temporary.
  */
 function writeEncrypted(recordName: string, text: string): boolean {
-  return Boolean(native.sync('secretWrite', recordName, text)) && readDecrypted(recordName) === text;
+  if (!native.sync('secretWrite', recordName, text)) return false;
+  return (readDecrypted(recordName) ?? readDecrypted(recordName)) === text;
 }
 
 function deletePlainCopy(recordName: string): void {
@@ -46,14 +47,15 @@ export function readEncryptedRecord(recordName: string): string | null {
 }
 
 export function writeRecordEncryptedIfPossible(recordName: string, text: string): boolean {
-  if (native.sync('secretWrite', recordName, text)) {
+  if (writeEncrypted(recordName, text)) {
     if (plainCopies.has(recordName)) deletePlainCopy(recordName);
     return true;
   }
-  if (!writeStoredText(recordName, text)) return false;
-  plainCopies.add(recordName);
-  native.sync('secretDelete', recordName);
-  return true;
+  const isStored = writeStoredText(recordName, text);
+  if (isStored) plainCopies.add(recordName);
+  // The encrypted copy is read first, so a wrong one would hide the unencrypted copy.
+  if (plainCopies.has(recordName)) native.sync('secretDelete', recordName);
+  return isStored;
 }
 
 export function deleteEncryptedRecord(recordName: string): void {

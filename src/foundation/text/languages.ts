@@ -12,28 +12,35 @@ interface Language {
    * and Chinese only.
    */
   server: 'ru' | 'en' | 'zh';
+  /**
+   * The mark between thousands in typed and pasted numbers, besides spaces. With a point, "1.500" means fifteen hundred.
+   */
+  group: ',' | '.' | ' ';
+  /** The abbreviation of a thousand millions. Where a "billion" is a million millions, it isn't "B". */
+  billion: string;
+  isCyrillic: boolean;
 }
 
 /** Not translated: the languages of the app, each with its name in that language. */
 const ROWS = [
-  ['ru', { name: 'Русский', locale: 'ru-RU', server: 'ru' }],
-  ['en', { name: 'English', locale: 'en-US', server: 'en' }],
-  ['zh', { name: '中文', locale: 'zh-CN', server: 'zh' }],
-  ['uk', { name: 'Українська', locale: 'uk-UA', server: 'en' }],
-  ['be', { name: 'Беларуская', locale: 'be-BY', server: 'ru' }],
-  ['kk', { name: 'Қазақша', locale: 'kk-KZ', server: 'ru' }],
-  ['uz', { name: 'Oʻzbekcha', locale: 'uz-Latn-UZ', server: 'ru' }],
-  ['ky', { name: 'Кыргызча', locale: 'ky-KG', server: 'ru' }],
-  ['tg', { name: 'Тоҷикӣ', locale: 'tg-TJ', server: 'ru' }],
-  ['hy', { name: 'Հայերեն', locale: 'hy-AM', server: 'en' }],
-  ['az', { name: 'Azərbaycanca', locale: 'az-Latn-AZ', server: 'en' }],
-  ['ka', { name: 'ქართული', locale: 'ka-GE', server: 'en' }],
-  ['de', { name: 'Deutsch', locale: 'de-DE', server: 'en' }],
-  ['fr', { name: 'Français', locale: 'fr-FR', server: 'en' }],
-  ['es', { name: 'Español', locale: 'es-ES', server: 'en' }],
-  ['it', { name: 'Italiano', locale: 'it-IT', server: 'en' }],
-  ['pt', { name: 'Português', locale: 'pt-PT', server: 'en' }],
-  ['pl', { name: 'Polski', locale: 'pl-PL', server: 'en' }],
+  ['ru', { name: 'Русский', locale: 'ru-RU', server: 'ru', group: ' ', billion: 'B', isCyrillic: true }],
+  ['en', { name: 'English', locale: 'en-US', server: 'en', group: ',', billion: 'B', isCyrillic: false }],
+  ['zh', { name: '中文', locale: 'zh-CN', server: 'zh', group: ',', billion: 'B', isCyrillic: false }],
+  ['uk', { name: 'Українська', locale: 'uk-UA', server: 'en', group: ' ', billion: 'B', isCyrillic: true }],
+  ['be', { name: 'Беларуская', locale: 'be-BY', server: 'ru', group: ' ', billion: 'B', isCyrillic: true }],
+  ['kk', { name: 'Қазақша', locale: 'kk-KZ', server: 'ru', group: ' ', billion: 'B', isCyrillic: true }],
+  ['uz', { name: 'Oʻzbekcha', locale: 'uz-Latn-UZ', server: 'ru', group: ' ', billion: 'B', isCyrillic: false }],
+  ['ky', { name: 'Кыргызча', locale: 'ky-KG', server: 'ru', group: ' ', billion: 'B', isCyrillic: true }],
+  ['tg', { name: 'Тоҷикӣ', locale: 'tg-TJ', server: 'ru', group: ' ', billion: 'B', isCyrillic: true }],
+  ['hy', { name: 'Հայերեն', locale: 'hy-AM', server: 'en', group: ' ', billion: 'B', isCyrillic: false }],
+  ['az', { name: 'Azərbaycanca', locale: 'az-Latn-AZ', server: 'en', group: '.', billion: 'B', isCyrillic: false }],
+  ['ka', { name: 'ქართული', locale: 'ka-GE', server: 'en', group: ' ', billion: 'B', isCyrillic: false }],
+  ['de', { name: 'Deutsch', locale: 'de-DE', server: 'en', group: '.', billion: 'Mrd', isCyrillic: false }],
+  ['fr', { name: 'Français', locale: 'fr-FR', server: 'en', group: ' ', billion: 'Md', isCyrillic: false }],
+  ['es', { name: 'Español', locale: 'es-ES', server: 'en', group: '.', billion: 'mM', isCyrillic: false }],
+  ['it', { name: 'Italiano', locale: 'it-IT', server: 'en', group: '.', billion: 'Mld', isCyrillic: false }],
+  ['pt', { name: 'Português', locale: 'pt-PT', server: 'en', group: '.', billion: 'mM', isCyrillic: false }],
+  ['pl', { name: 'Polski', locale: 'pl-PL', server: 'en', group: ' ', billion: 'mld', isCyrillic: false }],
 ] as const satisfies readonly (readonly [code: string, language: Language])[];
 
 /**
@@ -62,6 +69,11 @@ export const LOCALE: Readonly<Record<string, string>> = Object.assign(
 
 export function known(code: string): boolean {
   return LANGUAGES.has(code);
+}
+
+/** Returns the row of a language; undefined for an unknown code. */
+export function findLanguage(code: string): Language | undefined {
+  return LANGUAGES.get(code);
 }
 
 /**

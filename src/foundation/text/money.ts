@@ -1,4 +1,5 @@
 import { i18n } from '../i18n';
+import { findLanguage } from './languages';
 import {
   getBillionSuffix,
   type OptionalNumber,
@@ -74,11 +75,10 @@ const LOW_VALUE_CURRENCIES = parseCodes(
 );
 /** Currencies whose sign is a Cyrillic word. Languages with other scripts write the code instead. */
 const CYRILLIC_SIGN_CURRENCIES = parseCodes('UZS KGS TJS');
-const CYRILLIC_LANGUAGES = parseCodes('ru uk be kk ky tg');
 
 /** Whether the current language is written in Cyrillic. */
 export function cyrillic(): boolean {
-  return CYRILLIC_LANGUAGES.has(i18n.lang);
+  return findLanguage(i18n.lang)?.isCyrillic === true;
 }
 
 /**

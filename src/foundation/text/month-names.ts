@@ -1,5 +1,5 @@
 /** Provides the names of months and weekdays in all languages of the app, from tables or from the browser. */
-import { LOCALE } from './languages';
+import { type LanguageCode, LOCALE } from './languages';
 import { capitalizeFirstLetter } from './letter-case';
 
 export type CalendarNameKind = 'MONTHS' | 'MONTHS_SHORT' | 'MONTHS_AXIS' | 'MONTHS_NOM' | 'WEEKDAYS';
@@ -12,6 +12,15 @@ const createNumberedNames = (mark: string): readonly string[] =>
 function createNamesTable(rows: Record<string, readonly string[]>): Names {
   return Object.assign(Object.create(null) as Names, rows);
 }
+
+/**
+ * The languages that need names in `FALLBACK`. Not among them are those with a row in `NAMES`, and those in which every
+ * browser can format dates.
+ */
+type FallbackLanguage = Exclude<LanguageCode, 'ru' | 'en' | 'zh' | 'uk' | 'de' | 'fr' | 'es' | 'it' | 'pt' | 'pl'>;
+
+/** Creates a table that doesn't compile until it has a row for a new language. */
+const createFallbackTable: (rows: Record<FallbackLanguage, readonly string[]>) => Names = createNamesTable;
 
 const EN_FULL = list(
   'January, February, March, April, May, June, July, August, September, October, November, December',
@@ -52,7 +61,7 @@ export const NAMES: Readonly<Record<CalendarNameKind, Names>> = {
 };
 
 /** Not translated: the full names of months in languages in which many browsers can't format dates. */
-const FALLBACK_MONTHS = createNamesTable({
+const FALLBACK_MONTHS = createFallbackTable({
   be: list(
     'студзеня, лютага, сакавіка, красавіка, мая, чэрвеня, ліпеня, жніўня, верасня, кастрычніка, лістапада, снежня',
   ),
@@ -70,7 +79,7 @@ const FALLBACK_MONTHS = createNamesTable({
 });
 
 /** Not translated: the short forms of `FALLBACK_MONTHS`. */
-const FALLBACK_SHORT = createNamesTable({
+const FALLBACK_SHORT = createFallbackTable({
   be: list('студ, лют, сак, крас, мая, чэрв, ліп, жн, вер, каст, ліст, снеж'),
   kk: list('қаң, ақп, нау, сәу, мам, мау, шіл, там, қыр, қаз, қар, жел'),
   uz: list('yan, fev, mar, apr, may, iyn, iyl, avg, sen, okt, noy, dek'),
@@ -103,7 +112,7 @@ export const FALLBACK: Readonly<Record<CalendarNameKind, Names>> = {
       'Հունվար, Փետրվար, Մարտ, Ապրիլ, Մայիս, Հունիս, Հուլիս, Օգոստոս, Սեպտեմբեր, Հոկտեմբեր, Նոյեմբեր, Դեկտեմբեր',
     ),
   }),
-  WEEKDAYS: createNamesTable({
+  WEEKDAYS: createFallbackTable({
     be: list('нд, пн, аў, ср, чц, пт, сб'),
     kk: list('жс, дс, сс, ср, бс, жм, сб'),
     uz: list('Ya, Du, Se, Ch, Pa, Ju, Sh'),

@@ -1,5 +1,6 @@
 /** Formats numbers, prices, quantities and percentages in the notation of the current language. */
 import { i18n } from '../i18n';
+import { findLanguage } from './languages';
 
 export type OptionalNumber = number | null | undefined;
 
@@ -12,18 +13,8 @@ export function latin(): boolean {
   return i18n.lang === 'en' || i18n.lang === 'zh';
 }
 
-/** Abbreviations of a thousand millions for languages in which a "billion" is a million millions. */
-const BILLION_SUFFIXES: Readonly<Record<string, string>> = {
-  de: 'Mrd',
-  fr: 'Md',
-  es: 'mM',
-  it: 'Mld',
-  pt: 'mM',
-  pl: 'mld',
-};
-
 export function getBillionSuffix(): string {
-  return BILLION_SUFFIXES[i18n.lang] ?? 'B';
+  return findLanguage(i18n.lang)?.billion ?? 'B';
 }
 
 export interface NumberOptions {

@@ -3,11 +3,9 @@
  * different languages.
  */
 import { i18n } from '../i18n';
+import { findLanguage } from './languages';
 import { CUR } from './money';
 import { type OptionalNumber, latin, MINUS, num } from './numbers';
-
-/** Languages in which a point separates thousands, so that a typed "1.500" means fifteen hundred. */
-const POINT_GROUPING_LANGUAGES: ReadonlySet<string> = new Set(['de', 'es', 'it', 'pt', 'az']);
 
 /** A number with separated thousands. In India, commas also separate pairs of digits. */
 const GROUPED_NUMBER = /^[-+]?[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:,\d{2,3})*,\d{3})$/;
@@ -29,7 +27,7 @@ function removeSpaces(typed: string): string {
 }
 
 function isGroupSeparator(mark: string): boolean {
-  return mark === ',' ? latin() : POINT_GROUPING_LANGUAGES.has(i18n.lang);
+  return mark === findLanguage(i18n.lang)?.group;
 }
 
 /** Converts a typed number to plain digits with a decimal point. Returns an empty text if it isn't a number. */

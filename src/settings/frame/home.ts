@@ -1,5 +1,6 @@
 /** The home page of the settings, with the account, the search and a tile for each group. */
 import { outbox } from '../../account/outbox/outbox';
+import { securityData } from '../../account/security/protection';
 import { openProfileOrSignIn } from '../../app/frame/side-menu-items';
 import { renderSettingCard, renderClickableSettingRow } from '../../app/kit/setting-rows';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
@@ -9,7 +10,7 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { renderAccountCard } from './account-card';
-import { type SettingsGroup, type SettingsGroupId, getVisibleGroups } from './groups';
+import { type SettingsGroup, type SettingsGroupId, getVisibleGroups, isSignedIn } from './groups';
 import { openSettingsGroup, type SettingsPage } from './page';
 import { FILES_ENTRY, type SettingsSearchEntry, searchSettings, getGroupTitle } from './search';
 import { GROUP_SUMMARIES } from './summaries';
@@ -70,6 +71,8 @@ export const createSettingsHomePage = (pages: SettingsPages): SettingsPage => ({
       'input',
       ({ target }) => target instanceof HTMLInputElement && showSearchResults(host, target.value, pages),
     );
+    // The summary of the security page says whether the account asks for codes.
+    if (isSignedIn()) securityData.loadIfMissing();
   },
   clickHandlers: {
     grp: (group) => openSettingsGroup(group),
@@ -79,5 +82,5 @@ export const createSettingsHomePage = (pages: SettingsPages): SettingsPage => ({
     },
   },
   actions: { account: openProfileOrSignIn, [FILES_ENTRY]: () => QZ.forms?.dataSheet?.() },
-  redrawEvents: ['update', 'fx:changed', 'cloud', 'server:account', 'server:sent'],
+  redrawEvents: ['update', 'fx:changed', 'cloud', 'server:account', 'server:security', 'server:sent'],
 });

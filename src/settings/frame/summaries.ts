@@ -1,6 +1,7 @@
 /** Short summaries of the current settings, one line for each group of settings. */
 import { cloud } from '../../account/cloud';
 import { lock } from '../../account/lock';
+import { securityData } from '../../account/security/protection';
 import { server } from '../../account/server';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
@@ -8,7 +9,7 @@ import type { Settings } from '../../diary/settings';
 import { i18n, T } from '../../foundation/i18n';
 import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';
-import { type SettingsGroupId, isSignedIn } from './groups';
+import type { SettingsGroupId } from './groups';
 import { joinWithMiddleDots, formatExchangeRate, getExchangeRateSourceName } from '../texts';
 import { curSym } from '../../foundation/text/money';
 import { relTime } from '../../foundation/time/date-text';
@@ -58,7 +59,7 @@ function security(): string {
   return joinWithMiddleDots(
     locked ? T('Код включён') : T('Код не задан'),
     locked && lock.bio() && T('отпечаток'),
-    isSignedIn() && T('аутентификатор'),
+    securityData.data?.totp?.on && T('аутентификатор'),
   );
 }
 

@@ -57,8 +57,8 @@ export function simSettings(): Record<string, unknown> {
 }
 
 function saveReplaySettings(account: Account): void {
-  const { start } = account.d;
-  const deposit = account.funded() && start > 0 && { dep: start };
+  const dep = account.getDeposit();
+  const deposit = account.funded() && dep > 0 && { dep };
   store.saveAux(LAST_REPLAY_RECORD, { ...simSettings(), ...deposit, lev: account.lev(), mode: account.mode() });
 }
 

@@ -171,6 +171,10 @@ test('a new replay account starts with the settings of the last one', async () =
   paper.session(5000).setMargin(10, 'cross');
   expect(paper.session().d).toMatchObject({ cash: 5000, lev: 10, mode: 'cross', moves: [{ kind: 'fund', v: 5000 }] });
   expect(paper.session(0).d).toMatchObject({ funded: false, lev: 10 });
+  const account = paper.session(5000);
+  account.d.cash += 1000;
+  account.deposit(-1000);
+  expect(paper.session().d).toMatchObject({ cash: 5000 });
 });
 
 const day = (n: number, hour = 0): number => Date.UTC(2026, 2, n, hour);
@@ -193,14 +197,14 @@ test.each([
     Object.assign(candleArchive.getSeries(key, '1D'), { sync: Date.now(), splits: n > 3 ? splits : [] });
   };
   const sync = vi.spyOn(candles, 'sync').mockResolvedValue(0);
-  vi.setSystemTime(day(3, 15));
+  vi.setSystemTime(day(3, 20));
   quote(1000);
   placeMarketOrder(paper.demo(), 'buy', 0.5, 1000, { key, sl: 900 });
   quote(1001);
   expect([paper.shares(), paper.livePrice(key)]).toEqual([['NASDAQ:AAPL'], 1001]);
   store(3, 1000);
 
-  vi.setSystemTime(day(4, 15));
+  vi.setSystemTime(day(4, 4));
   quote(price);
   expect([paper.demo().d.fills.length, paper.livePrice(key)]).toEqual([1, null]);
   expect(sync).toHaveBeenCalledWith({ only: key, force: true });

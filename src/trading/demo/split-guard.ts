@@ -4,17 +4,16 @@
  * jump that doesn't look like a split is on hold for an hour at most.
  */
 import { T } from '../../foundation/i18n';
-import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { candleArchive } from '../../market/archive/device-archive';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
 import {
+  canHaveSplitSince,
   forceInstrumentCandleSync,
   MAX_EXCHANGE_CLOSURE,
   SplitPriceHoldTracker,
-  MIN_OVERNIGHT_CLOSURE,
 } from '../../market/split-guard';
 import type { Account } from '../account/account';
 import { showToastOnceAccountSaved } from './order-toasts';
@@ -46,8 +45,7 @@ export function isUnappliedSplitSuspected({ d }: Account, instrumentKey: string)
 export function applySplitsUnlessPriceOnHold(account: Account, instrumentKey: string, price: number): boolean {
   const isTraded = account.position(instrumentKey) !== null || account.openOrders(instrumentKey).length > 0;
   const tradedAt = account.position(instrumentKey)?.at ?? account.openOrders(instrumentKey).at(-1)?.at;
-  const mayHaveSplit =
-    isTraded && instrumentKey.startsWith(`${TRADINGVIEW}:`) && isOlderThan(tradedAt, MIN_OVERNIGHT_CLOSURE);
+  const mayHaveSplit = isTraded && instrumentKey.startsWith(`${TRADINGVIEW}:`) && canHaveSplitSince(tradedAt);
   if (!mayHaveSplit) splitGuard.drop(instrumentKey);
   else if (splitGuard.shouldHoldPrice(instrumentKey, price, isUnappliedSplitSuspected(account, instrumentKey)))
     return false;

@@ -31,7 +31,7 @@ function getSelectedPeriod(): (typeof RETURN_PERIODS)[number] {
 
 function renderHeading(): Markup {
   const [code, , periodText] = getSelectedPeriod();
-  return html`<span>${renderDotSeparatedUnbreakableItems([T('Доходность'), T(periodText)])}</span>${code !== '1D' && vc.retInfoBtn()}`;
+  return html`<span>${renderDotSeparatedUnbreakableItems([T('Доходность'), T(periodText)])}</span>${code !== '1D' && vc.retInfoBtn(code)}`;
 }
 
 function renderPeriodMenuButton(): Markup {
@@ -45,7 +45,9 @@ function renderPeriodChoice(): Markup {
 }
 
 function renderTwr({ twr }: PnlAndReturn): Markup | false {
-  return twr !== null && html` <button type="button" data-ret-info>TWR ${pct(twr)}</button>`;
+  return (
+    twr !== null && html` <button type="button" data-ret-info="${getSelectedPeriod()[0]}">TWR ${pct(twr)}</button>`
+  );
 }
 
 function renderSeparateCard(figures: PnlAndReturn, currency: string): Markup {

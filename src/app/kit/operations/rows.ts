@@ -11,6 +11,7 @@ import { formatMoneyInCurrency } from '../format-money';
 import { type OpAmount, convertOperationDollarsToDisplayCurrency, getJournalRowAmount } from './amounts';
 import { opIcon } from './styles';
 import { opDetails, opTitle } from './texts';
+import { dayNow } from '../../../foundation/time/days';
 import { fmtDate } from '../../../foundation/time/date-text';
 import { MINUS, fmtQty } from '../../../foundation/text/numbers';
 import { renderDotSeparatedText } from '../../../foundation/ui/dot-separated';
@@ -36,9 +37,11 @@ function renderMovedUnits(record: JournalRecord): Markup | false {
   return record.type === 'buy' ? line('+', units, 'pos') : line(MINUS, units, '');
 }
 
+/** With `withDate`, the time follows the day, which has its year unless that is the current one. */
 function formatMoment(record: JournalRecord, withDate: boolean): string {
   const time = isStakeRecord(record) ? record.time : engine.opTime(record);
-  return [withDate && fmtDate(record.d, 'short'), time].filter(Boolean).join(', ');
+  const style = record.d.slice(0, 4) === dayNow().slice(0, 4) ? 'short' : 'numfull';
+  return [withDate && fmtDate(record.d, style), time].filter(Boolean).join(', ');
 }
 
 /** In a combined portfolio: the name of the portfolio that the operation belongs to. */

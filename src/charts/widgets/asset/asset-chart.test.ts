@@ -131,6 +131,17 @@ describe('loading', () => {
     expect(widget.chart.data?.refLines).toEqual([]);
   });
 
+  it('adjusts the daily prices for a share split', async () => {
+    const share = createCoin('SAP', { source: 'tv', tv: SAP.sym, cur: 'USD', sym: null });
+    const bought = createOperation('2026-03-06', 'deposit', { asset: 'SAP', qty: 1, price: 250 });
+    const split = createOperation('2026-03-08', 'adjust', { asset: 'SAP', value: 10, times: 10, time: '00:00' });
+    const days = [createClosedDay('2026-03-07', { SAP: 250 }), createClosedDay('2026-03-08', { SAP: 25 })];
+    engine.set(createDiary({ assets: [share], ops: [bought, split], days }));
+    open({ inst: SAP, assetId: 'SAP' });
+    await answer(new Error('no line'));
+    expect(widget.chart.points().map(({ c }) => c)).toEqual([25, 25]);
+  });
+
   it('says why there is no data', async () => {
     const said = () => widget.host.querySelector('.chart-empty')?.textContent;
     open({ inst: SAP });
