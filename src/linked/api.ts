@@ -3,7 +3,8 @@
  *
  * - `connection`: the supported exchanges and networks, and the connection that a portfolio stores
  * - `vault`: the native host stores the API keys and signs all requests; the page can't read the secret of a stored key
- * - `okx`, `binance`, `wallet`: read an account as a snapshot of its holdings and events
+ * - `okx`, `binance`, `wallet`: read an account as a snapshot of its holdings and events. `exchange-adapters.ts` lists
+ * what the other folders need of each exchange.
  * - `sync`: reads the open portfolio's account, one reading at a time. The position at which the next reading continues
  * is stored only after the snapshot was applied.
  * - `history`: creates operations from a snapshot. Trades, deposits and withdrawals keep the ids that they have at the

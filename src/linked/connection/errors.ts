@@ -1,5 +1,6 @@
 /** Defines the errors of linked accounts, and tells rate limits, temporary errors and permanent refusals apart. */
 import { T } from '../../foundation/i18n';
+import type { KeyedExchangeId } from './exchanges';
 
 /**
  * An error of a linked account: from the exchange, from the native host's vault, which stores the API keys, or from the
@@ -38,18 +39,52 @@ export function createMissingKeyError(): ExchangeAccountError {
   return new ExchangeAccountError(T('Ключ не подключён на этом устройстве'), 'nokey');
 }
 
-const RATE_LIMIT_CODES = new Set(['okx50011', 'binance-1003', 'binance-1015']);
+/**
+ * Creates the error for an order whose outcome is unknown. The exchange may have executed it, so it must not be sent
+ * again automatically.
+ */
+export function createUnknownOutcomeError(): ExchangeAccountError {
+  return new ExchangeAccountError(
+    T('Биржа не ответила: запрос мог быть выполнен. Проверьте заявки и баланс, прежде чем повторять.'),
+    'unknown',
+  );
+}
+
+type ErrorKind = 'rateLimit' | 'temporary' | 'unknownOutcome';
+
+/**
+ * The exchanges' error codes for too many requests, for temporary failures, and for orders that may or may not have
+ * been executed. A failure is temporary if the exchange is down or busy, or if the request took so long that its time
+ * stamp had expired.
+ */
+const ERROR_CODES: Readonly<Record<KeyedExchangeId, Record<ErrorKind, number[]>>> = {
+  okx: {
+    rateLimit: [50011],
+    temporary: [50001, 50004, 50013, 50026],
+    unknownOutcome: [50004, 50026, 51149],
+  },
+  binance: {
+    rateLimit: [-1003, -1015],
+    temporary: [-1000, -1001, -1006, -1007, -1008, -1016, -1021],
+    unknownOutcome: [-1000, -1001, -1006, -1007],
+  },
+};
+
+/** Returns error codes as `ExchangeAccountError` has them, which begin with the exchange's id, as in "okx50011". */
+function listErrorCodes(kind: ErrorKind): string[] {
+  return Object.entries(ERROR_CODES).flatMap(([exchange, codes]) => codes[kind].map((code) => exchange + code));
+}
+
+const RATE_LIMIT_CODES = new Set(listErrorCodes('rateLimit'));
+const UNKNOWN_OUTCOME_CODES = new Set(listErrorCodes('unknownOutcome'));
 const TRANSIENT_CODES = new Set([
   'net',
   'timeout',
   'bad',
-  // The exchange is down or busy, or the request took so long that its time stamp had expired.
-  ...[50001, 50004, 50013, 50026].map((code) => `okx${code}`),
-  ...[-1000, -1001, -1006, -1007, -1008, -1016, -1021].map((code) => `binance${code}`),
-  // These two codes stand for an error response without a code of the exchange, which comes from a proxy or firewall in
+  ...listErrorCodes('temporary'),
+  // The id alone stands for an error response without a code of the exchange, which comes from a proxy or firewall in
   // between.
-  'okx',
-  'binance',
+  ...Object.keys(ERROR_CODES),
 ]);
 
 export function isRateLimited(error: unknown): boolean {
@@ -69,6 +104,11 @@ export function isTransient(error: unknown): boolean {
     isRateLimited(error) ||
     (error.status ?? 0) >= 500
   );
+}
+
+/** Whether the exchange says that an order may or may not have been executed. */
+export function isOutcomeUnknown(error: ExchangeAccountError): boolean {
+  return UNKNOWN_OUTCOME_CODES.has(error.code);
 }
 
 /**

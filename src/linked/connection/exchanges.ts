@@ -1,10 +1,12 @@
 /** The exchanges and wallets to which a portfolio can be connected, and their names. */
 import type { AccountConnection } from '../../diary/types';
 import { T } from '../../foundation/i18n';
+import { DEFAULT_EXCHANGE, type ExchangeId, symFor } from '../../market/exchanges/exchanges';
 import { getCategoryNameForChain, chainName } from './chains';
 
-export interface ConnectionType {
-  id: 'okx' | 'binance' | 'wallet';
+interface ConnectionType {
+  /** An exchange has the id under which the app also gets prices from it. */
+  id: ExchangeId | 'wallet';
   name: string;
   /** Whether the name is a phrase to translate. */
   tr?: true;
@@ -21,15 +23,58 @@ export interface ConnectionType {
    * loss.
    */
   flow: boolean;
+  /** Whether the exchange settles trades in other dollar currencies in USDT. */
+  settlesInUsdt: boolean;
+  /** Whether the prices that come with the balances may be hours old. */
+  hasOldPrices: boolean;
+  /**
+   * The note of a withdrawal that the account's history lacks, as a phrase to translate. The history of a wallet is
+   * complete.
+   */
+  unrecordedWithdrawalNote: string;
   /** Whether the app can read the account with its public address alone, without an API key. */
   noKey?: true;
 }
 
-export const EXCHANGES: readonly ConnectionType[] = [
-  { id: 'okx', name: 'OKX', cat: 'OKX', kind: 'crypto', flow: false },
-  { id: 'binance', name: 'Binance', label: 'Брокер · Binance', cat: 'Binance', kind: 'crypto', flow: true },
-  { id: 'wallet', name: 'Кошелёк', tr: true, cat: 'Кошелёк', kind: 'crypto', flow: true, noKey: true },
-];
+export const EXCHANGES = [
+  {
+    id: 'okx',
+    name: 'OKX',
+    cat: 'OKX',
+    kind: 'crypto',
+    flow: false,
+    settlesInUsdt: true,
+    hasOldPrices: false,
+    unrecordedWithdrawalNote: 'Вывод без записи в истории {ex}: перевод на субсчёт, стейкинг или переименование монеты',
+  },
+  {
+    id: 'binance',
+    name: 'Binance',
+    label: 'Брокер · Binance',
+    cat: 'Binance',
+    kind: 'crypto',
+    flow: true,
+    settlesInUsdt: false,
+    hasOldPrices: true,
+    unrecordedWithdrawalNote:
+      'Вывод без записи в истории {ex}: перевод на фьючерсы, к брокеру или вывод, который ключ не читает',
+  },
+  {
+    id: 'wallet',
+    name: 'Кошелёк',
+    tr: true,
+    cat: 'Кошелёк',
+    kind: 'crypto',
+    flow: true,
+    settlesInUsdt: false,
+    hasOldPrices: false,
+    unrecordedWithdrawalNote: '',
+    noKey: true,
+  },
+] as const satisfies readonly ConnectionType[];
+
+/** The exchanges whose accounts are read with an API key. */
+export type KeyedExchangeId = Exclude<(typeof EXCHANGES)[number]['id'], 'wallet'>;
 
 /** Exchanges that older versions supported. Their portfolios are kept but no longer updated. */
 export const RETIRED = new Map([['tiger', 'Tiger']]);
@@ -38,7 +83,7 @@ type ConnectionIdentity = Partial<Pick<AccountConnection, 'ex' | 'chain'>> | nul
 
 /** Returns the exchanges that need an API key, which leaves out wallets. */
 export function keyed(): ConnectionType[] {
-  return EXCHANGES.filter(({ noKey }) => !noKey);
+  return EXCHANGES.filter((row) => !('noKey' in row));
 }
 
 /**
@@ -86,9 +131,10 @@ export function getOriginalCategoryForNewCoins(connection: AccountConnection): s
 }
 
 export function getPricePairSymbol(connection: AccountConnection, coinCode: string): string {
-  return connection.ex === 'okx' ? `${coinCode}-USDT` : `${coinCode}USDT`;
+  // A wallet's coin may have small letters, such as "cbBTC", and keeps them.
+  return isWallet(connection) ? `${coinCode}USDT` : symFor(connection.ex, coinCode);
 }
 
 export function getPriceExchangeId(connection: AccountConnection): string {
-  return isWallet(connection) ? 'mexc' : connection.ex;
+  return isWallet(connection) ? DEFAULT_EXCHANGE : connection.ex;
 }

@@ -10,7 +10,7 @@ export interface Holding {
   kind: 'cash' | 'crypto';
   /**
    * The symbol of the pair from which the coin's price is taken, in the notation of the exchange `src`. Without `src`,
-   * the exchange is OKX.
+   * the exchange is that of the account.
    */
   sym: string;
   src?: string;
@@ -82,6 +82,18 @@ export interface LinkedAccountSnapshot {
   commit?(connection: AccountConnection): void;
 }
 
+/** What the reading of an exchange account needs. */
+export interface AccountReadingOptions {
+  signedFetch: SignedFetch;
+  keyId: string;
+  connection: AccountConnection;
+  /** When the reading began. */
+  at: EpochMilliseconds;
+  isWholeHistory: boolean;
+  /** May be called with the part of the account that has been read, from 0 to 1. */
+  onProgress(part: number): void;
+}
+
 export interface KeyPermissions {
   withdraw: boolean;
   trade: boolean;
@@ -92,6 +104,34 @@ export interface KeyPermissions {
   known?: boolean;
   perm?: string[];
   label?: string;
+}
+
+/**
+ * An order that the exchange hasn't executed yet, with the texts that it has returned. `inst` is the symbol of the pair,
+ * `side` is "buy" or "sell", and `px` is the price, which is empty for a market order.
+ */
+export type OpenOrder = Record<'inst' | 'id' | 'side' | 'qty' | 'px', string>;
+
+/** Redeems coins from Earn or staking. Each exchange and product needs other fields. */
+export interface RedemptionRequest {
+  kind: 'redeem';
+  ccy?: string;
+  amt?: string;
+  ordId?: string;
+  productId?: string;
+  all?: true;
+  positionId?: string;
+}
+
+/** Coins in Earn or staking. */
+export interface EarnPosition {
+  title: string;
+  ccy: string;
+  amt: number;
+  /** Whether the coins can be redeemed to the spot account now, with the request `req`. */
+  can: boolean;
+  note: string;
+  req: RedemptionRequest;
 }
 
 /**

@@ -2,7 +2,7 @@
 import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { EPS, STABLE, USD_LIKE } from '../connection/coins';
-import { isWallet } from '../connection/exchanges';
+import { ex as findConnectionType, isWallet } from '../connection/exchanges';
 import type { AccountTransfer, Trade } from '../connection/types';
 import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
 
@@ -12,14 +12,14 @@ function createDollarTradeOp(account: LinkedAccount, id: string, trade: Trade): 
   const { base, quote, side, qty, px, fee, feeCcy, ts } = trade;
   const coin = account.ensureAsset(base);
   const inAsset = feeCcy === base;
+  const settlesInUsdt = findConnectionType(account.connection.ex)?.settlesInUsdt && !STABLE.has(quote);
   return {
     id,
     type: side,
     asset: coin.id,
     qty,
     price: px,
-    // OKX settles pairs with other dollar currencies in USDT.
-    fund: account.ensureAsset(account.connection.ex === 'okx' && !STABLE.has(quote) ? 'USDT' : quote).id,
+    fund: account.ensureAsset(settlesInUsdt ? 'USDT' : quote).id,
     fee: feeCcy && !inAsset ? fee * (account.getPriceAt(feeCcy, ts) || account.getCurrentPrice(feeCcy)) : fee,
     feeIn: inAsset ? 'asset' : 'quote',
     cat: account.getCategory(coin),

@@ -11,7 +11,7 @@ import { applyOperation } from '../../diary/ledger/apply-operation';
 import type { Amounts, Asset, LedgerState, EpochMilliseconds, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { getQuantityRoundingTolerance } from '../connection/coins';
-import { linkName } from '../connection/exchanges';
+import { ex as findConnectionType, linkName } from '../connection/exchanges';
 import { parseNumberOrZero, parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { type LinkedAccount, createOpId, getOpIdWithoutPrefix, setOpTime } from './linked-account';
 import { sortOpsByTime } from './event-ops';
@@ -163,10 +163,7 @@ export function inferUnrecordedWithdrawals(
   const coins = findSurpluses(account, finalUnits);
   if (coins.length > 0) recordChanges(index, copyLedgerState(start), ops, coins);
   const ex = linkName(connection);
-  const note =
-    connection.ex === 'okx'
-      ? T('Вывод без записи в истории {ex}: перевод на субсчёт, стейкинг или переименование монеты', { ex })
-      : T('Вывод без записи в истории {ex}: перевод на фьючерсы, к брокеру или вывод, который ключ не читает', { ex });
+  const note = T(findConnectionType(connection.ex)?.unrecordedWithdrawalNote ?? '', { ex });
   const made: Operation[] = [];
   for (const coin of coins.map((one) => limitToTimeBeforeConnecting(one, getTrustedReadingsStart(account)))) {
     const { code, asset, units, changes } = coin;

@@ -20,6 +20,7 @@ test.each<[ex: string, status: number, answer: unknown, outcome: string]>([
   ['okx', 408, { message: 'Request Timeout' }, 'unknown'],
   ['binance', 503, { code: -1008 }, 'unknown'],
   ['binance', 200, null, 'unknown'],
+  ['another exchange', 200, { orderId: 34 }, 'unknown'],
 ])('an order to %s with the response %i %j ends as: %s', (ex, status, answer, outcome) => {
   function judged(): string {
     try {

@@ -8,15 +8,22 @@ import { emit } from '../../foundation/bus';
 import { i18n, T } from '../../foundation/i18n';
 import { type NativeCallResult, native } from '../../foundation/native';
 import { ignoreFailure } from '../../foundation/time/waiting';
-import { getExchangeErrorCode, ExchangeAccountError, createMissingKeyError } from '../connection/errors';
+import { symFor } from '../../market/exchanges/exchanges';
+import {
+  getExchangeErrorCode,
+  ExchangeAccountError,
+  createMissingKeyError,
+  createUnknownOutcomeError,
+} from '../connection/errors';
 import { isWallet } from '../connection/exchanges';
+import type { RedemptionRequest } from '../connection/types';
 import { parseJson } from '../connection/parse-fields';
 import { link } from '../connection/account-connection';
 import { syncLinkedAccountAfterRunningSync } from '../sync/sync';
 import { VAULT_TIMEOUT_MS, formatNoConnectionText, VAULT_ERRORS } from '../vault/call';
 import { checkKey } from '../vault/check-key';
 import { keyFor, type VaultKey } from '../vault/keys';
-import { tradeAnswer, type TradeResult, createUnknownOutcomeError } from './trade-result';
+import { tradeAnswer, type TradeResult } from './trade-result';
 
 /**
  * An order, the cancellation of an order, or the redemption of coins from Earn or staking. Amounts and prices stay
@@ -33,7 +40,7 @@ export type TradeRequest =
       px?: string;
     }
   | { kind: 'cancel'; inst: string; orderId: string }
-  | { kind: 'redeem'; ccy?: string; amt?: string; ordId?: string; productId?: string; all?: true; positionId?: string };
+  | RedemptionRequest;
 
 const SYNC_DELAY = 1500;
 const TRADE_OFF = 'Торговля этим ключом не разрешена на этом устройстве';
@@ -79,7 +86,7 @@ export function tradeOn(connection: AccountConnection | null = link()): boolean 
 
 /** The symbol that the exchange uses for the pair of a coin and a quote currency, for example "BTC-USDT" at OKX. */
 export function instOf(connection: AccountConnection, code: string, quote = 'USDT'): string {
-  return connection.ex === 'okx' ? `${code}-${quote}` : code + quote;
+  return symFor(connection.ex, code, quote);
 }
 
 async function requireTradingRight(key: VaultKey): Promise<void> {

@@ -15,27 +15,28 @@ import { ex } from '../../market/ex';
 import { fetchHourlyCandlesSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
 import type { Instrument } from '../../market/types';
 import { createHolding, FIAT_CODES, USD_LIKE } from '../connection/coins';
-import { getPriceExchangeId, getPricePairSymbol } from '../connection/exchanges';
+import { ex as findConnectionType, getPriceExchangeId, getPricePairSymbol } from '../connection/exchanges';
 import type { DailyClosingPrice, Holding, LinkedAccountSnapshot, Trade } from '../connection/types';
 
 const MAX_PARALLEL = 3;
 const RETRY_DELAY = 3 * SECOND;
 
-async function fetchPrice({ code, src, sym }: Holding): Promise<number> {
-  if (!FIAT_CODES.has(code)) return ex.price(ex.marketKey(src ?? 'okx', sym));
+async function fetchPrice(connection: AccountConnection, { code, src, sym }: Holding): Promise<number> {
+  if (!FIAT_CODES.has(code)) return ex.price(ex.marketKey(src ?? getPriceExchangeId(connection), sym));
   await ensureExchangeRate(code);
   return 1 / (engine.rate(code) ?? Infinity);
 }
 
 /**
- * Fetches current prices and stores them in the given holdings: in those that have none, or in all if `replacesPrices`
- * is set. Dollars and stablecoins are skipped. If no price is available, the old one is kept.
+ * Fetches current prices and stores them in the given holdings: in those that have none, or in all if the prices of the
+ * exchange may be old. Dollars and stablecoins are skipped. If no price is available, the old one is kept.
  */
-export async function fillPrices(holdings: Holding[], replacesPrices = false): Promise<Holding[]> {
+export async function fillPrices(connection: AccountConnection, holdings: Holding[]): Promise<Holding[]> {
+  const replacesPrices = findConnectionType(connection.ex)?.hasOldPrices;
   const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (replacesPrices || !px));
   await Promise.allSettled(
     wanted.map(async (holding) => {
-      const price = await fetchPrice(holding);
+      const price = await fetchPrice(connection, holding);
       if (price > 0) holding.px = price;
     }),
   );

@@ -3,9 +3,8 @@
  * if its exchange reports that it allows withdrawals.
  */
 import { T } from '../../foundation/i18n';
-import { fetchBinanceKeyPermissions as checkBinance } from '../binance/account';
 import type { KeyPermissions } from '../connection/types';
-import { fetchOkxKeyPermissions as checkOkx } from '../okx/account';
+import { EXCHANGE_ADAPTERS } from '../exchange-adapters';
 import { createSignedFetch } from './call';
 import type { VaultKey } from './keys';
 
@@ -20,8 +19,9 @@ export interface KeyCheck {
  * Checks whether the app may use an exchange key. Throws an error if the exchange rejects the key or can't be reached.
  */
 export async function checkKey(ex: string, { id }: Pick<VaultKey, 'id'>): Promise<KeyCheck> {
-  if (ex !== 'okx' && ex !== 'binance') return { ok: false, error: T('Эта биржа пока не поддерживается') };
-  const info = await (ex === 'okx' ? checkOkx : checkBinance)(createSignedFetch(id));
+  const adapter = EXCHANGE_ADAPTERS[ex];
+  if (!adapter) return { ok: false, error: T('Эта биржа пока не поддерживается') };
+  const info = await adapter.fetchPermissions(createSignedFetch(id));
   if (info.withdraw) {
     const error =
       ex === 'okx'

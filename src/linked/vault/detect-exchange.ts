@@ -1,5 +1,6 @@
 /** Detects the exchange of a key by the key's format. */
 import { getExchangeErrorCode } from '../connection/errors';
+import type { KeyedExchangeId } from '../connection/exchanges';
 import type { KeyFields } from './keys';
 
 /** OKX's sites for the world, the EEA and the US. A key only works on the site where it was created. */
@@ -10,7 +11,7 @@ export const OKX_HOSTS: readonly string[] = (globalThis as { QZ_OKX_HOSTS?: stri
 ];
 
 export interface DetectedExchange {
-  ex: 'okx' | 'binance' | null;
+  ex: KeyedExchangeId | null;
   sure?: boolean;
   why?: 'empty' | 'form';
 }

@@ -19,7 +19,7 @@ import {
   createUnsyncedLinkedPortfolio,
   type NewLinkedPortfolio,
 } from './create-linked-portfolio';
-import { AUTO_DETECT, renderKeyHelp, renderKeyFields } from './key-fields';
+import { AUTO_DETECT, KEY_FORMS, renderKeyHelp, renderKeyFields } from './key-fields';
 import { forgetUnused, createOpenPortfolioConnectionGetter } from './device-connections';
 import { renderChoiceField } from './form-fields';
 import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
@@ -40,10 +40,11 @@ const WARNING = { after: 2800, stays: 5200 };
 function createKeyCandidate(exchange: string, { key, secret, pass, host }: KeyFields): KeyCandidate | string {
   const ex = exchange === AUTO_DETECT ? api.detect({ key, secret, pass }).ex : exchange;
   if (!ex) return key ? T('Не удалось определить биржу по ключу. Выберите её вверху вручную.') : T('Введите API Key');
-  if (ex !== 'okx') return { ex, fields: { key, secret } };
-  if (exchange !== AUTO_DETECT) return { ex, fields: { key, secret, pass, host } };
+  const { hasPassphrase, sites } = KEY_FORMS[ex] ?? {};
+  if (!hasPassphrase) return { ex, fields: { key, secret } };
+  if (exchange !== AUTO_DETECT) return { ex, fields: { key, secret, pass, ...(sites && { host }) } };
   if (!pass) return T('Похоже на ключ OKX — введите его кодовую фразу (Passphrase)');
-  return { ex, fields: { key, secret, pass }, sites: api.OKX_HOSTS };
+  return { ex, fields: { key, secret, pass }, sites };
 }
 
 export async function replaceKey(connection: AccountConnection | null, { key, acct }: AcceptedKey): Promise<boolean> {

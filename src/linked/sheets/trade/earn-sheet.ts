@@ -5,7 +5,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
-import type { EarnPosition } from '../../orders/order-lists';
+import type { EarnPosition } from '../../connection/types';
 import { closeOnPortfolioChange, tradeIntro } from './trading-intro';
 import { LoadableList } from './loadable-list';
 import { isPossiblyExecuted, sendTradeRequest } from './send-trade-request';

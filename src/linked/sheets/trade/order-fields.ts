@@ -9,7 +9,7 @@ import { html, type Markup, type MarkupPart } from '../../../foundation/text/mar
 import { num, priceDec } from '../../../foundation/text/numbers';
 import { localizeDecimalMark } from '../../../foundation/text/parse-number';
 import { STABLE } from '../../connection/coins';
-import type { OpenOrder } from '../../orders/order-lists';
+import type { OpenOrder } from '../../connection/types';
 import { convertQuantityToDecimalText, localizeDecimalText } from './amounts';
 import { isAmountInQuoteCurrency, type SpotOrderDraft } from './order-request';
 import { chips, seg } from '../../../foundation/ui/choices';
