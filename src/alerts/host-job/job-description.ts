@@ -4,7 +4,7 @@
  */
 import { dayOpen } from '../../app/days/day-change';
 import { state } from '../../app/state';
-import type { StoredAlertRule } from '../../diary/document/alert-records';
+import type { AlertType, StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { DayView, LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
@@ -34,12 +34,30 @@ const UNITS = { portfolio: 'usd', fx: 'rub', index: 'pts', asset: 'price' };
 const DEFAULT_BANK = 42;
 const RUBLE_SAMPLES = 400;
 
+/** Which types of rules the background job can check. It knows neither categories nor drawings. */
+const IS_CHECKED_BY_JOB: Readonly<Record<AlertType, boolean>> = {
+  price: true,
+  assetDay: true,
+  value: true,
+  pnlDay: true,
+  plan: false,
+  summary: true,
+  jump: true,
+  // The job gets the rules of type "jump" that are generated from this one.
+  myMoves: false,
+  liq: true,
+  mkDiff: true,
+  mkEtf: true,
+  draw: false,
+};
+
 /**
- * Whether a rule is enabled and the background job can check it. The job can't check rules on categories, on drawings,
- * or on the value of a portfolio that isn't open.
+ * Whether a rule is enabled and the background job can check it. The job knows only the value of the open portfolio. A
+ * rule from a newer version of the app can have a type that isn't in the table. The job gets this rule too, because the
+ * native host may know the type.
  */
 function canJobCheckRule(rule: StoredAlertRule): boolean {
-  return rule.enabled && rule.type !== 'plan' && rule.type !== 'draw' && !isRuleForOtherPortfolio(rule);
+  return rule.enabled && IS_CHECKED_BY_JOB[rule.type] !== false && !isRuleForOtherPortfolio(rule);
 }
 
 /**

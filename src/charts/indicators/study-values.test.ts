@@ -71,7 +71,7 @@ describe('a price update', () => {
         points[points.length - 1] = candle;
         if (index % 2 > 0) getVisibleStudyValues(studyState, points);
       }
-      expect(getVisibleStudyValues(studyState, points).size).toBe(16);
+      expect([...getVisibleStudyValues(studyState, points).keys()]).toEqual(ALL);
       expect(getVisibleStudyValues(studyState, points)).toEqual(
         getVisibleStudyValues({ ...createStudyHost(), eventData }, points),
       );
