@@ -3,6 +3,7 @@
  * held assets from it: on moves within an hour and within 24 hours.
  */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
+import { hasMovingPrice } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -23,8 +24,8 @@ export function myMoves(): StoredAlertRule | null {
 function listHeldMarketAssetIds(): string[] {
   const held = engine.qtyNow();
   return Object.keys(held).filter((id) => {
-    const assetId = Number(held[id]) > 0 ? engine.asset(id) : null;
-    return assetId?.kind === 'market' && !assetId.archived && !engine.isStable(assetId);
+    const asset = Number(held[id]) > 0 ? engine.asset(id) : null;
+    return asset !== null && !asset.archived && hasMovingPrice(asset);
   });
 }
 

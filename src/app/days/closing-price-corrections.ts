@@ -5,7 +5,7 @@
  * price.
  */
 import { isMoreReliableClosingPrice, type KnownClosingPrice, getKnownPrice } from '../../diary/days/merge-day-records';
-import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
+import { isPricedByStockExchange } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { areAutomaticDiaryEditsAllowed } from '../automatic-edits';
@@ -19,9 +19,7 @@ function findMoreReliableClosingPrices(): KnownClosingPrice[] {
   return listMissingPricesOfLastClosedDay().flatMap(({ id }) => {
     const [stock, known] = [engine.asset(id), getKnownPrice(day, id)];
     const midnightPrice =
-      stock && engine.isTv(stock) && !getNonDollarFiatCurrency(stock)
-        ? getStockClosingPriceInDollars(stock, day.d, day)
-        : null;
+      stock && isPricedByStockExchange(stock) ? getStockClosingPriceInDollars(stock, day.d, day) : null;
     return midnightPrice && !(known && !isMoreReliableClosingPrice(midnightPrice, known))
       ? [{ ...midnightPrice, d: day.d, id }]
       : [];

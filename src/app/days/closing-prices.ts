@@ -1,8 +1,6 @@
 /** Selects the prices with which a finished day is closed, and decides whether it can be closed. */
-import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
+import { isPricedByCryptoExchange, isPricedByStockExchange } from '../../diary/document/price-sources';
 import { type KnownPrice, pickMoreReliableClosingPrice } from '../../diary/days/merge-day-records';
-import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
-import { engine } from '../../diary/engine';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { series } from '../../market/series';
 
@@ -57,7 +55,7 @@ export function selectAvailableClosingPrices(
   if (!heldQuantityByAssetId) return null;
   const owned = assets.filter(({ id }) => heldQuantityByAssetId[id]);
   if (owned.some((asset) => isPricedByCryptoExchange(asset) && !prices.isUntraded(asset))) return null;
-  const stocks = owned.filter((asset) => engine.isTv(asset) && !getNonDollarFiatCurrency(asset));
+  const stocks = owned.filter(isPricedByStockExchange);
   return stocks.length === 0 || stocks.some((stock) => closes.has(stock.id) || prices.canValueStock(stock))
     ? closes
     : null;

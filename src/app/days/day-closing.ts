@@ -9,12 +9,9 @@
 import { type KnownPrice, pickMoreReliableClosingPrice } from '../../diary/days/merge-day-records';
 import { recalculateLivePricesAtDayRates, createLivePriceCorrectedForSplits } from '../../diary/days/apply-live-prices';
 import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';
+import { isPricedByStockExchange } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
-import {
-  getNonDollarFiatCurrency,
-  createAssetsByCurrencyLookup,
-  type DayExchangeRates,
-} from '../../diary/document/asset-currency';
+import { createAssetsByCurrencyLookup, type DayExchangeRates } from '../../diary/document/asset-currency';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Amounts, Day, Diary, LiveRecord, EpochMilliseconds } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
@@ -44,7 +41,7 @@ function listLastLivePrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>
  * request, because their last close before midnight is used.
  */
 async function fetchStockPricesAtMidnight(doc: Diary, days: readonly Day[]): Promise<void> {
-  const stocks = doc.assets.filter((asset) => engine.isTv(asset) && !getNonDollarFiatCurrency(asset));
+  const stocks = doc.assets.filter(isPricedByStockExchange);
   const held = days.flatMap((day) => {
     const units = stocks.length > 0 ? engine.qtyForDay(day) : null;
     return stocks.flatMap((stock) => (units?.[stock.id] ? [{ stock, day }] : []));

@@ -1,8 +1,7 @@
 /**
  * Finds what each market's price was at the last midnight: first in the candles on the device, then at the data source.
  */
-import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
-import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
+import { isPricedByCryptoExchange, isPricedByStockExchange } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import type { Asset, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -103,7 +102,7 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
 }
 
 function isMidnightPriceUnknown(asset: Asset): boolean {
-  if (engine.isTv(asset)) return !getNonDollarFiatCurrency(asset) && isMidnightPriceMissing(asset, getLastMidnight());
+  if (isPricedByStockExchange(asset)) return isMidnightPriceMissing(asset, getLastMidnight());
   const key = isPricedByCryptoExchange(asset) ? engine.mk(asset) : null;
   return key !== null && dayOpen(key) === null;
 }
@@ -122,7 +121,7 @@ export function listAssetsMissingDiaryStartPrice(): Asset[] {
 export async function fetchMissingDiaryStartPrices(): Promise<void> {
   const unknown = listAssetsMissingDiaryStartPrice();
   if (unknown.length === 0) return;
-  const [stocks, coins] = [unknown.filter(engine.isTv), unknown.filter(isPricedByCryptoExchange)];
+  const [stocks, coins] = [unknown.filter(isPricedByStockExchange), unknown.filter(isPricedByCryptoExchange)];
   const day = addDays(dayNow(), -1);
   await Promise.all([
     pullDayOpens(coins.flatMap((coin) => engine.mk(coin) ?? [])),

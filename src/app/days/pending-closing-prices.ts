@@ -3,7 +3,7 @@
  * today's change would be calculated from the prices of an older day. Prices can be missing in a combined portfolio,
  * for example, if one of its members hasn't closed the day yet.
  */
-import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
+import { isPricedByCryptoExchange } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import { SECOND } from '../../foundation/time/durations';
 import { series } from '../../market/series';

@@ -3,8 +3,8 @@
  * until the prices and exchange rates of midnight and of now are known. Most of these waits end after a minute at the
  * latest. Today's change is then calculated without the missing data.
  */
-import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
-import { getNonDollarFiatCurrency, createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
+import { isPricedByCryptoExchange, isPricedByStockExchange } from '../../diary/document/price-sources';
+import { createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Diary, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -56,7 +56,7 @@ function isTrueOfAnyRelevantCurrency(condition: (doc: Diary, code: string) => bo
 }
 
 function getMarketOrTicker(asset: Asset): string | null | undefined {
-  if (engine.isTv(asset)) return getNonDollarFiatCurrency(asset) ? null : asset.tv;
+  if (isPricedByStockExchange(asset)) return asset.tv;
   return isPricedByCryptoExchange(asset) ? engine.mk(asset) : null;
 }
 

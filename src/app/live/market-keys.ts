@@ -1,5 +1,5 @@
 /** Lists the markets whose current price is needed. */
-import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
+import { isPricedByCryptoExchange } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { QZ } from '../../foundation/qz';

@@ -9,7 +9,7 @@ import { isImportedDay } from './day-views';
 import { firstOpDay } from '../ledger/ledger';
 import { lastClosed } from './find-views';
 import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
-import { isPricedByCryptoExchange } from './exchange-holdings';
+import { isPricedByCryptoExchange, isPricedByStockExchange } from '../document/price-sources';
 import {
   mergeMostReliableDayFigures,
   hasCurrentClosingRules,
@@ -27,11 +27,7 @@ import {
 import { updateDayRecords } from '../document/update-day-records';
 import { canShowAmountsInBitcoin, fiatCfg } from '../document/currencies';
 import type { BitcoinAndUsdcPrices } from '../rates/market-snapshot';
-import {
-  listRequiredFiatCodes,
-  getNonDollarFiatCurrency,
-  createAssetsByCurrencyLookup,
-} from '../document/asset-currency';
+import { listRequiredFiatCodes, createAssetsByCurrencyLookup } from '../document/asset-currency';
 import {
   getCurrentDollarRateInRubles,
   rateBuy,
@@ -225,7 +221,7 @@ function computeMissingCloses(computed: ComputedDiary): MissingDayPrice[] {
       return (
         id === BITCOIN_PRICE_KEY ||
         isPricedByCryptoExchange(asset) ||
-        (isTv(asset) && !getNonDollarFiatCurrency(asset) && !(isSeen && d < oldest))
+        (isPricedByStockExchange(asset) && !(isSeen && d < oldest))
       );
     },
   );

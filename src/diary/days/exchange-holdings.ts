@@ -1,7 +1,7 @@
 /** Calculates from operations and stakes on which exchanges an asset is held. */
 import { UNIT_EPSILON, getNetUnitChange } from '../ledger/allocation';
-import { isTv } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
+import { isPricedByCryptoExchange } from '../document/price-sources';
 import { isCryptoExchange, createMarketKey } from '../rates/market-snapshot';
 import { stakes } from '../staking/stakes';
 import { calculateStakePlan } from '../staking/plan';
@@ -12,10 +12,6 @@ export interface ExchangeHolding {
   ex: string | null;
   /** The units of the asset on this exchange. */
   q: number;
-}
-
-export function isPricedByCryptoExchange(asset: Asset | null): asset is Asset {
-  return asset?.kind === 'market' && Boolean(asset.sym) && !isTv(asset);
 }
 
 /**

@@ -1,5 +1,5 @@
 /** The actions on an asset's sheet, as tiles. Most of them open the form of an operation. */
-import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
+import { isPricedByCryptoExchange } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import type { Asset, OperationType } from '../../diary/types';
 import { T } from '../../foundation/i18n';

@@ -1,4 +1,5 @@
 /** The content of an asset's sheet, which the workspace also shows beside the chart. */
+import { hasMovingPrice } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import { sumpf } from '../../app/sumpf';
 import type { Asset } from '../../diary/types';
@@ -18,7 +19,7 @@ import { opForm } from '../operation/operation-form';
 import { AssetPricePoller } from '../operation/asset-price-watcher';
 import { deleteAsset } from '../removal/delete-asset-sheet';
 import type { AssetBody, AssetBodyOptions, DiaryForms } from '../types';
-import { createAssetChart, hasPriceChart } from './asset-chart';
+import { createAssetChart } from './asset-chart';
 import { enableTileDragging } from './drag-tiles';
 import { openAveragePurchasePriceSheet } from './average-purchase-price-sheet';
 import {
@@ -86,7 +87,7 @@ class AssetBodyView implements AssetBody {
       isLocked: isManualEntryLocked(),
     };
     this.instrument = findExchangeInstrument(asset);
-    this.root = el(renderLayout(asset, this.historyOptions, options.chart !== false && hasPriceChart(asset)));
+    this.root = el(renderLayout(asset, this.historyOptions, options.chart !== false && hasMovingPrice(asset)));
     host.replaceChildren(this.root);
     this.refresh();
     this.drawTiles();

@@ -6,10 +6,6 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 
-export function hasPriceChart(asset: Asset): boolean {
-  return asset.kind === 'market' && !engine.isStable(asset);
-}
-
 export function createAssetChart(host: HTMLElement, asset: Asset): AssetChart {
   const sharedOptions = { assetId: asset.id, title: asset.ticker, tf: '4h' };
   const getAveragePrice = (): number | null => engine.avgPrice(asset.id);

@@ -8,7 +8,6 @@ import { assetBody } from './asset-body';
 import { createAssetChart } from './asset-chart';
 
 vi.mock('./asset-chart', () => ({
-  hasPriceChart: () => true,
   createAssetChart: vi.fn<() => object>(() => ({ live() {}, destroy() {}, refreshLines: vi.fn<() => void>() })),
 }));
 

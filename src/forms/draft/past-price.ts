@@ -4,7 +4,7 @@
  */
 import { fetchUnadjustedClosingPrice } from '../../app/days/stock-closes';
 import { fetchPastExchangeRates } from '../../app/rates/past-rates';
-import { isPricedByCryptoExchange } from '../../diary/days/exchange-holdings';
+import { isPricedByCryptoExchange } from '../../diary/document/price-sources';
 import { type KnownRate, getKnownExchangeRate } from '../../diary/days/merge-day-records';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';

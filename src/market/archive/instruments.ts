@@ -2,6 +2,7 @@
  * The instruments whose candles are archived: held assets, sold shares whose closing prices are still missing, the
  * quote list, and shares that are in a demo account or watched by an alert.
  */
+import { hasMovingPrice } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -73,7 +74,7 @@ function listAssetsToArchive(): Asset[] {
   // A share that has been sold stays in the list until its missing closing prices are there.
   const wanted = new Set(engine.missingCloses().map(({ id }) => id));
   const isWanted = (asset: Asset): boolean => Boolean(held[asset.id]) || (engine.isTv(asset) && wanted.has(asset.id));
-  return doc.assets.filter((asset) => asset.kind === 'market' && isWanted(asset) && !engine.isStable(asset));
+  return doc.assets.filter((asset) => hasMovingPrice(asset) && isWanted(asset));
 }
 
 /**

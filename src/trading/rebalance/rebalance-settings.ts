@@ -2,6 +2,7 @@
  * The settings of the rebalancing bot. They are first created from the open portfolio, and then stored in the diary's
  * settings.
  */
+import { hasMovingPrice } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import { clamp, round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
@@ -29,7 +30,7 @@ export const createWeightedAsset = (ticker: string, w: number): WeightedAsset =>
 function getHeldAssets(category: string): WeightedAsset[] {
   const heldAssets = Object.entries(engine.allocNow()[category]?.a ?? {}).flatMap(([id, units]) => {
     const asset = engine.asset(id);
-    if (asset?.kind !== 'market' || !asset.sym || engine.isStable(asset) || !(units > 0)) return [];
+    if (!asset?.sym || !hasMovingPrice(asset) || !(units > 0)) return [];
     if (![DEFAULT_EXCHANGE, AVERAGE_EXCHANGE].includes(asset.source || DEFAULT_EXCHANGE)) return [];
     return { sym: asset.sym, ticker: asset.ticker, w: Math.max(0.0001, units * (engine.lastPrice(id) ?? 0)) };
   });

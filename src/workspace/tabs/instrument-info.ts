@@ -6,6 +6,7 @@ import { getQuoteInstrument, formatQuotePrice } from '../../app/quotes/quote-she
 import { state } from '../../app/state';
 import type { ValueFormatter } from '../../charts/model/types';
 import { type GetAveragePrice, avgForInst, isQuotedInDollars } from '../../charts/widgets/annotations/find-assets';
+import { hasMovingPrice } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { coin } from '../../foundation/icons';
@@ -52,7 +53,7 @@ const formatDollarPrice: ValueFormatter = (price, like) => formatUsd(price, fals
 
 /** Whether an asset has a price chart. Archived assets, stablecoins and assets without a market have none. */
 export function chartable(asset: Asset | null | undefined): asset is Asset {
-  if (!asset || asset.archived || asset.kind !== 'market' || engine.isStable(asset)) return false;
+  if (!asset || asset.archived || !hasMovingPrice(asset)) return false;
   return engine.isTv(asset) || Boolean(asset.sym);
 }
 

@@ -1,4 +1,5 @@
 /** Finds the diary's assets that correspond to an instrument on a chart. */
+import { hasMovingPrice } from '../../../diary/document/price-sources';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
 import { ex } from '../../../market/ex';
@@ -9,7 +10,7 @@ import type { Instrument } from '../../../market/types';
 type MaybeInstrument = Instrument | null | undefined;
 
 function getInstrumentKey(asset: Asset): string | null {
-  if (asset.kind !== 'market' || engine.isStable(asset)) return null;
+  if (!hasMovingPrice(asset)) return null;
   if (engine.isTv(asset)) return `tv:${asset.tv}`;
   if (!asset.sym) return null;
   const source = asset.source && ex.is(asset.source) ? asset.source : DEFAULT_EXCHANGE;

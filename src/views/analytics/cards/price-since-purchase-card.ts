@@ -1,6 +1,7 @@
 /** A card that compares the current price of each asset with its average purchase price. */
 import { isFiatAssetInDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
+import { hasMovingPrice } from '../../../diary/document/price-sources';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
 import { UNIT_EPSILON } from '../../../diary/ledger/allocation';
@@ -26,7 +27,7 @@ interface PriceChange {
 }
 
 function isMarketAsset(asset: Asset): boolean {
-  return asset.kind === 'market' && !engine.isStable(asset) && !isFiatAssetInDisplayCurrency(asset);
+  return hasMovingPrice(asset) && !isFiatAssetInDisplayCurrency(asset);
 }
 
 function listPriceChanges({ live }: AnalyticsData): PriceChange[] {

@@ -1,0 +1,24 @@
+/** Tells where the price of an asset comes from, and whether it changes at all. */
+import type { Asset } from '../types';
+import { getNonDollarFiatCurrency } from './asset-currency';
+import { isStable, isTv } from './assets';
+
+export function isPricedByCryptoExchange(asset: Asset | null): asset is Asset {
+  return asset?.kind === 'market' && Boolean(asset.sym) && !isTv(asset);
+}
+
+/**
+ * Whether TradingView quotes the asset, such as a share, a fund or a metal. False for a currency, whose price is its
+ * exchange rate.
+ */
+export function isPricedByStockExchange(asset: Asset | null): boolean {
+  return isTv(asset) && !getNonDollarFiatCurrency(asset);
+}
+
+/**
+ * Whether the asset's price in dollars changes with a market. False for dollars and dollar stablecoins, and for assets
+ * whose value the user enters.
+ */
+export function hasMovingPrice(asset: Asset): boolean {
+  return asset.kind === 'market' && !isStable(asset);
+}
