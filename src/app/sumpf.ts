@@ -6,7 +6,8 @@ import { QZ } from '../foundation/qz';
 import { get } from '../diary/opening/open-diary';
 import { build, openable } from '../diary/combined/build-portfolio';
 import { listenToCombinedPortfolioCards, cardHtml, handsOffText, redraw } from './kit/portfolios/combined-card';
-import { omitMemberDataIfCombined, isCombinedPortfolio, slim } from '../diary/registry/combined-portfolio-file';
+import { omitMemberDataIfCombined, slim } from '../diary/registry/combined-portfolio-file';
+import { isCombinedPortfolio } from '../diary/registry/portfolio-kind';
 import { memberIds, refresh, setMembers } from '../diary/combined/open-portfolio';
 import { membersSheet, pickHtml } from './kit/portfolios/members';
 

@@ -1,5 +1,6 @@
 /** Whether the user can enter operations in the open portfolio. */
 import { engine } from '../diary/engine';
+import { isLinkedPortfolio } from '../diary/registry/portfolio-kind';
 import { sumpf } from '../app/sumpf';
 import { QZ } from '../foundation/qz';
 import { toast } from '../foundation/ui/toasts';
@@ -11,7 +12,7 @@ let lastToastAt = -Infinity;
 
 /** Whether the open portfolio is filled from an exchange account or a wallet. */
 export function isFilledFromLinkedAccount(): boolean {
-  return engine.get()?.settings.pfKind === 'api';
+  return isLinkedPortfolio(engine.get());
 }
 
 /**

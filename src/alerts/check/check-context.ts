@@ -1,7 +1,8 @@
 /** Collects the prices and portfolio figures that are needed to check alert rules. */
 import { engine } from '../../diary/engine';
+import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { LiveView } from '../../diary/types';
-import { getRuleAssetOrSubstitute, getOpenPortfolioId } from '../rules/rule-subject';
+import { getRuleAssetOrSubstitute } from '../rules/rule-subject';
 import { getDrawingLines } from './drawing-lines';
 import { move } from './price-move';
 import { isWaitingForUnclosedDays, isPortfolioValueReady } from './portfolio-readiness';

@@ -3,13 +3,13 @@ import { hasUnclosedDaysBefore } from '../../app/days/pending-today-change';
 import { getStockInstrumentKey } from '../../app/days/fetch-midnight-prices';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
+import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { LiveView, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { hashText } from '../rules/hash';
-import { getOpenPortfolioId } from '../rules/rule-subject';
 import { getFreshPriceInDollars, isHeldStockSplitSuspected } from './fresh-prices';
 
 /** How long alerts on the portfolio wait for missing prices and for data on share splits. */

@@ -5,6 +5,7 @@
 import { updateBell } from '../../app/frame/bell';
 import { saveDiaryNow } from '../../app/save';
 import type { StoredAlertRule, AlertRuleFields } from '../../diary/document/alert-records';
+import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import { pf } from '../../app/pf';
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
@@ -17,7 +18,6 @@ import {
   getRuleAssetOrSubstitute,
   isRuleForSameIdAsset,
   createRuleAssetFields,
-  getOpenPortfolioId,
   getWatchedStockTicker,
 } from '../rules/rule-subject';
 import type { Asset, EpochMilliseconds } from '../../diary/types';

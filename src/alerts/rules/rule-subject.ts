@@ -3,8 +3,8 @@ import { quoteList } from '../../app/quotes/quote-list';
 import { pf } from '../../app/pf';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
+import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { Asset } from '../../diary/types';
-import { getPortfolioId } from '../../foundation/storage/diary-port';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import type { QuoteItem } from '../../market/types';
 import { list } from './rule-list';
@@ -102,11 +102,6 @@ export function indexList(): QuoteItem[] {
 
 export function findRuleIndexInQuoteList({ quote }: Pick<StoredAlertRule, 'quote'>): QuoteItem | null {
   return indexList().find(({ sym }) => sym === quote) ?? null;
-}
-
-export function getOpenPortfolioId(): string {
-  const doc = engine.get();
-  return doc ? getPortfolioId(doc) : '';
 }
 
 /**

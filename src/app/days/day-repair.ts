@@ -2,7 +2,7 @@
  * Finds and stores missing closing prices of past days, for example after new candles or quotes have arrived. Also
  * corrects closing prices that are wrong because of a share split.
  */
-import { isPricedByCryptoExchange } from '../../diary/document/price-sources';
+import { isPricedByCryptoExchange, isPricedByStockExchange } from '../../diary/document/price-sources';
 import type { MissingDayPrice } from '../../diary/days/close-day';
 import type { KnownClosingPrice } from '../../diary/days/merge-day-records';
 import { BITCOIN_PRICE_KEY } from '../../diary/document/assets';
@@ -75,7 +75,7 @@ const findBitcoinCloses = async (missing: readonly MissingDayPrice[]) => (): Kno
   });
 
 const findStockCloses = (missing: readonly MissingDayPrice[]): Promise<() => KnownClosingPrice[]> =>
-  fetchMissingStockClosingPrices(missing.filter(({ id }) => engine.isTv(engine.asset(id))));
+  fetchMissingStockClosingPrices(missing.filter(({ id }) => isPricedByStockExchange(engine.asset(id))));
 
 async function findCorrectedSplitCloses(): Promise<() => KnownClosingPrice[]> {
   const found = await fetchClosingPricesCorrectedForSplits();

@@ -3,6 +3,7 @@ import { isPricedByCryptoExchange } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
+import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { ex } from '../../market/ex';
 import { series } from '../../market/series';
 import type { MarketKey } from '../../market/types';
@@ -24,7 +25,7 @@ export function listAssetsWithEnabledAlerts(): Asset[] {
 }
 
 function getMarketKey({ src, sym }: { src?: string; sym: string }): MarketKey | null {
-  return ex.is(src || 'mexc') ? ex.marketKey(src, sym) : null;
+  return ex.is(src || DEFAULT_EXCHANGE) ? ex.marketKey(src, sym) : null;
 }
 
 function listWatchedMarkets(): MarketKey[] {

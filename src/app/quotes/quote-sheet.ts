@@ -2,6 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
+import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
@@ -19,7 +20,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { relTime } from '../../foundation/time/date-text';
 
 export function getQuoteInstrument(item: QuoteItem): Instrument {
-  if (item.src !== 'tv') return candles.instrument(item.src || 'mexc', item.sym);
+  if (item.src !== 'tv') return candles.instrument(item.src || DEFAULT_EXCHANGE, item.sym);
   const known = candles.instrument('tv', item.sym);
   return { ...known, alt: item.alt ?? known.alt ?? [], ...(item.yf && { yf: item.yf }) };
 }

@@ -3,26 +3,13 @@ import { hexA } from '../../foundation/pictures/colors';
 /** A position on the canvas in CSS pixels. */
 export type PixelPoint = readonly [x: number, y: number];
 
-/** The opacity of the filled area next to the line. */
+/** The opacity of the filled area next to the line. Towards its base, the area fades out completely. */
 const OPACITY_AT_LINE = 0.28;
-/**
- * The opacity of the filled area at its base, if the line is below the base. If the line is above the base, the area
- * fades out completely.
- */
-const OPACITY_AT_BASE = 0.03;
 
-function fillArea(
-  ctx: CanvasRenderingContext2D,
-  points: readonly PixelPoint[],
-  color: string,
-  baseY: number,
-  isBelowBase: boolean,
-): void {
-  const heights = points.map(([, y]) => y);
-  const [from, to] = isBelowBase ? [baseY, Math.max(...heights)] : [Math.min(...heights), baseY];
-  const gradient = ctx.createLinearGradient(0, from, 0, to);
-  gradient.addColorStop(0, hexA(color, isBelowBase ? OPACITY_AT_BASE : OPACITY_AT_LINE));
-  gradient.addColorStop(1, hexA(color, isBelowBase ? OPACITY_AT_LINE : 0));
+function fillArea(ctx: CanvasRenderingContext2D, points: readonly PixelPoint[], color: string, baseY: number): void {
+  const gradient = ctx.createLinearGradient(0, Math.min(...points.map(([, y]) => y)), 0, baseY);
+  gradient.addColorStop(0, hexA(color, OPACITY_AT_LINE));
+  gradient.addColorStop(1, hexA(color, 0));
   const [first, last] = [points[0], points.at(-1)];
   if (!first || !last) return;
   tracePath(ctx, points);
@@ -40,7 +27,7 @@ function tracePath(ctx: CanvasRenderingContext2D, points: readonly PixelPoint[])
 
 /**
  * Strokes a line through the points. If `hasArea` is true, also fills the area between the line and the vertical
- * position `baseY`. `isBelowBase` tells whether the line is below this position.
+ * position `baseY`.
  */
 export function strokePathWithArea(
   ctx: CanvasRenderingContext2D,
@@ -49,11 +36,10 @@ export function strokePathWithArea(
   width = 2,
   baseY?: number | null,
   hasArea = false,
-  isBelowBase = false,
 ): void {
   if (points.length === 0) return;
   ctx.save();
-  if (hasArea && baseY != null) fillArea(ctx, points, color, baseY, isBelowBase);
+  if (hasArea && baseY != null) fillArea(ctx, points, color, baseY);
   tracePath(ctx, points);
   ctx.strokeStyle = color;
   ctx.lineWidth = width;

@@ -7,7 +7,8 @@ import { markOutdatedDaysForRecheck } from '../days/close-day';
 import { applyExchangerQuotesToClosedDays } from '../days/apply-exchanger-quotes';
 import { createAssetsByCurrencyLookup } from '../document/asset-currency';
 import { mergeMemberClosedDays, createBaselineFromMembers, sumMemberValuesByDay } from './days';
-import { isCombinedPortfolio, createEmptyFieldsTakenFromMembers } from '../registry/combined-portfolio-file';
+import { createEmptyFieldsTakenFromMembers } from '../registry/combined-portfolio-file';
+import { isCombinedPortfolio } from '../registry/portfolio-kind';
 import {
   mergeMemberInflowCorrections,
   mergePlannedAssetWeightsKeepingFirst,

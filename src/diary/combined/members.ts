@@ -5,7 +5,7 @@ import { getBitcoinAndUsdcPrices } from '../rates/market-snapshot';
 import { migrateDiary } from '../opening/migrate';
 import { readClosedPortfolio } from '../registry/portfolio-files';
 import { entry } from '../registry/portfolio-registry';
-import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
+import { isCombinedPortfolio, isLinkedPortfolio } from '../registry/portfolio-kind';
 import type { Day, DayView, Diary, LedgerReplay, MemberInfo } from '../types';
 import { computeDiary } from '../days/compute-diary';
 import { dayNow } from '../../foundation/time/days';
@@ -86,7 +86,7 @@ export function loadMembers(combined: Diary, loadPortfolio: PortfolioLoader = re
 
 /** What the combined portfolio stores about a member to show it in lists. */
 export function createMemberInfo({ id, name, doc }: MemberPortfolio): MemberInfo {
-  const api = doc.settings.pfKind === 'api' ? doc.api : undefined;
+  const api = isLinkedPortfolio(doc) ? doc.api : undefined;
   return {
     id,
     name,

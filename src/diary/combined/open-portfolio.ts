@@ -8,7 +8,7 @@ import { get, set } from '../opening/open-diary';
 import { readClosedPortfolio, writeClosedPortfolio } from '../registry/portfolio-files';
 import { current } from '../registry/portfolio-registry';
 import { openable } from './build-portfolio';
-import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
+import { isCombinedPortfolio } from '../registry/portfolio-kind';
 import type { Diary } from '../types';
 
 /** The ids of the portfolios that a combined portfolio adds up. Empty for any other portfolio. */

@@ -16,7 +16,7 @@ export function isPricedByStockExchange(asset: Asset | null): boolean {
 }
 
 /**
- * Whether the asset's price in dollars changes with a market. False for dollars and dollar stablecoins, and for assets
+ * Whether the asset's price in dollars changes with a market. False for dollars, the main dollar stablecoins, and assets
  * whose value the user enters.
  */
 export function hasMovingPrice(asset: Asset): boolean {

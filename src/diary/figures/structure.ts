@@ -6,7 +6,7 @@ import { getViewOrLastClosingPrice } from '../days/live-view';
 import { UNIT_EPSILON } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { catColor, category } from '../document/categories';
-import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
+import { isCombinedPortfolio } from '../registry/portfolio-kind';
 import type { DayView, Diary, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 

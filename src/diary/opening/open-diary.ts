@@ -3,6 +3,7 @@
  * figures, and tell caches which days have changed.
  */
 import { QZ } from '../../foundation/qz';
+import { getPortfolioId } from '../../foundation/storage/diary-port';
 import type { ComputedDiary } from '../document/computed-diary';
 import { addMissingCategories } from '../document/categories';
 import { AFTER_ALL_DAYS } from '../document/diary-index';
@@ -44,6 +45,11 @@ export function requireOpenDiary(): Diary {
 /** The document of the open diary, or null before a diary is opened. */
 export function get(): Diary | null {
   return openDiary?.doc ?? null;
+}
+
+/** The id of the portfolio to which the open diary belongs, or an empty text before a diary is opened. */
+export function getOpenPortfolioId(): string {
+  return openDiary ? getPortfolioId(openDiary.doc) : '';
 }
 
 /**

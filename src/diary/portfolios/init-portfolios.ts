@@ -19,7 +19,7 @@ import {
 } from '../registry/portfolio-registry';
 import { resumeInterruptedRestore } from './restore';
 import { openable } from '../combined/build-portfolio';
-import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
+import { isCombinedPortfolio } from '../registry/portfolio-kind';
 import type { Diary } from '../types';
 
 function isEmpty({ assets, ops, days, stakes }: Diary): boolean {

@@ -29,7 +29,8 @@ import {
 import { copyAppWideData } from '../registry/data-ownership';
 import { carryOverExchangeRates } from '../rates/exchanger-history';
 import { openAndSavePortfolioOrRevert } from './switch-portfolio';
-import { omitMemberDataIfCombined, isCombinedPortfolio } from '../registry/combined-portfolio-file';
+import { omitMemberDataIfCombined } from '../registry/combined-portfolio-file';
+import { isCombinedPortfolio } from '../registry/portfolio-kind';
 import { openable } from '../combined/build-portfolio';
 import type { Diary, EpochMilliseconds } from '../types';
 

@@ -92,8 +92,8 @@ export function calculateFlowExcessesByCurrency(
  * The money brought in on the day of a view, less the money taken out, in a currency. Null if the exchange rate is
  * unknown.
  */
-export function getFlowInCurrency(view: DayView, currency: string, getCurrentRate?: CurrentRateLookup): number | null {
-  const flow = convertDollarsAtDayRate(view, view.flow || 0, currency, getCurrentRate);
+export function getFlowInCurrency(view: DayView, currency: string): number | null {
+  const flow = convertDollarsAtDayRate(view, view.flow || 0, currency);
   return flow === null ? null : flow + (view.flowOwn?.[currency] ?? 0);
 }
 

@@ -1,13 +1,6 @@
-/**
- * Recognizes combined portfolios, which add up other portfolios. When a combined portfolio is stored, the data that it
- * has copied from the others is left out.
- */
+/** When a combined portfolio is stored, the data that it has copied from its members is left out. */
 import type { Diary } from '../types';
-
-/** Whether a diary is a combined portfolio, which adds up other portfolios. */
-export function isCombinedPortfolio(doc: Diary | null): boolean {
-  return doc?.settings.pfKind === 'sum';
-}
+import { isCombinedPortfolio } from './portfolio-kind';
 
 /**
  * Empty values for the fields that a combined portfolio takes from its members whenever it opens. `days` isn't

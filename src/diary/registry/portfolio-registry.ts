@@ -5,6 +5,7 @@ import { DEFAULT_PORTFOLIO_ID } from '../../foundation/storage/diary-port';
 import { store } from '../../foundation/store';
 import { get } from '../opening/open-diary';
 import { deletePortfolioFile, deletePortfolioFileDespiteFullStorage, readClosedPortfolio } from './portfolio-files';
+import { isCombinedPortfolio, isLinkedPortfolio } from './portfolio-kind';
 import type { Diary, EpochMilliseconds } from '../types';
 
 export interface PortfolioEntry {
@@ -49,7 +50,10 @@ let registryMissingSince: number | null = null;
 /** For this long the app tries again to read a missing registry. After that, it assumes that none exists. */
 const REGISTRY_RETRY_MS = 10_000;
 
-/** The id of the open portfolio. */
+/**
+ * The id of the open portfolio. While `db:rebuilt` announces that another portfolio has been opened, this is still the
+ * id of the previous one. `getOpenPortfolioId` always returns the id that belongs to the open diary.
+ */
 export function current(): string {
   return openPortfolioId;
 }
@@ -133,9 +137,10 @@ export function count(): number {
 }
 
 /** The fields of a registry entry that tell where the portfolio's operations come from. */
-export function getPortfolioSource({ settings, api, sum }: Diary): Pick<PortfolioEntry, 'kind' | 'ex' | 'chain' | 'n'> {
-  if (settings.pfKind === 'api' && api) return { kind: 'api', ex: api.ex, ...(api.chain && { chain: api.chain }) };
-  return settings.pfKind === 'sum' ? { kind: 'sum', n: sum?.members.length ?? 0 } : {};
+export function getPortfolioSource(doc: Diary): Pick<PortfolioEntry, 'kind' | 'ex' | 'chain' | 'n'> {
+  const { api, sum } = doc;
+  if (isLinkedPortfolio(doc) && api) return { kind: 'api', ex: api.ex, ...(api.chain && { chain: api.chain }) };
+  return isCombinedPortfolio(doc) ? { kind: 'sum', n: sum?.members.length ?? 0 } : {};
 }
 
 /** Updates the entry of the open portfolio. It is stored with the next change of the registry. */

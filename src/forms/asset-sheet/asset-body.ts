@@ -1,5 +1,5 @@
 /** The content of an asset's sheet, which the workspace also shows beside the chart. */
-import { hasMovingPrice } from '../../diary/document/price-sources';
+import { hasMovingPrice, isPricedByCryptoExchange } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import { sumpf } from '../../app/sumpf';
 import type { Asset } from '../../diary/types';
@@ -8,6 +8,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
+import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { ex } from '../../market/ex';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { Instrument } from '../../market/types';
@@ -165,9 +166,9 @@ class AssetBodyView implements AssetBody {
   }
 
   private async fetchListings(): Promise<void> {
-    const { kind, source, sym } = this.asset;
-    if (kind !== 'market' || !sym || engine.isTv(this.asset)) return;
-    this.listings = await ex.where(source || 'mexc', sym).catch(() => null);
+    const { source, sym } = this.asset;
+    if (!sym || !isPricedByCryptoExchange(this.asset)) return;
+    this.listings = await ex.where(source || DEFAULT_EXCHANGE, sym).catch(() => null);
     this.refresh();
   }
 

@@ -2,6 +2,7 @@ import { app } from '../../app/app';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
+import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
@@ -11,7 +12,7 @@ export function createAssetChart(host: HTMLElement, asset: Asset): AssetChart {
   const getAveragePrice = (): number | null => engine.avgPrice(asset.id);
   if (!engine.isTv(asset)) {
     const symbol = asset.sym ?? '';
-    const source = asset.source && ex.is(asset.source) ? asset.source : 'mexc';
+    const source = asset.source && ex.is(asset.source) ? asset.source : DEFAULT_EXCHANGE;
     return new AssetChart(host, {
       ...sharedOptions,
       inst: candles.instrument(source, symbol),

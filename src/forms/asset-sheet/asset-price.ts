@@ -3,6 +3,7 @@ import { app } from '../../app/app';
 import { isFiatAssetInDisplayCurrency } from '../../app/kit/format-money';
 import { getHeldAssetRows } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
+import { isPricedByCryptoExchange } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { Asset } from '../../diary/types';
@@ -42,7 +43,7 @@ export function isPriceOrRatePending(asset: Asset, row: AssetRow | null): boolea
  * for assets without such a pair, for example shares and dollars.
  */
 export function findExchangeInstrument(asset: Asset): Instrument | null {
-  const key = asset.kind === 'market' && !engine.isTv(asset) ? engine.mk(asset) : null;
+  const key = isPricedByCryptoExchange(asset) ? engine.mk(asset) : null;
   const market = key ? ex.parse(key) : null;
   return market && candles.instrument(market.ex, market.sym);
 }

@@ -5,6 +5,7 @@ import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
+import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { ex } from '../../market/ex';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
 import type { DiaryForms } from '../types';
@@ -25,7 +26,7 @@ export function exSpread(asset: Asset): Markup {
 
 /** Shows on which exchanges the asset's pair is listed. `quote` is null until the exchanges have answered. */
 export const marketListingHtml: DiaryForms['marketListingHtml'] = ({ kind, source, src, tv, sym }, quote) => {
-  const pair = ex.aggregateSymbol(source || src || 'mexc', sym);
+  const pair = ex.aggregateSymbol(source || src || DEFAULT_EXCHANGE, sym);
   if (kind === 'cash' || (source === 'tv' && tv) || !pair) return html``;
   const names = quote?.listings.map((listing) => ex.name(listing.ex)) ?? [];
   const includedCount = quote?.listings.filter(({ included }) => included).length ?? 0;

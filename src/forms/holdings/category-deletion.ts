@@ -1,4 +1,5 @@
 import { category, fundName, manualCats, reassignCategoryHistory } from '../../diary/document/categories';
+import { isLinkedPortfolio } from '../../diary/registry/portfolio-kind';
 import type { Diary, DeletedCategory } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import {
@@ -12,14 +13,6 @@ import { createWriteOffWithdrawals } from './write-off';
 
 /** Whether the category's holdings move to the category that replaces it, or leave the portfolio. */
 export type DeletionMode = 'move' | 'drop';
-
-/**
- * Whether the portfolio gets its operations from an exchange account or wallet. In such a portfolio, a deleted category
- * is also replaced in the whole history.
- */
-function isFilledFromLinkedAccount(doc: Diary): boolean {
-  return doc.settings.pfKind === 'api';
-}
 
 function createDeletedCategory(context: ChangeContext, categoryName: string, heir: string): DeletedCategory {
   const { doc } = context;
@@ -48,7 +41,8 @@ function replaceWithHeir(doc: Diary, deletedCategory: DeletedCategory): void {
   // The name may also be a former name of another category. That alias is deleted, so that imports of old reports with
   // this name refer to the deleted category.
   delete doc.catAlias[deletedCategory.name];
-  if (isFilledFromLinkedAccount(doc)) reassignCategoryHistory(doc, deletedCategory.name, deletedCategory.heir);
+  // In a portfolio that is filled from an account, the category is also replaced in the whole history.
+  if (isLinkedPortfolio(doc)) reassignCategoryHistory(doc, deletedCategory.name, deletedCategory.heir);
   else (doc.formerCats ??= []).push(deletedCategory);
 }
 
@@ -74,7 +68,7 @@ export function prepareCategoryDeletion(
       records,
     };
   }
-  const parts = isFilledFromLinkedAccount(context.doc)
+  const parts = isLinkedPortfolio(context.doc)
     ? []
     : getHoldingsInCategory(calculateCurrentHoldingsByCategory(context), categoryName);
   return {

@@ -77,10 +77,8 @@ function createSharedText({ sell, qty, ticker, price, show }: TradeCardData, fig
   return [...trade, ...result].filter(Boolean).join(' ');
 }
 
-export function createTradeCardTexts(
-  data: TradeCardData,
-  result: DisplayedTradeResult | null = tradeCardResult(data),
-): TradeCardTexts {
+export function createTradeCardTexts(data: TradeCardData): TradeCardTexts {
+  const result = tradeCardResult(data);
   const { sell, ticker, show } = data;
   const amount = result ? markApproximate(formatMoney(result.pnl, 'USD', { sign: true }), result.approx) : '';
   const percent = formatResultPercent(result, 2);

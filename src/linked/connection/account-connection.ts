@@ -1,6 +1,7 @@
 /** The connection between a portfolio and its exchange account or wallet, and what the next reading has to fetch. */
 import { catAlias } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
+import { isLinkedPortfolio } from '../../diary/registry/portfolio-kind';
 import type { AccountConnection, Diary, EpochMilliseconds, Operation } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { hasHistory } from './chains';
@@ -41,7 +42,7 @@ export const MAX_TRANSIT_TIME = 30 * DAY;
 
 /** Whether the portfolio is connected to an exchange account or a wallet. */
 export function isApi(db: Diary | null | undefined = engine.get()): boolean {
-  return db?.settings.pfKind === 'api';
+  return isLinkedPortfolio(db);
 }
 
 /** The account connection of a portfolio, or null if it has none. */

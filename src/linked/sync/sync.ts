@@ -3,6 +3,7 @@
  */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
+import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { AccountConnection, Diary } from '../../diary/types';
 import { emit } from '../../foundation/bus';
 import { getErrorMessage } from '../../foundation/helpers';
@@ -57,7 +58,6 @@ let running: {
  * automatic syncs pause until the user starts one.
  */
 let stoppedPortfolioId: string | null = null;
-const getOpenPortfolioId = (): string => engine.get()?.pfId ?? '';
 
 /** Whether a sync is running. */
 export const busy = (): boolean => running !== null;

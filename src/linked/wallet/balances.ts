@@ -2,6 +2,7 @@
  * Checks the balances that blockchain nodes report for a wallet, converts them from a coin's smallest unit, such as
  * satoshi, to coins, and creates the wallet's holdings.
  */
+import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { createHolding } from '../connection/coins';
 import { parseNumberOrZero, getFirstNonEmptyText } from '../connection/parse-fields';
 import type { LinkedAccountSnapshot } from '../connection/types';
@@ -41,7 +42,7 @@ export function createHoldingsFromBalances(balances: readonly CoinBalance[]): Li
     if (units > 0)
       holdings.set(
         code,
-        createHolding(code, (holdings.get(code)?.qty ?? 0) + units, `${pricedAs ?? code}USDT`, 'mexc'),
+        createHolding(code, (holdings.get(code)?.qty ?? 0) + units, `${pricedAs ?? code}USDT`, DEFAULT_EXCHANGE),
       );
   }
   return [...holdings.values()];

@@ -3,7 +3,7 @@ import { canShowAmountsInBitcoin } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
-import { marketKey } from '../exchanges/exchanges';
+import { DEFAULT_EXCHANGE, marketKey } from '../exchanges/exchanges';
 import type { MarketKey } from '../types';
 import { dayNow, dayStartMs } from '../../foundation/time/days';
 
@@ -61,7 +61,7 @@ export function startMs(): number {
 
 /** Returns the market key of bitcoin's price, which is the average of all exchanges. */
 export function btcKey(): MarketKey {
-  return marketKey('mexc', 'BTCUSDT');
+  return marketKey(DEFAULT_EXCHANGE, 'BTCUSDT');
 }
 
 /** Whether the user can switch amounts to bitcoin. */

@@ -39,7 +39,8 @@ export function markAnnouncementClosed(id: string): void {
 }
 
 /** When the next announcement begins or ends, by the server's clock. Infinity if there is none. */
-export function getNextAnnouncementChangeTime(at = now()): number {
+export function getNextAnnouncementChangeTime(): number {
+  const at = now();
   const moments = [config()?.service?.nextAt, ...list(at).map(({ to }) => to)];
   return Math.min(...moments.map((moment) => (moment != null && moment > at ? moment : Infinity)));
 }

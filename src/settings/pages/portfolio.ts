@@ -19,6 +19,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { apiui } from '../../linked/apiui';
+import { link } from '../../linked/connection/account-connection';
 import { tour } from '../../views/tour/tour';
 import { redrawSettingsPage, type SettingsPage } from '../frame/page';
 import { $, haptic, setText } from '../../foundation/ui/elements';
@@ -33,7 +34,7 @@ const PORTFOLIO_KINDS = {
 
 function getPortfolioKind(): keyof typeof PORTFOLIO_KINDS {
   if (sumpf.isSum()) return 'sum';
-  const connection = engine.get()?.settings.pfKind === 'api' && engine.get()?.api;
+  const connection = link();
   if (!connection) return 'ordinary';
   return connection.chain ? 'wallet' : 'exchange';
 }

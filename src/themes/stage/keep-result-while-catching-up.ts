@@ -1,6 +1,7 @@
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/asset-rows';
+import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { LiveView } from '../../diary/types';
 
 /**
@@ -11,12 +12,12 @@ import type { LiveView } from '../../diary/types';
 export function keepResultWhileCatchingUp<News>(
   createResult: (rows: readonly AssetRow[]) => News,
 ): (live: LiveView) => News {
-  let last: { pfId: string | undefined; news: News } | null = null;
+  let last: { portfolioId: string; news: News } | null = null;
   return (live) => {
-    const pfId = engine.get()?.pfId;
-    if (state.catchingUp && last && last.pfId === pfId) return last.news;
+    const portfolioId = getOpenPortfolioId();
+    if (state.catchingUp && last && last.portfolioId === portfolioId) return last.news;
     const result = createResult(engine.assetRows(live));
-    if (!state.catchingUp) last = { pfId, news: result };
+    if (!state.catchingUp) last = { portfolioId, news: result };
     return result;
   };
 }

@@ -11,6 +11,7 @@ import { calculateTodayChange } from '../../app/kit/today-change';
 import { skin } from '../../app/appearance/skins';
 import { displayCur } from '../../app/rates/display-currency';
 import { engine } from '../../diary/engine';
+import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -196,7 +197,7 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
   function onLive(live: LiveView | null | undefined): void {
     liveView = live ?? null;
     const ret = liveView && moodState.ret !== null ? liveView.ret : null;
-    const of = [engine.get()?.pfId, liveView?.d].join();
+    const of = [getOpenPortfolioId(), liveView?.d].join();
     // The mood of a day stays while today's change is unknown for a moment. For another day or portfolio it is decided
     // anew.
     if (ret !== null || of !== lastPortfolioAndDay) moodSelector.setTodayChange(ret);

@@ -8,6 +8,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
+import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { kept } from '../../market/datasets/dataset-cache';
 import { STABLECOIN_TICKERS, top, TOP_COINS_MAX_AGE, findTopCoins } from '../../market/datasets/top-coins';
 import type { TopCoin, TopCoinList } from '../../market/datasets/types';
@@ -36,7 +37,7 @@ const getCurrentSort = (): TableSort => getStoredSort() ?? getInitialTableSort(c
 
 function openCoinChart(symbol: string, name = symbol): void {
   if (STABLECOIN_TICKERS.has(symbol)) toast(T('{t} — стейблкоин: его цена держится около 1 $', { t: symbol }));
-  else vc.quoteSheet({ src: 'mexc', sym: `${symbol}USDT`, name });
+  else vc.quoteSheet({ src: DEFAULT_EXCHANGE, sym: `${symbol}USDT`, name });
 }
 
 function renderNotFound(query: string): Markup {

@@ -1,7 +1,7 @@
 /** Creates the sections of the search results for a query and a category. */
 import { T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
-import { baseOf } from '../../market/exchanges/exchanges';
+import { baseOf, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { CoinSearchQuery } from '../../market/exchanges/find-coins';
 import { FX, STABLE } from '../../market/rates/instruments';
 import type { TradingViewSearchResult } from '../../market/shares/search';
@@ -176,7 +176,9 @@ export function getSearchSections(search: SearchState): SearchSection[] {
     title,
     rows: rows.filter((row) => isInCategory(getInstrumentType(row), search.category) && isFound(row)),
   }));
-  const assets = own.flatMap(({ rows }) => rows).filter(({ asset, market }) => asset && market.src === 'mexc');
+  const assets = own
+    .flatMap(({ rows }) => rows)
+    .filter(({ asset, market }) => asset && market.src === DEFAULT_EXCHANGE);
   const shownPairs = new Set(assets.map(({ market }) => market.sym));
   const others = query
     ? [searchExchangePairs(search, query, shownPairs), searchTether(search, query), createTradingViewSection(search)]

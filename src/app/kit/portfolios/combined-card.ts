@@ -5,7 +5,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { get } from '../../../diary/opening/open-diary';
 import { getPortfolioConnectionName } from './rows';
 import { open, runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
-import { isCombinedPortfolio } from '../../../diary/registry/combined-portfolio-file';
+import { isCombinedPortfolio } from '../../../diary/registry/portfolio-kind';
 import { refresh } from '../../../diary/combined/open-portfolio';
 import type { MemberInfo, CombinedPortfolioInfo } from '../../../diary/types';
 import { renderAfterPointerUp } from '../../../foundation/ui/after-pointer-up';

@@ -9,7 +9,7 @@ import { current, list } from '../../../diary/registry/portfolio-registry';
 import { getPortfolioConnectionName } from './rows';
 import { runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
 import { redraw } from './combined-card';
-import { isCombinedPortfolio } from '../../../diary/registry/combined-portfolio-file';
+import { isCombinedPortfolio } from '../../../diary/registry/portfolio-kind';
 import { memberIds, setMembers } from '../../../diary/combined/open-portfolio';
 import { haptic } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';

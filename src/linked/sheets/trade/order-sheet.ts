@@ -9,6 +9,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { localizeDecimalMark } from '../../../foundation/text/parse-number';
 import { ignoreFailure } from '../../../foundation/time/waiting';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { ex } from '../../../market/ex';
 import { api } from '../../api';
 import { convertQuantityToDecimalText } from './amounts';
@@ -112,7 +113,7 @@ class OrderSheet {
   }
 
   private async fetchPrice(code: string): Promise<void> {
-    this.prices.set(code, await ex.price(ex.marketKey('mexc', `${code}USDT`)));
+    this.prices.set(code, await ex.price(ex.marketKey(DEFAULT_EXCHANGE, `${code}USDT`)));
     this.form.draw();
   }
 

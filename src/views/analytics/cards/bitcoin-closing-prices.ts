@@ -6,6 +6,7 @@ import type { Day } from '../../../diary/types';
 import { store } from '../../../foundation/store';
 import { HOUR } from '../../../foundation/time/durations';
 import { recordOrEmpty } from '../../../foundation/type-guards';
+import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
 import { addDays, dayStartMs, isoDate } from '../../../foundation/time/days';
@@ -34,7 +35,7 @@ function readStoredCloses(): Map<Day, number> {
 
 function addStoredCandles(closesByDay: Map<Day, number>): void {
   try {
-    for (const [t, , , , close] of candles.rows(candles.instrument('mexc', PAIR).key, '1D')) {
+    for (const [t, , , , close] of candles.rows(candles.instrument(DEFAULT_EXCHANGE, PAIR).key, '1D')) {
       closesByDay.set(isoDate(new Date(t + 12 * HOUR)), close);
     }
   } catch {
