@@ -85,9 +85,12 @@ test('other requests are served between thousands of rules for a popular coin, a
   }
   let served = 0;
   const guest = setInterval(() => served++, 0);
+  const began = process.cpuUsage();
   await watch.checkAll();
+  const { user, system } = process.cpuUsage(began);
   clearInterval(guest);
-  expect(served).toBeGreaterThan(10);
+  // A fast machine has less time for other requests, because the work is done sooner.
+  expect(served).toBeGreaterThan(Math.min(10, (user + system) / 10_000));
   expect(db.prepare('SELECT count(*) FROM alert_events').pluck().get()).toBe(100 * rules.length);
 });
 

@@ -41,12 +41,15 @@ async function busyServer() {
   };
   const recent = new AsyncCache<string>(1000, 10);
   server.get<{ Params: { name: string } }>('/alone/:name', ({ params }) => work(params.name));
-  server.get<{ Params: { name: string } }>('/short/:name', async ({ params: { name } }) => steps.set(name, 1) && name);
-  server.get<{ Params: { name: string } }>('/busy/:name', async ({ params: { name } }) => {
-    steps.set(name, 1);
-    for (const began = performance.now(); performance.now() - began < 10;);
-    return name;
-  });
+  // Even a short request takes some time on any machine. Otherwise a fast server would answer a hundred of them before it
+  // begins to queue requests.
+  for (const [path, ms] of Object.entries({ short: 0.2, busy: 10 })) {
+    server.get<{ Params: { name: string } }>(`/${path}/:name`, async ({ params: { name } }) => {
+      steps.set(name, 1);
+      for (const began = performance.now(); performance.now() - began < ms;);
+      return name;
+    });
+  }
   server.post('/written', () => work('written'));
   server.get('/gathered', () => runDetachedFromClient(() => work('gathered')));
   server.get<{ Params: { name: string } }>('/shared/:name', ({ params: { name } }) =>
