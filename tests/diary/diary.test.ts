@@ -182,6 +182,8 @@ test('a tile is dragged to another place, and Escape cancels that', async () => 
   await carry('Покупка', 'Пополнение');
   await page.mouse.up();
   expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.getByRole('button', { name: 'Покупка', exact: true }).click();
+  await page.getByRole('dialog').waitFor();
   await page.reload();
   await page.getByText('Новая операция').waitFor();
   expect(await tiles(page)).toEqual(['Продажа', 'Пополнение', 'Покупка']);

@@ -204,6 +204,8 @@ function watchWindow(): void {
   addEventListener('mouseup', (event) => {
     if (currentDrag?.mouse) dropTile(event);
   });
+  // The click that follows a new press belongs to that press, however soon after the drag it comes.
+  addEventListener('pointerdown', () => (dragEndedAt = 0), { capture: true });
   addEventListener('blur', cancelTileDrag);
   addEventListener(
     'keydown',
