@@ -20,7 +20,7 @@ async function signOut(page: Page, lacking = /Войти снова можно �
   await expect.poll(() => getTopSheet(page).locator('.sub').innerText()).toMatch(lacking);
   await clickInSheet(page, 'Выйти');
   await page.waitForFunction(() => !QZ.server.signedIn());
-  await expect.poll(() => page.locator('.toast').allInnerTexts()).toContain(`Вы вышли из аккаунта${failed}`);
+  await waitForToast(page, new RegExp(`^Вы вышли из аккаунта${failed}$`));
 }
 
 const fileOf = (page: Page): Promise<string> => page.evaluate(() => JSON.stringify(QZ.cloud.backupObject()));

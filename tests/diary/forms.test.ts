@@ -205,6 +205,6 @@ it('a sum portfolio takes nothing by hand, and says why', async () => {
     if (settings) settings.pfKind = 'sum';
     QZ.forms.opForm?.('buy');
   });
-  await page.getByText('Операции и активы добавляются в них самих').waitFor();
+  await waitForToast(page, 'Операции и активы добавляются в них самих');
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
