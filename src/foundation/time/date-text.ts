@@ -1,4 +1,4 @@
-import { isoDate } from './days';
+import { dayNow, isoDate } from './days';
 import { i18n, T } from '../i18n';
 import { LOCALE } from '../text/languages';
 
@@ -75,6 +75,11 @@ export function fmtDate(day: string | null | undefined, style: DateStyle = 'long
     }
   }
   return formatWithNames(day, style);
+}
+
+/** Formats a day briefly. The year is added if it isn't the current one. */
+export function formatDateWithYearUnlessCurrent(day: string): string {
+  return fmtDate(day, day.slice(0, 4) === dayNow().slice(0, 4) ? 'short' : 'numfull');
 }
 
 /** Returns how long ago a moment was, in words. After about a day, returns the date. A future moment counts as now. */

@@ -11,8 +11,7 @@ import { formatMoneyInCurrency } from '../format-money';
 import { type OpAmount, convertOperationDollarsToDisplayCurrency, getJournalRowAmount } from './amounts';
 import { opIcon } from './styles';
 import { opDetails, opTitle } from './texts';
-import { dayNow } from '../../../foundation/time/days';
-import { fmtDate } from '../../../foundation/time/date-text';
+import { formatDateWithYearUnlessCurrent } from '../../../foundation/time/date-text';
 import { MINUS, fmtQty } from '../../../foundation/text/numbers';
 import { renderDotSeparatedText } from '../../../foundation/ui/dot-separated';
 import { formatMoney } from '../../../foundation/text/money';
@@ -40,8 +39,7 @@ function renderMovedUnits(record: JournalRecord): Markup | false {
 /** With `withDate`, the time follows the day, which has its year unless that is the current one. */
 function formatMoment(record: JournalRecord, withDate: boolean): string {
   const time = isStakeRecord(record) ? record.time : engine.opTime(record);
-  const style = record.d.slice(0, 4) === dayNow().slice(0, 4) ? 'short' : 'numfull';
-  return [withDate && fmtDate(record.d, style), time].filter(Boolean).join(', ');
+  return [withDate && formatDateWithYearUnlessCurrent(record.d), time].filter(Boolean).join(', ');
 }
 
 /** In a combined portfolio: the name of the portfolio that the operation belongs to. */

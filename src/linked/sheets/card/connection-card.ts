@@ -11,7 +11,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { isoAt } from '../../../foundation/time/clock';
-import { fmtDate } from '../../../foundation/time/date-text';
+import { formatDateWithYearUnlessCurrent } from '../../../foundation/time/date-text';
 import { api } from '../../api';
 import { hasHistory, short } from '../../connection/chains';
 import { getAccountConnectionStatus } from './connection-status';
@@ -19,12 +19,9 @@ import './connection-card.css';
 import { renderAfterPointerUp } from '../../../foundation/ui/after-pointer-up';
 import { setText, $$, $, el } from '../../../foundation/ui/elements';
 
-/**
- * Formats a date. The year is added if it isn't the current one, because the history of a wallet may be many years old.
- */
+/** Formats the day of a moment. The history of a wallet may be many years old. */
 export function formatShortDate(moment: EpochMilliseconds): string {
-  const day = isoAt(moment);
-  return fmtDate(day, day.slice(0, 4) === isoAt(Date.now()).slice(0, 4) ? 'short' : 'numfull');
+  return formatDateWithYearUnlessCurrent(isoAt(moment));
 }
 
 export function getConnectionTitle(connection: AccountConnection): string {
