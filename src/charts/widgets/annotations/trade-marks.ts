@@ -90,21 +90,27 @@ export function tradeMarks(assetIds: readonly string[], hasPrices: boolean): Tra
   });
 }
 
+/**
+ * The mark of an operation on the portfolio's chart. Its text is created only when the user points at the mark, because
+ * there can be thousands.
+ */
+class PortfolioTradeMark implements MarkWithoutTime {
+  constructor(
+    readonly side: MarkSide,
+    private readonly operation: Operation,
+  ) {}
+
+  get text(): string {
+    const { qty, price, asset } = this.operation;
+    const unitWorth = engine.unitWorth(price, engine.isStable(engine.asset(asset ?? '')), () => 0);
+    return formatOperation(this.operation, (qty ?? 0) * unitWorth);
+  }
+}
+
 export function portfolioMarks(): TradeMark[] {
   return createMarks((op) => {
     const side = MARK_SIDES_BY_OPERATION[op.type];
-    if (!side) return [];
-    const dollars = (): number =>
-      (op.qty ?? 0) * engine.unitWorth(op.price, engine.isStable(engine.asset(op.asset ?? '')), () => 0);
-    // The text is created only when the user points at the mark, because there can be thousands.
-    return [
-      {
-        side,
-        get text() {
-          return formatOperation(op, dollars());
-        },
-      },
-    ];
+    return side ? [new PortfolioTradeMark(side, op)] : [];
   });
 }
 
