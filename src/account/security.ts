@@ -1,5 +1,6 @@
 /** The security page of the settings: the app's lock, the account's protection and the official contacts. */
 import { renderSettingColumns } from '../app/kit/setting-rows';
+import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
 import { findClickHandler, type ClickHandlers } from '../foundation/ui/click-delegation';
@@ -89,4 +90,4 @@ export function securityClick(event: MouseEvent): boolean {
 }
 
 Object.assign(QZ, { securityPage, securityClick });
-QZ.on('server:account', redrawSecurityPage);
+on('server:account', redrawSecurityPage);

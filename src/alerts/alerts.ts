@@ -9,6 +9,7 @@
  * - `host-job`: alerts while the app is closed
  * - `sheets`: the alerts board and the forms of rules
  */
+import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import { move, sample } from './check/price-move';
 import { flush } from './check/watched-value-samples';
@@ -149,5 +150,5 @@ export const alerts = {
 QZ.alerts = alerts;
 QZ.forms = Object.assign(QZ.forms ?? {}, alertForms);
 // The background job gets the session's token, and the server checks the rules of the signed-in account.
-QZ.on('server:account', sync);
-QZ.on('portfolio:removed', removePortfolioValueRules);
+on('server:account', sync);
+on('portfolio:removed', removePortfolioValueRules);

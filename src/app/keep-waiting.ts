@@ -5,7 +5,7 @@
  */
 import type { EpochMilliseconds } from '../diary/types';
 import { isOlderThan } from '../foundation/time/age';
-import { QZ } from '../foundation/qz';
+import { on } from '../foundation/bus';
 import { MINUTE } from '../foundation/time/durations';
 
 /**
@@ -28,8 +28,8 @@ const MAX_WAIT = MINUTE;
  * changed since.
  */
 const waits = new Map<string, { began: EpochMilliseconds; since: EpochMilliseconds; seen: EpochMilliseconds }>();
-QZ.on('net:online', () => waits.clear());
-QZ.on('server:conn', (answers) => {
+on('net:online', () => waits.clear());
+on('server:conn', (answers) => {
   if (answers) for (const wait of waits.values()) wait.since = Date.now();
 });
 

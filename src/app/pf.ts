@@ -2,6 +2,7 @@
  * The portfolios: their list, the open one, and all actions on them. The code is in `registry/` and `portfolios/` of
  * the diary, and the interface in `kit/portfolios/`.
  */
+import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import { setDiaryPort } from '../foundation/storage/diary-port';
 import { create, others, remove, rename, wipeAll } from '../diary/portfolios/edit-portfolios';
@@ -47,6 +48,6 @@ QZ.pf = pf;
 setDiaryPort(diaryForStorage);
 
 /** Reads the list of portfolios again after another browser tab has changed it. */
-QZ.on('aux:changed', (name) => {
+on('aux:changed', (name) => {
   if (name === 'portfolios') reloadRegistry();
 });

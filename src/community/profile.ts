@@ -1,4 +1,5 @@
 /** Users of the community: how they are shown, their profiles, and the editor of the user's own profile. */
+import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import { avatar, removeBrokenPhoto } from './people/avatar';
 import { fxHtml, negFxHtml } from './people/effects';
@@ -68,5 +69,5 @@ export const profile = {
 };
 
 QZ.profile = profile;
-QZ.on('live', syncDeposit);
+on('live', syncDeposit);
 document.addEventListener('error', removeBrokenPhoto, true);

@@ -7,7 +7,7 @@
  * a list.
  */
 import { views } from '../app/views';
-import { QZ } from '../foundation/qz';
+import { on } from '../foundation/bus';
 import { redrawAccountBar, destroy, render, getActiveFeed } from './feed/feed-page';
 import { mountPanel } from './feed/feed-panel';
 import { isAboutCoin } from './rules/coin-search-terms';
@@ -28,4 +28,4 @@ export const voice = {
 };
 
 views['voice'] = voice;
-QZ.on('server:account', redrawAccountBar);
+on('server:account', redrawAccountBar);

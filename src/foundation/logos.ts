@@ -21,6 +21,7 @@ import {
 import { isBrokenImage, markBad } from './pictures/logos/cache';
 import { cryptoResolve, getLogoIdOrStartSearch } from './pictures/logos/search';
 import { html, type Markup } from './text/markup';
+import { emit } from './bus';
 import { QZ } from './qz';
 import { store } from './store';
 
@@ -142,7 +143,7 @@ async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
     asset.logoTried = Date.now();
     if (hit?.logo) {
       asset.logo = hit.logo;
-      QZ.emit('logos');
+      emit('logos');
     }
     store.save();
   } catch {

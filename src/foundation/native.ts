@@ -4,6 +4,7 @@
  * instead of sending events.
  */
 import { getErrorMessage } from './helpers';
+import { emit } from './bus';
 import { QZ } from './qz';
 
 /**
@@ -152,7 +153,7 @@ function setWindowHidden(hidden: boolean): void {
     if (hidden) QZ.onPause?.();
     else QZ.onResume?.();
   } finally {
-    QZ.emit(hidden ? 'win:pause' : 'win:resume');
+    emit(hidden ? 'win:pause' : 'win:resume');
   }
 }
 

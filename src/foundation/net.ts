@@ -24,6 +24,7 @@ import {
   type HttpResponse,
   type OutgoingRequest,
 } from './network/transports';
+import { emit, on } from './bus';
 import { QZ } from './qz';
 import { getValueAtPath } from './type-guards';
 
@@ -237,7 +238,7 @@ function changed(reason = ''): void {
       net.online = globalThis.navigator?.onLine !== false;
       resetRouteCooldownsAndStatistics();
       resetRateLimits();
-      QZ.emit('net:changed', reason);
+      emit('net:changed', reason);
     },
     (globalThis as { QZ_NET_CHANGE_MS?: number }).QZ_NET_CHANGE_MS ?? 700,
   );
@@ -254,17 +255,17 @@ export const net = { online: true, route, get, request, requestJson, json, chang
 globalThis.addEventListener?.('online', () => {
   net.online = true;
   resetRouteCooldowns();
-  QZ.emit('net:online');
+  emit('net:online');
 });
 // The cooldowns after failed requests end when the app server is reachable again or the user returns to the window,
 // because the network may work again.
-QZ.on('server:conn', (connected) => {
+on('server:conn', (connected) => {
   if (connected) resetRouteCooldowns();
 });
-QZ.on('win:resume', resetRouteCooldowns);
+on('win:resume', resetRouteCooldowns);
 globalThis.addEventListener?.('offline', () => {
   net.online = false;
-  QZ.emit('net:offline');
+  emit('net:offline');
 });
 
 QZ.net = net;

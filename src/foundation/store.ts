@@ -2,6 +2,7 @@
  * The module `store`: stores the diary and the app's other data on this device, and opens and saves files for the user.
  */
 import { native } from './native';
+import { emit } from './bus';
 import { QZ } from './qz';
 import { confirmBeforeUnload } from './reload';
 import {
@@ -34,7 +35,7 @@ const { saves } = tabStorage;
 let opening: Promise<unknown> | null = null;
 
 function openBrowser(): Promise<unknown> {
-  watchOtherTabsNonDiaryRecords((name) => diary().get() && QZ.emit('aux:changed', name));
+  watchOtherTabsNonDiaryRecords((name) => diary().get() && emit('aux:changed', name));
   confirmBeforeUnload(() => saves.hasFailedSaves());
   return Promise.all([preloadCacheRecords(), tabStorage.open()]);
 }

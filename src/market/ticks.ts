@@ -1,5 +1,6 @@
 /** The module `ticks`: live trades of coins, and one-second candles. */
 import { T } from '../foundation/i18n';
+import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import { step, timeBars } from './ticks/bars';
 import { WATCHDOG } from './ticks/trade-connection';
@@ -35,7 +36,7 @@ function closeLater(coin: string, stream: CoinTradeStream): void {
   }, LINGER);
 }
 
-QZ.on('net:online', () => {
+on('net:online', () => {
   for (const stream of streams.values()) stream.resumeConnection();
 });
 

@@ -1,5 +1,5 @@
 /** Stores small records on the device, for example which release notes the user has seen. */
-import { QZ } from '../foundation/qz';
+import { on } from '../foundation/bus';
 import { store } from '../foundation/store';
 import { recordOrEmpty } from '../foundation/type-guards';
 
@@ -19,7 +19,7 @@ export function createDeviceRecord<Value>(
 ): DeviceRecord<Value> {
   let value: Value | null = null;
   // Another browser tab has changed the record, so it has to be read again.
-  QZ.on('aux:changed', (changed) => {
+  on('aux:changed', (changed) => {
     if (changed === recordName) value = null;
   });
   const get = (): Value => {

@@ -4,6 +4,7 @@
  * account of a replay. The demo account is stored in the diary's setting `paper`, and only the leader tab fills its
  * pending orders.
  */
+import { on as onEvent } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import { onRealTimePrice } from '../market/ticks/real-time-price';
 import { Account } from './account/account';
@@ -51,9 +52,9 @@ QZ.paper = paperModule;
 onRealTimePrice(feed);
 
 for (const event of ['live', 'quotes'] as const)
-  QZ.on(event, () => {
+  onEvent(event, () => {
     watch();
     check();
   });
 // New daily candles can confirm a share split, after which a price that was on hold is accepted.
-QZ.on('candles', check);
+onEvent('candles', check);

@@ -2,6 +2,7 @@
  * The module `QZ.watchlist`: favourites, which are instruments that the user watches, whether or not the portfolio
  * holds them. The implementation is in `favourites/`.
  */
+import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import * as changes from './favourites/changes';
 import { key, markColor, MARKS, MAX_GROUPS, MAX_ITEMS, quote } from './favourites/favourites-model';
@@ -31,5 +32,5 @@ export const watchlistModule = {
 };
 QZ.watchlist = watchlistModule;
 
-QZ.on('diary:followed', reloadFavourites);
-QZ.on('data:changed', reloadFavourites);
+on('diary:followed', reloadFavourites);
+on('data:changed', reloadFavourites);

@@ -2,6 +2,7 @@
  * The signed-in account as stored on this device. Backups don't contain this record, so restoring a backup never signs
  * anybody in.
  */
+import { emit, on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
@@ -91,7 +92,7 @@ function serializeSession({ token, user: who, key }: AccountRecord): string {
 }
 
 function adoptSessionOfOtherTab(): void {
-  if (serializeSession(account()) !== serializeSession(reloadAccountRecord())) QZ.emit('server:account');
+  if (serializeSession(account()) !== serializeSession(reloadAccountRecord())) emit('server:account');
 }
 
 function writeAccountRecord(newRecord: AccountRecord): boolean {
@@ -137,7 +138,7 @@ export function isAdmin(): boolean {
 
 export function replaceStoredAccount(newAccount: AccountRecord): void {
   writeAccountRecord(newAccount);
-  QZ.emit('server:account');
+  emit('server:account');
 }
 
 function endLocalSession(isEndedByServer: boolean): void {
@@ -169,7 +170,7 @@ export function signOutAfterAccountDeletion(): void {
 /** Signs out because the server has ended the session, and lets the app tell the user. */
 export function handleSessionEnded(): void {
   endLocalSession(true);
-  QZ.emit('server:signed-out');
+  emit('server:signed-out');
 }
 
 /**
@@ -196,7 +197,7 @@ export function resetSignedOutAccountSyncState(deletedPortfolioId?: string): voi
   former.sync = { hash, hand, marks };
   saveAccount();
   // This event updates the overview, which shows what the next sign-in will do.
-  QZ.emit('notice');
+  emit('notice');
 }
 
 export function removeSignedOutAccountRecord(): void {
@@ -218,10 +219,10 @@ export function updateStoredUser<Answer extends { user?: User | null }>(
   account().user = now;
   saveAccount();
   if (JSON.stringify(selectDisplayedFields(before)) !== JSON.stringify(selectDisplayedFields(now)))
-    QZ.emit('server:account');
+    emit('server:account');
   return response;
 }
 
-QZ.on('aux:changed', (name) => {
+on('aux:changed', (name) => {
   if (name === RECORD_NAME && cachedRecord) adoptSessionOfOtherTab();
 });

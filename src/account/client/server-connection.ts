@@ -1,5 +1,5 @@
 /** Remembers whether the app's server could be reached at the last request or check. */
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
 import { enabled } from './server-addresses';
 
@@ -17,7 +17,7 @@ export function setServerConnected(isConnected: boolean): void {
   if (isConnected) lastResponseAt = Date.now();
   if (isConnected === isReachable) return;
   isReachable = isConnected;
-  QZ.emit('server:conn', isConnected);
+  emit('server:conn', isConnected);
 }
 
 export function hasServerRespondedWithin(ms: number): boolean {

@@ -1,6 +1,6 @@
 /** Regularly checks whether the server can be reached, and which of its addresses responds first. */
 import { net } from '../../foundation/net';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import type { ServerError } from '../server-error';
 import { baseFailed, baseOk, bases, enabled, endServerAddressCooldown, resetHealth } from './server-addresses';
 import { hasServerRespondedWithin, connected, setServerConnected } from './server-connection';
@@ -75,8 +75,8 @@ export function watch(): void {
     if (!document.hidden) void (connected() === false ? probe() : ping());
   };
   setInterval(poll, (globalThis as { QZ_SRV_PING_MS?: number }).QZ_SRV_PING_MS ?? 20_000);
-  QZ.on('net:offline', () => setServerConnected(false));
-  for (const event of ['net:online', 'net:changed'] as const) QZ.on(event, () => void netChanged());
+  on('net:offline', () => setServerConnected(false));
+  for (const event of ['net:online', 'net:changed'] as const) on(event, () => void netChanged());
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden && !connected()) void probe();
   });

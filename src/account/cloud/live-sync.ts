@@ -2,7 +2,7 @@
  * Keeps a signed-in device synchronised. The leader tab checks regularly while its page is visible, and listens to the
  * server's event stream.
  */
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import { MERGE_BASE_PREFIXES } from '../sync/merge-base-store';
 import { account } from '../client/account-record';
@@ -84,7 +84,7 @@ async function deleteMergeBasesOfOtherAccounts(): Promise<void> {
   }
 }
 
-QZ.on('server:account', () => {
+on('server:account', () => {
   void deleteMergeBasesOfOtherAccounts();
   if (!enabled()) return stop();
   if (!syncPorts.account.getState().initialized) return;
@@ -94,12 +94,12 @@ QZ.on('server:account', () => {
 
 // The account record was changed by another tab, which has been the leader meanwhile. Decisions of this tab's running
 // jobs are outdated.
-QZ.on('aux:changed', (name) => {
+on('aux:changed', (name) => {
   if (name !== 'qz-account') return;
   synchroniser.session.cancelJobs();
-  QZ.emit('cloud');
+  emit('cloud');
 });
 
 // This listener is registered before that of the price updates, so that they wait for the synchronisation.
-QZ.on('net:online', () => void syncBeforeAutomaticEdits());
+on('net:online', () => void syncBeforeAutomaticEdits());
 globalThis.addEventListener?.('offline', stopStream);

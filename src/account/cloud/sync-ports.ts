@@ -4,6 +4,7 @@ import { pf } from '../../app/pf';
 import { quarantinePortfolioFile } from '../../diary/registry/portfolio-files';
 import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { pullBackup, pushBackup } from '../client/backup-requests';
@@ -117,7 +118,7 @@ function offerChoice(): void {
   setTimeout(() => getWaitingConflict() && QZ.forms?.cloudChoice?.());
 }
 
-const page: PagePort = { canReplaceDiary: calm, isLocked: locked, reportChange: () => QZ.emit('cloud'), offerChoice };
+const page: PagePort = { canReplaceDiary: calm, isLocked: locked, reportChange: () => emit('cloud'), offerChoice };
 
 export const syncPorts: SyncPorts = {
   account: accountPort,

@@ -1,6 +1,6 @@
 /** Locks the app at every start, and when the user returns after the chosen time. */
 import { native } from '../../foundation/native';
-import { QZ } from '../../foundation/qz';
+import { on as onEvent } from '../../foundation/bus';
 import { stopAppHiddenStopwatch, startAppHiddenStopwatch } from './inactivity-stopwatch';
 import { isBackFromFingerprintPrompt } from './fingerprint';
 import { after, on } from './pin-record';
@@ -29,6 +29,6 @@ export function start(): void {
   // The lock is checked a second time, because the native host may have failed to read its record only for a moment.
   if (native.available && !on()) setTimeout(lockNow, SECOND_LOCK_CHECK_MS);
   document.addEventListener('visibilitychange', () => (document.hidden ? paused() : resumed()));
-  QZ.on('win:pause', paused);
-  QZ.on('win:resume', resumed);
+  onEvent('win:pause', paused);
+  onEvent('win:resume', resumed);
 }

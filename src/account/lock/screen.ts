@@ -4,7 +4,7 @@
  */
 import { logo } from '../../app/appearance/logo';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
+import { emit, on as onEvent } from '../../foundation/bus';
 import { html } from '../../foundation/text/markup';
 import { hidePageBehindLockScreen } from './hide-page';
 import { askForFingerprint, canUnlockByFingerprint } from './fingerprint';
@@ -35,7 +35,7 @@ class LockScreen {
    * Updates the texts when the language changes. At the start the lock screen can appear before the translations are
    * loaded.
    */
-  private readonly stopLanguageListener = QZ.on('lang', () => this.updateTexts());
+  private readonly stopLanguageListener = onEvent('lang', () => this.updateTexts());
   private waitTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
@@ -90,7 +90,7 @@ class LockScreen {
     this.showPage();
     this.element.inert = true;
     setTimeout(() => this.element.remove(), FADE_OUT_MS);
-    QZ.emit('lock:open');
+    emit('lock:open');
   }
 }
 

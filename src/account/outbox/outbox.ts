@@ -4,7 +4,7 @@
  */
 import { getErrorMessage, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import { isRecord } from '../../foundation/type-guards';
 import { enabled } from '../client/server-addresses';
@@ -93,7 +93,7 @@ async function sendMessage(message: OutboxMessage): Promise<void> {
     ? await request('POST', path, body)
     : await request('POST', path, { ...body, contact: payload.contact || by?.mail }, { token: '' });
   drop(id);
-  QZ.emit('server:sent', { message, answer });
+  emit('server:sent', { message, answer });
 }
 
 /**
@@ -171,9 +171,9 @@ export async function queue(kind: string, content: MessagePayload): Promise<Outb
   return message;
 }
 
-QZ.on('server:conn', (answers) => {
+on('server:conn', (answers) => {
   if (answers) void flush();
 });
-QZ.on('aux:changed', (name) => {
+on('aux:changed', (name) => {
   if (name === RECORD_NAME && readAllMessages().some(({ tries }) => tries === 0)) void flush();
 });

@@ -6,7 +6,7 @@ import { app } from '../../app/app';
 import { renderSettingContentRow, renderSettingCard } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { errorText } from '../client/error-text';
 import type { ServerError } from '../server-error';
@@ -33,7 +33,7 @@ export class SecurityCardDataLoader<Data> {
     private readonly cards: readonly SecurityCard[],
     private readonly unsupportedText?: string,
   ) {
-    QZ.on('server:account', () => Object.assign(this, { data: null, error: '', pendingRequest: null }));
+    on('server:account', () => Object.assign(this, { data: null, error: '', pendingRequest: null }));
   }
 
   loadIfMissing(): void {
@@ -65,7 +65,7 @@ export class SecurityCardDataLoader<Data> {
 
   private redraw(): void {
     this.cards.forEach(redrawCard);
-    QZ.emit('server:security');
+    emit('server:security');
   }
 
   /** Returns the content of a card that has no data yet: the error message, or a note that the data are loading. */

@@ -3,6 +3,7 @@
  * server shows an eight-digit code. The user types the code, or a link on the page returns it to the app.
  */
 import { T } from '../../foundation/i18n';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
@@ -150,7 +151,7 @@ export function oauthLink(link: string): boolean {
   const code = query.get('code') ?? '';
   const now = oauthFlow();
   if (!now || query.get('flow') !== now.id || !/^\d{8}$/.test(code)) return false;
-  if (QZ.server?.oauthWaiting) QZ.emit('server:oauth', code);
+  if (QZ.server?.oauthWaiting) emit('server:oauth', code);
   else QZ.forms?.oauthSheet?.(now.provider, { resumeCode: code });
   return true;
 }

@@ -2,7 +2,7 @@
  * Fetches the account's state from the server, and keeps a list of new sign-ins on other devices until the user has
  * confirmed them.
  */
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
@@ -54,7 +54,7 @@ function updateNewSignIns(signIns: readonly SignIn[]): void {
   const before = JSON.stringify(newSignInList);
   newSignInList = unseen.slice(0, MAX_NEW);
   listUserId = user()?.id;
-  if (JSON.stringify(newSignInList) !== before) QZ.emit('notice');
+  if (JSON.stringify(newSignInList) !== before) emit('notice');
 }
 
 /** Fetches the account's state, and updates the stored user and the list of new sign-ins. */
@@ -94,9 +94,9 @@ export function signInSeen(id: string): void {
   updateNewSignIns(newSignInList);
 }
 
-QZ.on('server:account', () => {
+on('server:account', () => {
   if (user()?.id !== listUserId) updateNewSignIns([]);
 });
-QZ.on('aux:changed', (name) => {
+on('aux:changed', (name) => {
   if (name === RECORD_NAME) updateNewSignIns(newSignInList);
 });

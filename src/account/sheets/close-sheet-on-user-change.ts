@@ -1,4 +1,4 @@
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { user } from '../client/account-record';
 
@@ -8,7 +8,7 @@ import { user } from '../client/account-record';
  */
 export function closeSheetOnUserChange(sheet: Sheet): void {
   const writer = user()?.id;
-  const unlisten = QZ.on('server:account', () => {
+  const unlisten = on('server:account', () => {
     const now = user()?.id;
     if (writer && now && now !== writer) sheet.close();
     if (sheet.closed) unlisten();

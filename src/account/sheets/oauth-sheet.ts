@@ -4,7 +4,7 @@
  */
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
-import { QZ } from '../../foundation/qz';
+import { off, on } from '../../foundation/bus';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
@@ -206,13 +206,13 @@ export function oauthSheet(provider: string, { done, resumeCode }: OAuthSheetOpt
       },
     },
     onClose() {
-      QZ.off('server:oauth', useCode);
+      off('server:oauth', useCode);
       server.oauthWaiting = false;
       void oauthCancel();
     },
   });
   server.oauthWaiting = true;
-  QZ.on('server:oauth', useCode);
+  on('server:oauth', useCode);
   if (resumeCode) useCode(resumeCode);
   else void opened.run(() => openProviderPage(provider, signInState, opened));
   return opened.sheet;

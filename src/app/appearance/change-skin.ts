@@ -1,4 +1,5 @@
 import { engine } from '../../diary/engine';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { save } from '../save';
 import { applySettings } from './settings';
@@ -10,6 +11,6 @@ export function setSkin(id: string): boolean {
   settings.skin = id;
   save();
   applySettings();
-  QZ.emit('look:changed');
+  emit('look:changed');
   return true;
 }

@@ -1,5 +1,6 @@
 /** Changes the language of the interface, and of the texts that the native host shows. */
 import { engine } from '../../diary/engine';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { save } from '../save';
 import { sendLanguageToDesktopApp } from './settings';
@@ -12,6 +13,6 @@ export function setLanguage(code: string): void {
   save();
   applyLanguage(code);
   sendLanguageToDesktopApp();
-  QZ.emit('look:changed');
+  emit('look:changed');
   QZ.alerts?.sync();
 }

@@ -14,7 +14,7 @@ import { engine } from '../../diary/engine';
 import { createAssetsByCurrencyLookup, type DayExchangeRates } from '../../diary/document/asset-currency';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Amounts, Day, Diary, LiveRecord, EpochMilliseconds } from '../../diary/types';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { series } from '../../market/series';
 import { archiveExchangerQuotesOfPastDays } from '../rates/exchanger-quotes';
 import { save } from '../save';
@@ -119,7 +119,7 @@ export async function closeMissing(): Promise<void> {
     if (closed.length === 0 && engine.get() === doc) lastFailureAt = Date.now();
     if (closed.length > 0) {
       save();
-      QZ.emit('days:closed', closed);
+      emit('days:closed', closed);
     }
   }
 }

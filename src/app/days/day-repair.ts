@@ -10,7 +10,7 @@ import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { series } from '../../market/series';
 import { save } from '../save';
 import { getDayCloseFromHourlyCandles } from './closing-prices';
@@ -26,7 +26,7 @@ const RETRY_INTERVAL = 10 * MINUTE;
  * Increases when new market data has arrived. The data may contain closing prices that an earlier search didn't find.
  */
 let dataVersion = 0;
-for (const event of ['series:hourly', 'candles', 'quotes'] as const) QZ.on(event, () => void dataVersion++);
+for (const event of ['series:hourly', 'candles', 'quotes'] as const) on(event, () => void dataVersion++);
 
 /**
  * The time of the last search for closing prices, and the versions of the diary (`rev`) and of the market data (`news`)
@@ -45,7 +45,7 @@ let isSearching = false;
 /** Must be called after prices or rates of closed days were changed. */
 export function saveDiaryAndAnnounceCorrectedDays(): void {
   save();
-  QZ.emit('days:corrected');
+  emit('days:corrected');
 }
 
 /**

@@ -9,7 +9,7 @@ import { native } from '../../foundation/native';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { waitAtMost, getBackoffDelay } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { pool } from '../../market/requests/job-pool';
@@ -59,7 +59,7 @@ const fetchedPrices = new Map<string, KnownPrice & { on: Day; sure: boolean }>()
 /** The last request of each midnight price. `failed`: how many requests in a row got no answer. */
 const lastRequests = new Map<string, { at: EpochMilliseconds; failed: number }>();
 // Requests may have failed only because there was no connection, so they can be repeated at once when it is back.
-QZ.on('net:online', () => lastRequests.clear());
+on('net:online', () => lastRequests.clear());
 const getPriceKey = ({ tv }: Asset, midnight: EpochMilliseconds): string => `${tv} ${midnight}`;
 
 export function getStockInstrumentKey(stock: Asset): string {

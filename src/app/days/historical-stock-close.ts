@@ -5,7 +5,7 @@
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { yahoo } from '../../market/shares/yahoo';
@@ -29,7 +29,7 @@ interface HistoricalClose {
 type HistoricalCloseResult = HistoricalClose | null | undefined;
 
 const cachedResults = new Map<string, { at: EpochMilliseconds; answer: Promise<HistoricalCloseResult> }>();
-QZ.on('net:online', () => cachedResults.forEach((one) => (one.at = 0)));
+on('net:online', () => cachedResults.forEach((one) => (one.at = 0)));
 
 async function requestHistoricalClose(ticker: string, day: Day): Promise<HistoricalCloseResult> {
   const { yf } = candles.instrument(TRADINGVIEW, ticker);

@@ -7,7 +7,7 @@ import type { Asset, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
@@ -97,7 +97,7 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
   }
   const answers = await pool(unknown, MAX_PARALLEL_REQUESTS, (key) => fetchMidnightPriceOfMarket(key, midnight));
   const found = answers.filter((answer) => answer === true).length;
-  if (found > 0) QZ.emit('quotes:heard');
+  if (found > 0) emit('quotes:heard');
   return found;
 }
 
@@ -127,7 +127,7 @@ export async function fetchMissingDiaryStartPrices(): Promise<void> {
     pullDayOpens(coins.flatMap((coin) => engine.mk(coin) ?? [])),
     fetchStockMidnightPrices(stocks.map((stock) => ({ stock, day }))),
   ]);
-  if (listAssetsMissingDiaryStartPrice().length < unknown.length) QZ.emit('quotes:heard');
+  if (listAssetsMissingDiaryStartPrice().length < unknown.length) emit('quotes:heard');
 }
 
 /**

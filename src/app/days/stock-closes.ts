@@ -15,7 +15,7 @@ import { getUnitsPerDollarOrZero, type DayExchangeRates } from '../../diary/docu
 import { engine } from '../../diary/engine';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Asset, Day, DayRecord, EpochMilliseconds } from '../../diary/types';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
@@ -40,7 +40,7 @@ import {
 const RETRY_INTERVAL = 10 * MINUTE;
 
 const ratesFailedAt = new Map<string, EpochMilliseconds>();
-QZ.on('net:online', () => ratesFailedAt.clear());
+on('net:online', () => ratesFailedAt.clear());
 
 /**
  * Whether the market price `p` and the diary's own price of that day may differ because only one of them is adjusted

@@ -1,4 +1,5 @@
 /** Updates the number of unread alerts on the logo and in the side menu, and emits `alerts:changed`. */
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { setText, $$ } from '../../foundation/ui/elements';
 
@@ -8,5 +9,5 @@ export function updateBell(): void {
     badge.hidden = unread === 0;
     setText(badge, unread > 9 ? '9+' : String(unread));
   }
-  QZ.emit('alerts:changed');
+  emit('alerts:changed');
 }

@@ -2,7 +2,7 @@
  * Makes the browser's Back button work like the native host's. The page adds a history entry for every step that can be
  * taken back, so that the app handles Back before the browser does. Back leaves the app when no such step remains.
  */
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { state } from '../state';
 import { onBack, countRemainingBackSteps } from './back';
@@ -61,6 +61,6 @@ export function addBrowserBackHandler(): void {
   // The click listeners below miss layers that open some time after a click, and pages that the user opens with a
   // swipe.
   new MutationObserver(addMissingEntry).observe(document.body, { childList: true });
-  QZ.on('page:shown', addMissingEntry);
+  on('page:shown', addMissingEntry);
   for (const press of ['click', 'keyup']) addEventListener(press, () => setTimeout(addMissingEntry));
 }

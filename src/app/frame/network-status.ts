@@ -1,6 +1,7 @@
 /** The network indicator: a small icon in headers and a dot on the logo. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
+import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { state } from '../state';
 import { $, $$ } from '../../foundation/ui/elements';
@@ -68,5 +69,5 @@ export function updateServerDot(): void {
 export function watchNetworkStatus(): void {
   addEventListener('online', updateNet);
   addEventListener('offline', updateNet);
-  QZ.on('server:conn', updateServerDot);
+  on('server:conn', updateServerDot);
 }

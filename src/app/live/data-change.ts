@@ -1,5 +1,6 @@
 /** Updates everything that depends on the diary after a change. */
 import { engine } from '../../diary/engine';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
@@ -45,7 +46,7 @@ export function refreshAfterDiaryChange(): void {
   void tick(true);
   ignoreFailure(fetchNewAssetPrices(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
   QZ.alerts?.sync();
-  QZ.emit('data:changed');
+  emit('data:changed');
   clearTimeout(timer);
   timer = setTimeout(() => ignoreFailure(candles.sync()), CANDLE_SYNC_DELAY);
 }

@@ -2,7 +2,7 @@
  * What the app does when its events are sent. Handlers of the same event run in the order in which they are registered
  * here.
  */
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
 import { redrawApp } from '../frame/redraw';
@@ -13,42 +13,42 @@ import { refreshLive } from './refresh-live';
 import { updatePastExchangeRates, slowTick } from './slow-loop';
 import { tvTick } from './tv-loop';
 
-QZ.on('quotes:heard', () => {
+on('quotes:heard', () => {
   mapPrices();
   refreshLive();
-  QZ.emit('quotes');
+  emit('quotes');
 });
-QZ.on('quotes:edited', () => {
+on('quotes:edited', () => {
   void tvTick();
   slowTick(true);
 });
 // This handler runs before those of the pages, so that the pages get figures at the new exchange rates.
-QZ.on('fx:changed', () => {
+on('fx:changed', () => {
   mapPrices();
   refreshLive();
   // Closed days may still lack an exchange rate that is available now.
   ignoreFailure(updatePastExchangeRates());
 });
 // Today's income is known only after the days before have been closed.
-QZ.on('days:closed', () => refreshLive());
+on('days:closed', () => refreshLive());
 // Whether today's change has to wait for an exchange rate depends on the display currency.
-QZ.on('money:chosen', () => {
+on('money:chosen', () => {
   refreshLive({ noView: true });
   rerender();
 });
-QZ.on('days:corrected', () => {
+on('days:corrected', () => {
   refreshLive({ noView: true });
   rerender();
 });
 // Some exchange rates of past days are estimated from exchanger quotes of nearby days. Other devices and newly closed
 // days can bring more quotes, so the estimates are updated.
 for (const told of ['days:closed', 'days:corrected', 'data:changed'] as const)
-  QZ.on(told, () => ignoreFailure(updatePastExchangeRates()));
+  on(told, () => ignoreFailure(updatePastExchangeRates()));
 // A new asset may be quoted in a currency that wasn't needed before.
-QZ.on('data:changed', () => ignoreFailure(refreshFx()));
+on('data:changed', () => ignoreFailure(refreshFx()));
 // Today's chart of the newly opened portfolio needs hourly candles.
-QZ.on('portfolio:changed', () => ignoreFailure(series.ensureHourly()));
-QZ.on('look:changed', () => {
+on('portfolio:changed', () => ignoreFailure(series.ensureHourly()));
+on('look:changed', () => {
   redrawApp();
   // A newly chosen animated theme needs the live view to show the market's mood.
   refreshLive();

@@ -3,7 +3,7 @@
  * `QZ.app`.
  */
 import { native } from '../../foundation/native';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { dayBase, dayChange, dayOpen } from '../days/day-change';
@@ -48,9 +48,9 @@ function addListeners(): void {
   if (hasListeners) return;
   hasListeners = true;
   watchNetworkStatus();
-  if (native.desktop) QZ.on('live', updateTrayText);
-  QZ.on('data:changed', findNewStockAndFetchCandles);
-  QZ.on('net:online', () => {
+  if (native.desktop) on('live', updateTrayText);
+  on('data:changed', findNewStockAndFetchCandles);
+  on('net:online', () => {
     if (state.paused) return;
     void tick(true);
     ignoreFailure(refreshFx());
@@ -58,7 +58,7 @@ function addListeners(): void {
   });
   // Whether the app's server had stopped answering. The device can be online at that time.
   let isServerUnreachable = false;
-  QZ.on('server:conn', (answers) => {
+  on('server:conn', (answers) => {
     if (answers && isServerUnreachable && !state.paused) ignoreFailure(refreshFx());
     isServerUnreachable = !answers;
   });

@@ -2,6 +2,7 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { Diary, LiveView } from '../../diary/types';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { runOrLogError } from '../run-or-log-error';
@@ -67,7 +68,7 @@ export function refreshLive({ noView = false } = {}): void {
   const now = isDiaryEmptyExceptNotes(doc) ? null : recordLivePrices(engine.liveView(state.prices, dayNow()));
   const { live } = Object.assign(state, selectFigures(doc, now));
   updateStatus();
-  QZ.emit('live', live);
+  emit('live', live);
   if (document.hidden || background()) return;
   if (live) {
     runOrLogError('update', () => updatePage(live, noView));

@@ -1,5 +1,6 @@
 /** Fetches each market's prices of the last 24 hours for the sparklines in the lists of assets and quotes. */
 import { DAY } from '../../foundation/time/durations';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
@@ -28,7 +29,7 @@ export async function fetchSparklines(keys: readonly MarketKey[]): Promise<void>
     const hours = await fetchLastDay(key);
     if (hours.length > 0) getOrCreateQuote(key).spark = hours.map(({ c }) => c);
   });
-  QZ.emit('quotes');
+  emit('quotes');
   const { live, view } = state;
   if (live && view !== null && !QZ.term?.isOn()) runOrLogError('update', () => views[view]?.update(live));
   updateSideBarQuotes();

@@ -5,7 +5,7 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { waitAtMost, getBackoffDelay } from '../../foundation/time/waiting';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem, TradingViewQuote } from '../../market/types';
@@ -96,7 +96,7 @@ async function fetchTradingViewQuotes(): Promise<void> {
   correctYesterdaysStockClosingPrices();
   mapPrices();
   refreshLive();
-  QZ.emit('quotes');
+  emit('quotes');
 }
 
 function hasNoRecentQuote({ sym, alt = [] }: QuoteItem): boolean {
@@ -122,7 +122,7 @@ export async function yahooFill(): Promise<void> {
   );
   if (!answers.some(({ status }) => status === 'fulfilled')) return;
   refreshLive();
-  QZ.emit('quotes');
+  emit('quotes');
 }
 
 async function fetchQuotes(): Promise<void> {

@@ -1,6 +1,7 @@
 /** Shows pages. All changes of the page go through this file. */
 import { preserveFocus } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { runOrLogError } from '../run-or-log-error';
 import { state } from '../state';
@@ -134,7 +135,7 @@ function showPage(pageId: string, { noHash = false, dir }: NavigationOptions, sc
 /** Shows a page, scrolled to its top. If the page isn't available, shows the overview. */
 export function go(pageId: string, options: NavigationOptions = {}): void {
   showPage(pageId, options, 0);
-  QZ.emit('page:shown');
+  emit('page:shown');
 }
 
 let frameToDraw: (() => void) | undefined;

@@ -3,6 +3,7 @@ import type { Day } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
+import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { cbr, type DailyRate } from '../../market/rates/cbr';
 import { pctPill } from '../kit/pills';
@@ -69,7 +70,7 @@ export function openOfficialDollarRateHistory(): void {
   const draw = (): void => {
     if (place) renew(place, renderRateHeader());
   };
-  cleanups = [QZ.on('quotes', draw)];
+  cleanups = [on('quotes', draw)];
   draw();
   void refreshCbr();
 

@@ -1,6 +1,7 @@
 /** Shows the price and the chart of one instrument. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
+import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { candles } from '../../market/candles';
@@ -114,7 +115,7 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
     draw();
     chart?.live();
   };
-  cleanups = [QZ.on('live', follow), QZ.on('quotes', follow), () => chart?.destroy()];
+  cleanups = [on('live', follow), on('quotes', follow), () => chart?.destroy()];
   if (item.src !== 'tv') cleanups.push(startPollingMarket(ex.marketKey(item.src, item.sym)));
   draw();
 }

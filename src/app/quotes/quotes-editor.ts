@@ -3,6 +3,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import type { QuoteItem } from '../../market/types';
 import { rerender } from '../pages/navigation';
@@ -74,7 +75,7 @@ function saveList(list: QuoteItem[]): void {
   if (!settings) return;
   settings.quotes = list;
   void saveDiaryNow(T('Котировки сохранены'));
-  QZ.emit('quotes:edited');
+  emit('quotes:edited');
   void refreshCbr();
   rerender();
 }

@@ -1,6 +1,6 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { cbr } from '../../market/rates/cbr';
 import {
   storeOfficialDollarRateInRubles,
@@ -38,6 +38,6 @@ export async function refreshCbr(): Promise<OfficialDollarRate | null> {
   } finally {
     isRunning = false;
   }
-  QZ.emit('quotes:heard');
+  emit('quotes:heard');
   return getOfficialDollarRateInRubles();
 }

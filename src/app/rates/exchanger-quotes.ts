@@ -6,7 +6,7 @@
 import { engine } from '../../diary/engine';
 import { isAwaitingMidnightRate } from '../../diary/rates/exchanger-history';
 import type { Day, Diary, ExchangerQuotesByDay, ExchangerQuote } from '../../diary/types';
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
@@ -89,7 +89,7 @@ async function adjustQuotes(doc: Diary, quotes: readonly DatedQuote[]): Promise<
  * attempt may begin at once.
  */
 let lastFailure = { since: 0, tries: 0 };
-for (const news of ['net:online', 'fx:changed'] as const) QZ.on(news, () => void (lastFailure.since = 0));
+for (const news of ['net:online', 'fx:changed'] as const) on(news, () => void (lastFailure.since = 0));
 
 async function adjustAll(): Promise<void> {
   const doc = engine.get();
@@ -106,7 +106,7 @@ async function adjustAll(): Promise<void> {
   if (adjustedCount === 0) return;
   const hasImprovedDays = engine.offerSeen();
   saveAfterClosing();
-  if (hasImprovedDays) QZ.emit('days:corrected');
+  if (hasImprovedDays) emit('days:corrected');
 }
 
 let lastAdjustment = Promise.resolve();

@@ -16,7 +16,7 @@ import type { Day, DayRecord, Diary, LedgerEntry, EpochMilliseconds } from '../.
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { getBackoffDelay } from '../../foundation/time/waiting';
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { series } from '../../market/series';
 import { save } from '../save';
 import { fetchPastDollarRatesInBitcoin } from './past-bitcoin-rates';
@@ -42,7 +42,7 @@ const FIRST_RETRY_DELAY = 5 * SECOND;
 const lastRequests = new Map<string, { at: EpochMilliseconds; times: number; failed: number }>();
 /** Requests without a response yet. On a slow connection a second one would only delay them. */
 const pendingRequests = new Set<string>();
-QZ.on('net:online', () => {
+on('net:online', () => {
   lastRequests.clear();
   pendingRequests.clear();
 });
@@ -76,7 +76,7 @@ export function findFirstDayNeedingRate(diary: Diary, currency: string): Day {
 function applyFilledRates(): void {
   engine.rebuild();
   save();
-  QZ.emit('days:corrected');
+  emit('days:corrected');
 }
 
 /**

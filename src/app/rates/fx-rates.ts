@@ -13,7 +13,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { dayNow, isoDate } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { native } from '../../foundation/native';
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { waitAtMost, withTimeout } from '../../foundation/time/waiting';
 import { store } from '../../foundation/store';
 import { cb } from '../../market/rates/cb';
@@ -40,7 +40,7 @@ const RETRY_INTERVAL_WITHOUT_RATE = 0.8 * MINUTE;
 const HOST_BANK = { id: 42, name: 'Сбербанк', cur: 'RUB' };
 
 const lastTries = new Map<string, number>();
-for (const back of ['net:online', 'server:conn'] as const) QZ.on(back, () => lastTries.clear());
+for (const back of ['net:online', 'server:conn'] as const) on(back, () => lastTries.clear());
 
 function startTry(name: string, interval: number, force: boolean): boolean {
   if (!force && !isOlderThan(lastTries.get(name), interval)) return false;
@@ -77,7 +77,7 @@ async function refreshOfficialRate(code: string, force: boolean): Promise<boolea
 function storeExchangerRate(code: string, best: BankRate): boolean {
   archiveExchangerQuotesOfPastDays();
   engine.setFxLive(code, 'best', { ...best, day: dayNow() });
-  QZ.emit('fx', { cur: code, best });
+  emit('fx', { cur: code, best });
   return true;
 }
 
@@ -168,6 +168,6 @@ export async function refreshFx(isForced = false): Promise<true | null> {
   const changed = await Promise.all(engine.fiatCodes().map((code) => refreshRate(code, isForced)));
   if (!changed.includes(true)) return null;
   store.save(undefined, true);
-  QZ.emit('fx:changed');
+  emit('fx:changed');
   return true;
 }

@@ -1,6 +1,6 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { save } from '../save';
 import { displayCur } from './display-currency';
 import { haptic } from '../../foundation/ui/elements';
@@ -20,5 +20,5 @@ export function cycleCur(): void {
   settings.displayCur = list[(list.indexOf(displayCur()) + 1) % list.length] ?? 'USD';
   save();
   haptic();
-  QZ.emit('money:chosen');
+  emit('money:chosen');
 }

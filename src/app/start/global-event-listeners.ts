@@ -1,6 +1,7 @@
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
+import { emit, on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { refitAllText } from '../../foundation/ui/fit-text';
 import { redrawApp } from '../frame/redraw';
@@ -56,7 +57,7 @@ function redrawInLanguage(code: string): void {
   redrawApp();
   if (QZ.setup?.isOpen()) QZ.setup.redraw();
   QZ.alerts?.sync();
-  QZ.emit('lang', code);
+  emit('lang', code);
 }
 
 export function addGlobalEventListeners(): void {
@@ -85,14 +86,14 @@ export function addGlobalEventListeners(): void {
   matchMedia('(prefers-color-scheme: dark)').addEventListener('change', applyDeviceColorScheme);
   i18n.onLoad = redrawInLanguage;
 
-  QZ.on('cond', applyFeatureAndThemeAvailability);
-  QZ.on('notice', () => {
+  on('cond', applyFeatureAndThemeAvailability);
+  on('notice', () => {
     if (engine.get() && state.view === 'overview') QZ.cond?.mountBanner($('#ov-banner'));
   });
   const showLogos = debounce(400, () => {
     if (isTyping()) showLogos();
     else if (!sheetOpen() && !views[state.view ?? '']?.findsLogos) rerender();
   });
-  QZ.on('logos', showLogos);
-  QZ.on('diary:followed', applyOtherTabsChange);
+  on('logos', showLogos);
+  on('diary:followed', applyOtherTabsChange);
 }

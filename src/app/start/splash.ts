@@ -1,6 +1,7 @@
 /** The splash of every start: the logo, a quotation and the progress. */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
+import { emit, on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { runOrLogError } from '../run-or-log-error';
 import { mood, skin } from '../appearance/skins';
@@ -84,7 +85,7 @@ function setPageInert(on: boolean): void {
 function endSplash(host: HTMLElement): void {
   setPageInert(false);
   host.classList.add('hide');
-  QZ.emit('splash:end');
+  emit('splash:end');
   for (const theme of [QZ.wx, QZ.snow]) runOrLogError('splash', () => theme?.splashEnd?.());
   setTimeout(() => {
     for (const theme of [QZ.spb, QZ.fb, QZ.bull]) runOrLogError('splash', () => theme?.splashEnd?.());
@@ -97,7 +98,7 @@ export function showSplash(): Splash {
   if (!host) return { ended: Promise.resolve(), setStatus: () => {} };
   const chosen = chooseSplashSaying();
   setInnerHtml(host, renderSplash(chosen()));
-  const leaveLanguage = QZ.on('lang', () => updateTexts(host, chosen()));
+  const leaveLanguage = on('lang', () => updateTexts(host, chosen()));
   setPageInert(true);
   animateSplash(host);
   const line = $('.splash-status', host);

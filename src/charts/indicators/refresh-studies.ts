@@ -1,5 +1,5 @@
 /** Notifies the charts when the indicators change, because all charts show the same indicators. */
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 
 const listeners = new Set<() => void>();
 
@@ -18,4 +18,4 @@ export function refreshStudies(): void {
 }
 
 // This event is also sent when new settings have arrived from the server. They may allow or block an indicator.
-QZ.on('cond', refreshStudies);
+on('cond', refreshStudies);

@@ -6,6 +6,7 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
+import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
@@ -48,7 +49,7 @@ export function fullscreenChart<W extends FullscreenWidget>(
   updateNet();
   focusDialog(layer);
 
-  const unlisten = QZ.on('live', (view) => view || handle.widget.onPrices?.());
+  const unlisten = on('live', (view) => view || handle.widget.onPrices?.());
   const handle = {
     widget: createWidget(requireElement(layer, '.chart-overlay-body')),
     close(): void {

@@ -3,7 +3,7 @@
  * the last candle.
  */
 import type { LiveView } from '../../diary/types';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
@@ -84,7 +84,7 @@ export class PortfolioChartCandles {
   private failedAt: number | null = null;
   private readonly timers: ReturnType<typeof setTimeout>[] = [];
   private readonly candleLengthMs: number;
-  private readonly unsubscribe = QZ.on('days:closed', () => void this.load());
+  private readonly unsubscribe = on('days:closed', () => void this.load());
   private stopWaiting = (): void => {};
   /**
    * A promise that resolves when the chart no longer needs these candles. A running load then stops waiting for prices,

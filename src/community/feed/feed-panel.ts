@@ -3,7 +3,7 @@ import type { Picture } from '../../account/outbox/outbox';
 import { server } from '../../account/server';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { preserveFocus } from '../../foundation/ui/focus';
@@ -133,7 +133,7 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
   host.classList.add('v-panel');
   host.addEventListener('click', onClick, { signal: abortController.signal });
   // The posts are loaded again for another account, because they say which posts and reactions are the user's own.
-  const unsubscribe = QZ.on('server:account', () => {
+  const unsubscribe = on('server:account', () => {
     if (userId === server.user()?.id) return;
     userId = server.user()?.id;
     draw();

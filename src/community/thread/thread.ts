@@ -3,7 +3,7 @@ import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { html, setInnerHtml } from '../../foundation/text/markup';
 import { isRecord, recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
 import { type ClickHandlers, delegateClicks } from '../../foundation/ui/click-delegation';
@@ -65,7 +65,7 @@ class ThreadSheet implements PostCollection {
   private writerId = this.userId;
 
   constructor(private readonly post: Post) {
-    const unsubscribe = QZ.on('server:account', () => this.handleAccountChange());
+    const unsubscribe = on('server:account', () => this.handleAccountChange());
     this.sheet = openSheet({
       title: T('Обсуждение'),
       cls: 'v-thread',

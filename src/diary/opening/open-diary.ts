@@ -2,7 +2,7 @@
  * Keeps the open diary and its computed figures in memory. The functions here open another diary, recompute the
  * figures, and tell caches which days have changed.
  */
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { getPortfolioId } from '../../foundation/storage/diary-port';
 import type { ComputedDiary } from '../document/computed-diary';
 import { addMissingCategories } from '../document/categories';
@@ -29,7 +29,7 @@ const firstChangedDays: Day[] = [];
 export function replaceComputedDiary(computed: ComputedDiary): void {
   openDiary = computed;
   firstChangedDays.push(computed.previousFigures?.since ?? '');
-  QZ.emit('db:rebuilt');
+  emit('db:rebuilt');
 }
 
 /** The open diary with its figures. Throws an error if none is open. */

@@ -1,4 +1,5 @@
 import { T } from '../../foundation/i18n';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { newDb } from '../document/document';
@@ -114,7 +115,7 @@ export function remove(id: string): boolean {
   if (!deletePortfolios([id])) return false;
   // A combined portfolio contains no data of its own, so deleting it needs no decision at the next sign-in.
   if (removed.kind !== 'sum') QZ.cloud?.endAgreement(id);
-  QZ.emit('portfolio:removed', id);
+  emit('portfolio:removed', id);
   // Changes that didn't fit into the full storage before may fit now.
   store.tryFlush();
   if (memberIds().includes(id)) refresh(true);

@@ -1,7 +1,7 @@
 /** Restores the portfolios of a backup, either all of them or none. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { DiaryNotSavedError } from '../../foundation/storage/diary-not-saved-error';
 import { store } from '../../foundation/store';
 import { dayNow } from '../../foundation/time/days';
@@ -256,7 +256,7 @@ export async function applyPreparedRestore(prepared: PreparedRestore, options: R
   const restored = get() ?? open;
   if (await store.written()) return restored;
   undo();
-  QZ.emit('diary:followed');
+  emit('diary:followed');
   throw new DiaryNotSavedError();
 }
 

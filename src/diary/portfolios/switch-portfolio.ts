@@ -4,6 +4,7 @@
  * deleted last. If the app ends in between, the next start opens what the main file contains.
  */
 import { T } from '../../foundation/i18n';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { canRepairLoseData } from '../opening/document-shape';
@@ -74,7 +75,7 @@ function refreshScreens(id: string): void {
     app.renderShell();
     void app.afterDataChange();
   }
-  QZ.emit('portfolio:changed', id);
+  emit('portfolio:changed', id);
 }
 
 /**

@@ -9,6 +9,7 @@ import { runWhenLeaderOrTimeout } from '../../diary/portfolios/switch-portfolio'
 import type { DiaryBackup } from '../../diary/registry/read-backup';
 import type { DayRecord, Diary } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { runSynchronously, runInTimeSlices } from '../../foundation/time/time-slicing';
@@ -123,7 +124,7 @@ export async function applyBackup(
     if (doc.needsReimport) await addShippedHistory(doc, guard);
   } finally {
     shown = showRestoredDiary(!live || serializeShellSettings() !== before.shell);
-    if (!live || pf.current() !== before.portfolio) QZ.emit('portfolio:changed', pf.current());
+    if (!live || pf.current() !== before.portfolio) emit('portfolio:changed', pf.current());
     if (!live) app.go('overview');
   }
   await shown;

@@ -6,6 +6,7 @@ import type { Asset } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
+import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
@@ -100,7 +101,7 @@ class AssetBodyView implements AssetBody {
     this.root.addEventListener('change', ({ target }) => this.filterHistory(target));
     if (options.watch !== false) this.priceWatcher.watchAssets([id]);
     this.unsubscribers = [
-      QZ.on('live', () => this.tick()),
+      on('live', () => this.tick()),
       onRealTimePrice((key) => key === this.instrument?.key && this.drawPrice()),
     ];
     void this.fetchListings();

@@ -8,7 +8,7 @@ import { isLossOperation } from '../../diary/ledger/operations';
 import type { Day, NewOperation, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { pause } from '../../foundation/time/waiting';
 import type { ValidationProblem } from '../draft/validation';
@@ -72,7 +72,7 @@ export class OperationEditor {
       // The draft is copied, because the form changes the original while the user types.
       edited.opened = { ...this.getDisplayedDraft() };
     }
-    this.unsubscribers = (['live', 'quotes'] as const).map((event) => QZ.on(event, () => this.draw()));
+    this.unsubscribers = (['live', 'quotes'] as const).map((event) => on(event, () => this.draw()));
   }
 
   getContext(): OperationContext {

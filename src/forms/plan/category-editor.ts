@@ -5,6 +5,7 @@ import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Category } from '../../diary/types';
 import { T } from '../../foundation/i18n';
+import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -48,7 +49,7 @@ class CategoryEditor {
 
   constructor({ name, color }: Category) {
     this.categoryName = name;
-    const unsubscribe = QZ.on('live', () => this.draw());
+    const unsubscribe = on('live', () => this.draw());
     this.sheet = openSheet({
       title: T('Категория «{c}»', { c: T(name) }),
       buttons: [

@@ -7,7 +7,7 @@
 import { openBroadcastChannel } from './channel';
 import { promisifyRequest, openDatabase, waitForDatabaseOrTimeout, readAllRecords, getObjectStore } from './database';
 import { registerDatabaseReopener } from './indexed-db';
-import { QZ } from '../qz';
+import { emit } from '../bus';
 import { ignoreFailure } from '../time/waiting';
 
 const CACHE_NAME_PATTERNS = [
@@ -93,7 +93,7 @@ async function applyOtherTabsChange(change: CacheChange): Promise<void> {
       : change[1];
   if (text == null) texts.delete(recordName);
   else texts.set(recordName, text);
-  QZ.emit('aux:changed', recordName);
+  emit('aux:changed', recordName);
 }
 
 export async function preloadCacheRecords(): Promise<void> {

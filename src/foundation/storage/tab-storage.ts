@@ -1,7 +1,7 @@
 /** Creates the diary's storage for this page and connects it to the browser or the native host. */
 import { T } from '../i18n';
 import { native } from '../native';
-import { QZ } from '../qz';
+import { emit } from '../bus';
 import { reload } from '../reload';
 import { toast } from '../ui/toasts';
 import { browserTabs } from './browser-tabs';
@@ -37,7 +37,7 @@ export const tabStorage: DiaryStorage = new DiaryStorage({
   page: {
     reload: () => reload.now(),
     isReloading: () => reload.isReloading,
-    onDiarySynced: () => QZ.emit('diary:followed'),
-    onRecordChanged: (name) => QZ.emit('aux:changed', name),
+    onDiarySynced: () => emit('diary:followed'),
+    onRecordChanged: (name) => emit('aux:changed', name),
   },
 });

@@ -6,6 +6,7 @@ import { engine } from '../../diary/engine';
 import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
+import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import type { ArchivedSeries } from './archive';
 import {
@@ -351,7 +352,7 @@ async function runJobs(jobs: readonly ArchiveJob[], now: number): Promise<number
   const counted = (job: ArchiveJob): Promise<number> =>
     runJob(job).finally(() => {
       state.done += 1;
-      QZ.emit('candles:progress', state);
+      emit('candles:progress', state);
     });
   const results = await Promise.all([
     pool(
@@ -377,7 +378,7 @@ async function runJobs(jobs: readonly ArchiveJob[], now: number): Promise<number
     lastFlush = end;
     candleArchive.flush();
   }
-  QZ.emit('candles');
+  emit('candles');
   return jobs.length - failures.length;
 }
 

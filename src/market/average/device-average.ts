@@ -3,7 +3,7 @@
  */
 import { isOlderThan, isCoolingDown } from '../../foundation/time/age';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { getValueAtPath } from '../../foundation/type-guards';
 import { isValidPrice, hasAveragePrice, type PricedAverage } from './average';
 import { storePrice24HoursAgo, getPrice24HoursAgo } from './prices-24-hours-ago';
@@ -48,7 +48,7 @@ const untradedVenues = new Set<string>();
 const requestedPairs = new Map<ExchangeId, Map<string, number>>();
 
 // The device was offline, so the failed requests say nothing about the exchanges.
-QZ.on('net:online', () => cooldownUntil.clear());
+on('net:online', () => cooldownUntil.clear());
 
 async function requestQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
   const venue = `${ex}:${sym}`;

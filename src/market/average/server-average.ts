@@ -4,6 +4,7 @@ import { HOUR } from '../../foundation/time/durations';
 import { getRandomDelay } from '../../foundation/time/waiting';
 import { net } from '../../foundation/net';
 import type { ErrorCode } from '../../foundation/network/error-codes';
+import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { isValidPrice, type PricedAverage } from './average';
 import { AVERAGE_EXCHANGE, isExchangeId, parse } from '../exchanges/exchanges';
@@ -26,12 +27,12 @@ const answers = new Map<string, { at: number; quote: PricedAverage | null }>();
 let cooldownUntil = 0;
 
 // The device was offline, so the failed requests say nothing about the server.
-QZ.on('net:online', () => {
+on('net:online', () => {
   cooldownUntil = 0;
 });
 // When the server responds again, for example after a restart, the pause is shortened. Otherwise each page would go on
 // sending requests to every exchange.
-QZ.on('server:conn', (answers) => {
+on('server:conn', (answers) => {
   if (answers) cooldownUntil = Math.min(cooldownUntil, Date.now() + getRandomDelay(SHORT_COOLDOWN_MS));
 });
 

@@ -2,7 +2,7 @@
  * Collects the trades that charts have loaded and stores them on the device, because exchanges publish only their
  * latest trades.
  */
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import type { TradeOrLiquidation, TradeSide } from './events';
 import { FUTURES_TRADES_EXCHANGE } from './recorded-events';
@@ -74,7 +74,7 @@ function loadTapes(): Map<InstrumentKey, Tape> {
 }
 
 /** Adds the trades that another browser tab has stored. */
-QZ.on('aux:changed', (name) => {
+on('aux:changed', (name) => {
   if (name === FILE && tapes) addStoredEvents(tapes);
 });
 

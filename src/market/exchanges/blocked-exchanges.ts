@@ -6,7 +6,7 @@ import { isCoolingDown } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, NAMES } from './exchanges';
 
 const STORAGE_KEY = 'qz-exblock';
@@ -50,7 +50,7 @@ export function block(exchange: string | null | undefined, durationMs = BLOCK_MS
   if (!exchange || exchange === AVERAGE_EXCHANGE) return;
   getBlockedExchanges().set(exchange, Date.now() + durationMs);
   saveBlockedExchanges();
-  QZ.emit('ex:blocked', exchange);
+  emit('ex:blocked', exchange);
 }
 
 export function unblock(exchange: string): void {

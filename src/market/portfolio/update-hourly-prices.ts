@@ -3,7 +3,7 @@ import type { Day } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayEndMs, dayNow, isoDate } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import { ex } from '../ex';
 import { calm } from '../requests/foreground';
@@ -212,7 +212,7 @@ async function runJobs(jobs: readonly HourJob[], now: number): Promise<boolean> 
   } finally {
     runningUpdate = null;
     hourlyPrices.scheduleWrite();
-    QZ.emit('series:hourly');
+    emit('series:hourly');
   }
 }
 

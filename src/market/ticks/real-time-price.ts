@@ -5,7 +5,7 @@
  */
 import { clamp } from '../../foundation/helpers';
 import { isOlderThan } from '../../foundation/time/age';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { MINUTE } from '../../foundation/time/durations';
 import { getInstrumentQuote, type TimedPrice } from '../archive/price-changes';
 import { type LiveTrade, ticks, type TradeSubscription } from '../ticks';
@@ -191,6 +191,6 @@ export function onRealTimePrice(listener: PriceListener): () => void {
 }
 
 for (const event of ['live', 'quotes'] as const)
-  QZ.on(event, () => {
+  on(event, () => {
     for (const price of prices.values()) price.refresh();
   });

@@ -1,7 +1,7 @@
 /** The dated events that the server's owner announces, and their banners. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { clamp, pad } from '../../foundation/helpers';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { HOUR } from '../../foundation/time/durations';
 import { appendIdIfMissing } from '../device-record';
 import { config, storedOwnerSettings, now } from './stored-conditions';
@@ -38,7 +38,7 @@ export function dismiss(id: string): void {
   storedOwnerSettings.change({
     dismissed: appendIdIfMissing(storedOwnerSettings.get().dismissed, id, MAX_DISMISSED_IDS),
   });
-  QZ.emit('cond', { dismissed: id });
+  emit('cond', { dismissed: id });
 }
 
 /**

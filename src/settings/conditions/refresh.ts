@@ -3,7 +3,7 @@
  * something that users see has changed.
  */
 import { server } from '../../account/server';
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { config, storedOwnerSettings, CONDITIONS_RECORD, now } from './stored-conditions';
@@ -43,7 +43,7 @@ function getCurrentState(): string {
 }
 
 function emitChange(): void {
-  if (lastState !== null && lastState !== getCurrentState()) QZ.emit('cond', { tick: true });
+  if (lastState !== null && lastState !== getCurrentState()) emit('cond', { tick: true });
 }
 
 function scheduleCheck(): void {
@@ -78,7 +78,7 @@ async function requestConditions(): Promise<boolean> {
   pendingFetch = null;
   const changed = storeConditions(response, sentAt);
   scheduleCheck();
-  if (changed) QZ.emit('cond', { fetched: true });
+  if (changed) emit('cond', { fetched: true });
   return changed;
 }
 
@@ -111,7 +111,7 @@ export function setService(data: unknown): boolean {
   const changed = JSON.stringify(service) !== JSON.stringify(cfg.service);
   if (changed) storedOwnerSettings.change({ cfg: { ...cfg, service } });
   refreshOwnerSettingsIfRevised();
-  if (changed) QZ.emit('cond', { service: true });
+  if (changed) emit('cond', { service: true });
   return changed;
 }
 
@@ -130,16 +130,16 @@ export function onResume(): void {
   void refreshOwnerSettings();
 }
 
-QZ.on('cond', () => {
+on('cond', () => {
   lastState = getCurrentState();
 });
 // Another browser tab has stored newer settings from the server. This tab's own request wouldn't report them as a
 // change, so the change is announced here.
-QZ.on('aux:changed', (name) => {
+on('aux:changed', (name) => {
   if (name !== CONDITIONS_RECORD || lastState === null) return;
   emitChange();
   scheduleCheck();
 });
 // After a sign-in or a sign-out, a pending request still belongs to the previous session, so another request follows
 // it.
-QZ.on('server:account', () => void Promise.resolve(pendingFetch).then(() => refreshOwnerSettings(true)));
+on('server:account', () => void Promise.resolve(pendingFetch).then(() => refreshOwnerSettings(true)));

@@ -5,7 +5,7 @@ import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
 import type { Settings } from '../../diary/settings';
 import type { EventName } from '../../foundation/bus';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import type { Markup } from '../../foundation/text/markup';
 import { findClickHandler, type ClickHandlers } from '../../foundation/ui/click-delegation';
 import { type SettingsField, trackFieldEdits, discardEditOfRemovedField } from './field-edits';
@@ -100,7 +100,7 @@ export function createSettingsView(page: SettingsPage): View {
       openPage = { page, host };
       redrawSettingsPage();
       host.addEventListener('click', (event) => handleClick(page, event));
-      removers = (page.redrawEvents ?? []).map((event) => QZ.on(event, redrawSettingsPage));
+      removers = (page.redrawEvents ?? []).map((event) => on(event, redrawSettingsPage));
       page.onOpened?.(host);
       trackFieldEdits(host, (field) => page.onFieldEntered?.(field));
       if (highlightTarget && highlightTarget.until < Date.now()) highlightTarget = null;

@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { describeExchangeRateError } from '../../app/rates/fx-errors';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
 import type { ExchangerBank } from '../../market/rates/exchangers';
@@ -44,7 +44,7 @@ export function hasExchangerBanksIfKnown(currencyCode: string): boolean | null {
 function selectBank(currencyCode: string, { id, name }: ExchangerBank): void {
   engine.setFiatCfg(currencyCode, { src: 'bestchange', bank: id, bankName: name });
   void app.saveChange();
-  QZ.emit('fx:changed');
+  emit('fx:changed');
   void refreshRateWithToast(currencyCode, 'best');
 }
 

@@ -8,7 +8,7 @@ import type { FiatConfig } from '../../diary/types';
 import { readExactNumberOrNaN } from '../../forms/fields/form-fields';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { currency } from '../../market/currency';
 import { saveSettings, type SettingsPage } from '../frame/page';
 import { getNationalDisplayCurrencies } from '../frame/summaries';
@@ -30,7 +30,7 @@ function createCurrencyHandler<What extends string>(
 function saveCurrencyConfig(currencyCode: string, config: FiatConfig, successText?: string): void {
   engine.setFiatCfg(currencyCode, config);
   void app.saveChange(successText);
-  QZ.emit('fx:changed');
+  emit('fx:changed');
 }
 
 /**

@@ -7,7 +7,7 @@ import { account } from '../../account/client/account-record';
 import { shouldMergeAtSignIn } from '../../account/sync/decide-sync-step';
 import { ensureSyncState } from '../../account/sync/sync-state';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { toast } from '../../foundation/ui/toasts';
@@ -50,5 +50,5 @@ export function handleSignedOutNoticeClick(event: Event): boolean {
   return true;
 }
 
-QZ.on('server:signed-out', () => toast(`${SIGNED_OUT_TEXTS.what()}. ${SIGNED_OUT_TEXTS.so()}`, 'err', TOAST_MS));
-QZ.on('server:account', () => QZ.emit('notice'));
+on('server:signed-out', () => toast(`${SIGNED_OUT_TEXTS.what()}. ${SIGNED_OUT_TEXTS.so()}`, 'err', TOAST_MS));
+on('server:account', () => emit('notice'));

@@ -3,7 +3,7 @@ import { server } from '../../account/server';
 import type { EpochMilliseconds } from '../../diary/types';
 import type { ResponseError } from '../../foundation/net';
 import { route } from '../../foundation/network/route';
-import { QZ } from '../../foundation/qz';
+import { emit, on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { ignoreFailure } from '../../foundation/time/waiting';
@@ -74,7 +74,7 @@ function handleStateChange(): void {
     clearInterval(maintenanceTimer);
     maintenanceTimer = undefined;
   }
-  QZ.emit('notice', { maintenance: state, notice: current() });
+  emit('notice', { maintenance: state, notice: current() });
   show();
 }
 
@@ -166,4 +166,4 @@ export function onResume(): void {
   checkSignIns(false);
 }
 
-QZ.on('cond', handleStateChange);
+on('cond', handleStateChange);

@@ -6,7 +6,7 @@ import { server } from '../../account/server';
 import type { AccountState } from '../../account/session/recent-sign-ins';
 import { app } from '../../app/app';
 import { openProfileOrSignIn } from '../../app/frame/side-menu-items';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { html } from '../../foundation/text/markup';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { renderAccountCard } from '../frame/account-card';
@@ -30,7 +30,7 @@ async function fetchAccountState(): Promise<void> {
   if (app.view === 'set-account') redrawSettingsPage();
 }
 
-QZ.on('server:account', () => {
+on('server:account', () => {
   accountState = null;
   changeCount++;
   if (!isSignedIn()) closeAccountPage();

@@ -9,7 +9,7 @@ import {
 } from '../../app/kit/setting-rows';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { html, type Markup } from '../../foundation/text/markup';
 import { saveSettings, type SettingsPage } from '../frame/page';
 import { joinWithMiddleDots } from '../texts';
@@ -91,6 +91,6 @@ export const look: SettingsPage = {
   onFieldEntered(field) {
     if (!(field instanceof HTMLSelectElement)) return;
     saveSettings({ tz: field.value }, T('Часовой пояс: {z}', { z: field.selectedOptions[0]?.text }));
-    QZ.emit('tz');
+    emit('tz');
   },
 };

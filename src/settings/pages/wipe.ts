@@ -11,7 +11,7 @@ import { pf } from '../../app/pf';
 import { runWhenLeaderOrTimeout } from '../../diary/portfolios/switch-portfolio';
 import { readClosedPortfolio } from '../../diary/registry/portfolio-files';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import { apiui } from '../../linked/apiui';
 import { portfolioSetup } from '../../views/setup/setup';
@@ -49,7 +49,7 @@ function startNewDiary(): Promise<boolean> {
     app.applySettings,
     app.renderShell,
     () => app.go('overview'),
-    () => QZ.emit('portfolio:changed', pf.current()),
+    () => emit('portfolio:changed', pf.current()),
   ]);
   return app.afterDataChange();
 }

@@ -5,7 +5,7 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import type { ResponseError } from '../../foundation/net';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
@@ -77,7 +77,7 @@ export function mark(): void {
     badge.textContent = build ? T('Доступна {v}', { v: build.version }) : '';
     badge.parentElement?.classList.toggle('has-update', build !== null);
   }
-  QZ.emit('update', build);
+  emit('update', build);
 }
 
 function notify(build: UpdateBuild): void {

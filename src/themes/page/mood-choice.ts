@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { calculateTodayChange } from '../../app/kit/today-change';
 import { displayCur } from '../../app/rates/display-currency';
 import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Mood } from '../mood/moods';
 import type { ThemeModule } from '../stage/theme';
@@ -47,7 +47,7 @@ export function saveMoodChoice(theme: MoodTheme, choice: { src: string } | { fix
   // A running preview would hide the choice. Ending the preview also decides the mood anew and announces it.
   if (theme.state().preview) return theme.preview(null);
   theme.recompute(true);
-  QZ.emit('weather');
+  emit('weather');
 }
 
 export function startMoodPreview(theme: MoodTheme, mood: Mood, ms: number): void {

@@ -3,6 +3,7 @@ import { app } from '../../app/app';
 import { renderSettingContentRow, renderSettingCard } from '../../app/kit/setting-rows';
 import { views } from '../../app/views';
 import { T } from '../../foundation/i18n';
+import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { renderReducedMotionWarning } from './controls';
@@ -87,7 +88,7 @@ views['themes'] = {
   },
 };
 
-QZ.on('weather', drawSettings);
+on('weather', drawSettings);
 export const themeForms = { weatherSheet };
 
 QZ.forms = Object.assign(QZ.forms ?? {}, themeForms);

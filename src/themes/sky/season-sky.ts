@@ -2,7 +2,7 @@
  * What the painters of the autumn and winter themes have in common: three canvases, the weather, the positions of the
  * page's bars, the time of day, the clouds and the stars.
  */
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { createBackdropText, type BackdropText } from '../scene/backdrop-text';
 import { hasReachedTargets, moveTowardTargets } from '../stage/blend';
 import type { MoodState, Stage } from '../stage/painter';
@@ -299,6 +299,6 @@ export class SeasonSky<Own extends SeasonWeather> {
     const before = hours.day.name;
     hours.day = hours.at();
     stage.mark({ 'data-daytime': hours.day.name, '--night': hours.day.night.toFixed(2) });
-    if (hours.day.name !== before) QZ.emit('weather');
+    if (hours.day.name !== before) emit('weather');
   }
 }

@@ -1,5 +1,6 @@
 /** Runs one painter from its theme's activation to the deactivation, with its layers, loops and timers. */
 import { state } from '../../app/state';
+import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { animGate, frameCost, hiddenWin } from '../../foundation/ui/motion/frames';
 import { browserClock } from './clock';
@@ -181,7 +182,7 @@ export function startPainter<Own extends Painter>(
   addEventListener('resize', resize, listening);
   addEventListener('pointerdown', press, listening);
   document.addEventListener('visibilitychange', kick, listening);
-  ended.signal.addEventListener('abort', QZ.on('term:shown', kick));
+  ended.signal.addEventListener('abort', on('term:shown', kick));
 
   function end(): void {
     ended.abort();

@@ -14,6 +14,7 @@ import { engine } from '../../diary/engine';
 import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
+import { emit, on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { pct } from '../../foundation/text/numbers';
 import { hiddenWin } from '../../foundation/ui/motion/frames';
@@ -170,7 +171,7 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
       // A notice also waits while today's change is unknown, because another day may have begun while the app was
       // locked.
       shouldWait: () => Boolean(QZ.lock?.isLocked()) || moodState.ret === null,
-      onChange: () => QZ.emit('weather'),
+      onChange: () => emit('weather'),
     },
     browserClock,
   );
@@ -204,8 +205,8 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
     lastPortfolioAndDay = of;
     recompute();
   }
-  QZ.on('live', onLive);
-  QZ.on('lock:open', () => recompute());
+  on('live', onLive);
+  on('lock:open', () => recompute());
 
   const face = {
     MODES,

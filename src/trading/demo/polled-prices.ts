@@ -4,7 +4,7 @@
  * the click is used.
  */
 import { app } from '../../app/app';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { getLastUsedCandleFeed, isTradingViewInstrument, YAHOO_FEED_PREFIX } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
@@ -41,6 +41,6 @@ export async function refreshPolledPrice(instrumentKey: string): Promise<boolean
   );
   const quotes = await tv.quotes(feeds);
   Object.assign(app.tvq, quotes);
-  QZ.emit('quotes');
+  emit('quotes');
   return Object.keys(quotes).length > 0;
 }

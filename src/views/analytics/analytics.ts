@@ -9,7 +9,7 @@ import { bindButtonClicks, requireElement } from '../../charts/widgets/chart-con
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { html, setInnerHtml } from '../../foundation/text/markup';
 import { isOlderThan } from '../../foundation/time/age';
 import { SECOND } from '../../foundation/time/durations';
@@ -138,7 +138,7 @@ function render(host: HTMLElement): void {
     refreshedAt: Date.now(),
   };
   currentScreen = screen;
-  const unsubscribe = QZ.on('days:closed', () => (screen.isOutdated = true));
+  const unsubscribe = on('days:closed', () => (screen.isOutdated = true));
   screen.abortController.signal.addEventListener('abort', unsubscribe);
   host.addEventListener('pointerdown', (press) => handleDragStart(screen, press));
   bindButtonClicks(host, screen.abortController.signal, {

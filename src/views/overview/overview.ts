@@ -12,6 +12,7 @@ import type { Diary, LiveView } from '../../diary/types';
 import { forms } from '../../forms/forms';
 import { i18n, T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
+import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { waitForPaint } from '../../foundation/time/waiting';
 import { drawKeyFigureSparklines, updateKeyFigures } from './key-figure-cards';
@@ -252,4 +253,4 @@ views['overview'] = {
  * Animated themes send this event when their word for the market's mood may have changed. The card with the total shows
  * this word.
  */
-QZ.on('weather', redrawCards);
+on('weather', redrawCards);

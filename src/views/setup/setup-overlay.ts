@@ -4,6 +4,7 @@
 import { app } from '../../app/app';
 import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
+import { off, on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getCategoryRowName } from './category-rows';
@@ -98,7 +99,7 @@ export class SetupOverlay {
     document.body.append(root);
     setAppInert(true);
     // The settings of the server's owner may arrive after the setup has opened, and may change the theme.
-    QZ.on('cond', this.refresh);
+    on('cond', this.refresh);
     this.draw();
     requestAnimationFrame(() => root.classList.toggle('show', !this.wizard.isClosed));
   }
@@ -125,7 +126,7 @@ export class SetupOverlay {
 
   remove(): void {
     this.wizard.isClosed = true;
-    QZ.off('cond', this.refresh);
+    off('cond', this.refresh);
     this.root.classList.remove('show');
     setAppInert(false);
     setTimeout(() => this.root.remove(), FADE_OUT_MS);

@@ -4,6 +4,7 @@ import { isDiaryEmptyExceptNotes } from '../../app/is-diary-empty';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { hasWebCrypto } from '../../foundation/network/web-crypto';
+import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { SetupOverlay } from './setup-overlay';
 import { checkServer, hasDiaryData } from './steps/start-step';
@@ -69,7 +70,7 @@ function redraw(): void {
   overlay?.draw();
 }
 
-QZ.on('data:changed', () => {
+on('data:changed', () => {
   if (overlay?.wizard.isBeforeFirstStep) {
     overlay.wizard.resetRows();
     if (hasDiaryData()) close();

@@ -14,7 +14,7 @@ import { marketListingHtml } from '../../forms/asset/market-listing';
 import { isManualEntryLocked } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
@@ -63,7 +63,7 @@ function drawQuoteDetails({ host, disposables, close }: InstrumentPanelHost, met
   );
   const box = requireElement(host, '.quote-head');
   const draw = (): unknown => renew(box, renderQuote(meta));
-  for (const tick of ['live', 'quotes'] as const) disposables.add(QZ.on(tick, draw));
+  for (const tick of ['live', 'quotes'] as const) disposables.add(on(tick, draw));
   disposables.add(onRealTimePrice((key) => key === meta.inst.key && draw()));
   draw();
   $('.ts-add', host)?.addEventListener('click', () => {

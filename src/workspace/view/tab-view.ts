@@ -4,7 +4,7 @@ import { tick } from '../../app/live/tick';
 import { onStudiesRefresh } from '../../charts/indicators/refresh-studies';
 import { setActive } from '../../charts/kit/active-kit';
 import { requireElement } from '../../charts/widgets/chart-controls';
-import { QZ } from '../../foundation/qz';
+import { on } from '../../foundation/bus';
 import { html } from '../../foundation/text/markup';
 import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
 import { instruments, onFavouritesChange } from '../favourites/favourites-store';
@@ -82,7 +82,7 @@ export class TabView implements SidePanelHost {
     const { element, disposables } = this;
     element.addEventListener('click', (event) => handleTabButtonClick(this, event));
     element.addEventListener('pointerdown', (event) => this.onPointerDown(event), true);
-    disposables.add(QZ.on('alerts:changed', () => this.drawToolbar()));
+    disposables.add(on('alerts:changed', () => this.drawToolbar()));
     disposables.add(onStudiesRefresh(() => this.drawToolbar()));
     disposables.add(onFavouritesChange(() => this.onFavouritesChange()));
   }

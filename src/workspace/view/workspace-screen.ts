@@ -4,6 +4,7 @@ import { state } from '../../app/state';
 import { views } from '../../app/views';
 import { confirmAndCloseCharts } from '../../charts/widgets/asset/confirm-close';
 import { i18n } from '../../foundation/i18n';
+import { emit, on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { isPopoverOpen } from '../../foundation/ui/menus/popover';
@@ -55,11 +56,11 @@ export class WorkspaceScreen implements TabHost {
   private readonly scrollPositions = new WeakMap<Element, [left: number, top: number]>();
 
   constructor() {
-    for (const tick of ['live', 'quotes'] as const) QZ.on(tick, () => this.updatePrices());
-    QZ.on('data:changed', () => this.onDataChange());
-    QZ.on('cond', () => this.tabView?.tradingPanel.update());
-    QZ.on('tz', () => this.redraw());
-    QZ.on('logos:quotes', () => {
+    for (const tick of ['live', 'quotes'] as const) on(tick, () => this.updatePrices());
+    on('data:changed', () => this.onDataChange());
+    on('cond', () => this.tabView?.tradingPanel.update());
+    on('tz', () => this.redraw());
+    on('logos:quotes', () => {
       this.drawTabStrip();
       this.tabView?.onLogoFound();
     });
@@ -177,7 +178,7 @@ export class WorkspaceScreen implements TabHost {
     const wasVisible = app?.classList.contains('term-on');
     app?.classList.toggle('term-enabled', enabled());
     for (const holder of [app, this.element.parentElement]) holder?.classList.toggle('term-on', isTabVisible);
-    if (isTabVisible !== wasVisible) QZ.emit('term:shown', isTabVisible);
+    if (isTabVisible !== wasVisible) emit('term:shown', isTabVisible);
   }
 
   /** Shows the current tab, or the diary if no tab is current. If the tab is already visible, it isn't drawn again. */

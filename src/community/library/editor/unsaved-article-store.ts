@@ -4,7 +4,7 @@
  */
 import { user } from '../../../account/client/account-record';
 import { uid } from '../../../foundation/helpers';
-import { QZ } from '../../../foundation/qz';
+import { on } from '../../../foundation/bus';
 import { loadAux, saveAux } from '../../../foundation/storage/aux-records';
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../../foundation/type-guards';
 import type { ArticleDraft } from '../navigation';
@@ -70,7 +70,7 @@ export function findSavedArticleEditedBeforeReload(): ArticleDraft | null {
  * the same article: it restores the changes and stores them under a key of its own.
  */
 let saveAgainIfMissing = (): void => {};
-QZ.on('aux:changed', (name) => name === RECORD_NAME && saveAgainIfMissing());
+on('aux:changed', (name) => name === RECORD_NAME && saveAgainIfMissing());
 
 export class UnsavedArticleStore {
   /**

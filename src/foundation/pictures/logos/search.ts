@@ -1,5 +1,6 @@
 /** Searches TradingView for logos. A queue limits how many searches run at the same time. */
 import { cacheLogoId, getCachedLogoId } from './cache';
+import { emit } from '../../bus';
 import { QZ } from '../../qz';
 
 /** The fields of a result of TradingView's symbol search that are needed to find a logo. */
@@ -38,8 +39,8 @@ async function searchLogo(
     const logo = list.find((found) => found.logo && isMatch(found))?.logo ?? '';
     cacheLogoId(searchKey, logo);
     if (!logo) return;
-    QZ.emit('logos:quotes');
-    if (searchKey.startsWith('c:')) QZ.emit('logos');
+    emit('logos:quotes');
+    if (searchKey.startsWith('c:')) emit('logos');
   } catch {
     // The failure isn't cached, so the next request for this logo searches again.
   } finally {

@@ -8,7 +8,7 @@ import { tfLabel } from '../../../charts/widgets/timeframes';
 import { engine } from '../../../diary/engine';
 import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
-import { QZ } from '../../../foundation/qz';
+import { on } from '../../../foundation/bus';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { isOlderThan } from '../../../foundation/time/age';
 import { SECOND } from '../../../foundation/time/durations';
@@ -190,8 +190,8 @@ export const priceChangeTableCard: AnalyticsCard = {
     const frame = requireElement(body, '.an-table');
     frame.addEventListener('scroll', () => frame.classList.toggle('moved', frame.scrollLeft > 0), { passive: true });
     table.addEventListener('click', openInstrument);
-    signal.addEventListener('abort', QZ.on('candles', refreshTable));
-    const unsubscribe = QZ.on('candles:progress', () => updateProgressText(progressLine));
+    signal.addEventListener('abort', on('candles', refreshTable));
+    const unsubscribe = on('candles:progress', () => updateProgressText(progressLine));
     signal.addEventListener('abort', unsubscribe);
     return {
       live() {
