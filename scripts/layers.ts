@@ -1,6 +1,6 @@
 /**
- * Checks the rules for imports and style sheets in `src`: a folder imports only from lower layers, two subfolders don't
- * import from each other, and every style sheet names its cascade layer.
+ * Checks the rules for imports and style sheets in `src`: a folder imports only from lower layers, and uses `QZ` only
+ * for higher ones; two subfolders don't import from each other; every style sheet names its cascade layer.
  */
 import { readFileSync, readdirSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
@@ -21,6 +21,12 @@ const DIRECTORIES = new Map([
   [join('src', 'modules.ts'), join('src', 'foundation', 'qz.ts')],
   [join('src', 'events.ts'), join('src', 'foundation', 'bus.ts')],
 ]);
+const MODULES = readFileSync(join('src', 'modules.ts'), 'utf8');
+/**
+ * What every file may use through `QZ`. `forms` contains functions of many layers. The others belong to screens, which
+ * `main.ts` loads last: an import would load a screen and its styles earlier, and other style rules might win.
+ */
+const ALWAYS_THROUGH_QZ = 'forms liq mkAlerts opsDrag setup cond term'.split(' ');
 /**
  * The subfolders of `src/app` are layers too, listed from the lowest up. A lower one announces changes as events
  * instead of calling a higher one.
@@ -91,6 +97,16 @@ function checkImports(file: string): void {
   }
 }
 
+/** Reports what a file uses through `QZ` instead of importing it: the event bus and the modules of lower layers. */
+function checkUsesOfQz(file: string): void {
+  const [lowerModules = ''] = MODULES.split(`  // ${file.split(sep)[1]}\n`);
+  for (const [, name = ''] of readFileSync(file, 'utf8').matchAll(/(?<!`)\bQZ\.(\w+)/g)) {
+    const isImportable = /^(on|off|emit)$/.test(name) || lowerModules.includes(`\n  ${name}: `);
+    if (isImportable && !ALWAYS_THROUGH_QZ.includes(name))
+      faults.push(`${file}: import ${name} instead of using QZ.${name}`);
+  }
+}
+
 function checkStyleSheet(file: string): void {
   const sheet = readFileSync(file, 'utf8');
   if (!NAMES_CASCADE_LAYER.test(sheet)) faults.push(`${file}: names no layer`);
@@ -110,8 +126,10 @@ function checkCycles(): void {
 for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
   const file = join('src', name);
   if (getLayerIndex(file) < 0 || name.endsWith('.test.ts')) continue;
-  if (name.endsWith('.ts')) checkImports(file);
-  else if (name.endsWith('.css')) checkStyleSheet(file);
+  if (name.endsWith('.ts')) {
+    checkImports(file);
+    checkUsesOfQz(file);
+  } else if (name.endsWith('.css')) checkStyleSheet(file);
 }
 checkCycles();
 

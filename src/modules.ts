@@ -94,7 +94,7 @@ import type { wx } from './themes/wx';
 
 /**
  * Lists what `QZ` contains, with the types. Most entries are modules, which are objects of functions; some are single
- * functions.
+ * functions. They are grouped by layer, from the lowest up, because `scripts/layers.ts` reads the layers here.
  */
 export interface Modules {
   // foundation
@@ -110,8 +110,6 @@ export interface Modules {
   ui: typeof ui;
   // diary
   engine: typeof engine;
-  pf: typeof pf;
-  sumpf: typeof sumpf;
   operationActions: typeof operationActions;
   // market
   cbr: typeof cbr;
@@ -133,6 +131,8 @@ export interface Modules {
   mkHalving: typeof mkHalving;
   // app
   app: typeof app;
+  pf: typeof pf;
+  sumpf: typeof sumpf;
   vc: typeof vc & Partial<typeof chartWidgets> & Partial<typeof replayModule>;
   /** The screens by their id; see the type `View`. */
   views: typeof views;

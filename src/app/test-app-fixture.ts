@@ -67,6 +67,7 @@ export async function startTestApp(doc: Diary) {
   vi.resetModules();
   delete (globalThis as { QZ?: unknown }).QZ;
   const market = new TestMarket();
+  const { on } = await import('../foundation/bus');
   const { QZ } = await import('../foundation/qz');
   const { store } = await import('../foundation/store');
   const { engine } = await import('../diary/engine');
@@ -135,7 +136,7 @@ export async function startTestApp(doc: Diary) {
 
   engine.set(doc);
   const closed: unknown[] = [];
-  QZ.on('days:closed', (days) => closed.push(days));
+  on('days:closed', (days) => closed.push(days));
   /** Returns how often the diary was saved because of a change. Saves of live prices alone don't count. */
   const changes = (): number => saved.mock.calls.filter(([, quiet]) => !quiet).length;
   return {

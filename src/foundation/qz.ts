@@ -17,8 +17,11 @@ export interface NativeHostCallbacks {
 
 /**
  * The global object `QZ`, which contains the app's modules. A file imports modules of its own layer and of lower layers
- * directly. Modules of higher layers are used through `QZ`, where each of them may be undefined. The native host and a
- * developer's console use `QZ`, too.
+ * directly, and uses those of higher layers through `QZ`. The native host and a developer's console use `QZ`, too.
+ *
+ * In the running app no module is missing, because `main.ts` loads all of them first. They are optional here only for
+ * unit tests and for the simulation in `years/`, which load a part of the app. So the `?.` in `QZ.alerts?.sync()` isn't
+ * a case to handle.
  */
 export interface Namespace extends Partial<Modules>, Partial<NativeHostCallbacks> {
   on: typeof on;

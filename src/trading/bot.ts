@@ -1,4 +1,5 @@
 /** The module `QZ.bot`: the rebalancing bot (`rebalance/`), and the page of both bots (`bot-page/`). */
+import { server } from '../account/server';
 import { app } from '../app/app';
 import { QZ } from '../foundation/qz';
 import { html } from '../foundation/text/markup';
@@ -20,7 +21,7 @@ import { setHtml, el } from '../foundation/ui/elements';
  * users.
  */
 function allowed(): boolean {
-  return Boolean(QZ.server?.isAdmin?.() || QZ.cond?.feature('bot').open);
+  return Boolean(server.isAdmin() || QZ.cond?.feature('bot').open);
 }
 
 export const botModule = {

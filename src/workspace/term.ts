@@ -14,6 +14,7 @@ import type { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { engine } from '../diary/engine';
 import { QZ } from '../foundation/qz';
 import type { QuoteItem } from '../market/types';
+import { portfolioSetup } from '../views/setup/setup';
 import { baseKind, commodityOf, tvKind } from './search/instrument-types';
 import { POPULAR } from './search/popular-instruments';
 import { pick } from './search/instrument-search';
@@ -57,7 +58,7 @@ function openInsteadOfSheet(request: OpenInstrumentRequest): boolean {
  * instead.
  */
 function take(assetId: string, context?: { cat?: string | null }): boolean {
-  return !QZ.setup?.isOpen() && openInsteadOfSheet({ a: assetId, cat: engine.category(context?.cat)?.name });
+  return !portfolioSetup.isOpen() && openInsteadOfSheet({ a: assetId, cat: engine.category(context?.cat)?.name });
 }
 
 /** Opens the chart of a quoted instrument in a tab. Returns false if the caller has to open its sheet instead. */

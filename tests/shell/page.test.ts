@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../open-in-browser';
@@ -13,6 +14,16 @@ test('the page runs under its policy and finds its server', async () => {
     return (await fetch(`${base}/v1/health`)).json();
   });
   expect(health).toMatchObject({ ok: true });
+});
+
+test('no module is missing', async () => {
+  const modules = readFileSync('src/modules.ts', 'utf8').matchAll(/^  (\w+):/gm);
+  const page = await openInBrowser();
+  const missing = await page.evaluate(
+    (names) => names.filter((name) => !(name in QZ)),
+    [...modules].map(([, name = '']) => name),
+  );
+  expect(missing).toEqual([]);
 });
 
 test('no markup brings a script or a handler of its own', async () => {

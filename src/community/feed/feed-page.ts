@@ -1,5 +1,7 @@
 /** The community page with its three sections, each of which is a feed. */
+import { supportForm } from '../../account/outbox/support-form';
 import { server } from '../../account/server';
+import { accountSheet } from '../../account/sheets/sign-in';
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
@@ -109,10 +111,10 @@ function changeSetting(setting: 'voiceTab' | 'newsFilter', value: string): void 
 
 const onClick = delegateClicks({
   vtab: (feed) => changeSetting('voiceTab', feed),
-  videa: () => QZ.forms?.supportForm?.('idea'),
+  videa: () => supportForm('idea'),
   vretry: reloadFeed,
   vnewest: reloadFeed,
-  vacc: () => QZ.forms?.accountSheet?.(),
+  vacc: () => accountSheet(),
   vcompose() {
     const feed = getActiveFeed();
     ensureAuthorName(() => openPostComposer(feed, { onPublished: (item) => prependPublishedPost(item, feed) }));

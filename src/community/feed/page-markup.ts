@@ -1,8 +1,8 @@
 /** The markup around the posts on the community page. */
+import { outbox } from '../../account/outbox/outbox';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { avatar } from '../people/avatar';
 import { nameHtml } from '../people/name';
@@ -70,7 +70,7 @@ export function renderFilteredEmptyFeed(feed: FeedKind, filter: string | null): 
 }
 
 function renderIdeaOffer(): Markup {
-  const waiting = QZ.server?.outbox?.('idea').length ?? 0;
+  const waiting = outbox('idea').length;
   const text = T(
     'Напишите её уже сейчас: она сохранится на устройстве и уйдёт разработчику, как только подключится сервер.',
   );

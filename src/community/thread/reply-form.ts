@@ -5,6 +5,7 @@
 import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import { server } from '../../account/server';
+import { accountSheet } from '../../account/sheets/sign-in';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -75,7 +76,7 @@ export class ReplyForm {
     this.element.addEventListener(
       'click',
       delegateClicks({
-        vracc: () => QZ.forms?.accountSheet?.({ reason: getReplyAccountReason(), done: () => this.drawAndFocus() }),
+        vracc: () => accountSheet({ reason: getReplyAccountReason(), done: () => this.drawAndFocus() }),
         vrname: () => this.askForName(),
         vrcancel: () => this.setTarget(null),
         vrsend: () => this.send(),

@@ -1,4 +1,5 @@
 /** Replaces the diary with a backup, which comes from a file or from the account's copy on the server. */
+import { resetSignedOutAccountSyncState } from '../../account/client/account-record';
 import { app } from '../../app/app';
 import { hasCurrentClosingRules, withoutClosingRulesVersion } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
@@ -10,7 +11,6 @@ import type { DiaryBackup } from '../../diary/registry/read-backup';
 import type { DayRecord, Diary } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { emit } from '../../foundation/bus';
-import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { runSynchronously, runInTimeSlices } from '../../foundation/time/time-slicing';
 import { waitAtMost } from '../../foundation/time/waiting';
@@ -113,7 +113,7 @@ export async function applyBackup(
   const preparing = pf.preparing(selectRestoredPortfolios(backup, cloud), options);
   const prepared = checked ? await runInTimeSlices(preparing) : runSynchronously(preparing);
   const before = { shell: serializeShellSettings(), portfolio: pf.current(), doc: engine.get() };
-  if (!cloud) QZ.cloud?.endAgreement();
+  if (!cloud) resetSignedOutAccountSyncState();
   const restoring = pf.restorePrepared(prepared, options);
   // The restored diary is already open while it is being written. The live prices of the previous diary are removed at
   // once, because the same ids may refer to other assets in the restored one.

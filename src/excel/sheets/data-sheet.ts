@@ -1,9 +1,10 @@
 /** The dialog that saves and restores backups, and opens the export to Excel. */
+import { cloud } from '../../account/cloud';
+import { server } from '../../account/server';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Diary } from '../../diary/types';
 import { getPluralForm, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getDeletionWarning, canBrowserDeleteOnlyDiaryCopy } from '../../settings/notices/browser-deletion';
 import { restoreBackup } from '../backup/restore';
@@ -52,11 +53,11 @@ function renderBackupHistory({ lastBackup, importInfo: imported }: Diary): Marku
  * never succeeded before.
  */
 function renderStorageWarning(): Markup | null {
-  if (!QZ.server?.signedIn()) {
+  if (!server.signedIn()) {
     const here = T('Без аккаунта данные хранятся только на этом устройстве.');
     return canBrowserDeleteOnlyDiaryCopy() ? html`<b>${getDeletionWarning()}</b><br>${here} ` : html`<b>${here}</b> `;
   }
-  const { conflict, error, savedAt } = QZ.cloud?.status() ?? {};
+  const { conflict, error, savedAt } = cloud.status();
   if (conflict) return html`<b>${T('Не сохраняется: выберите, какие данные оставить')}</b><br>`;
   return error && !savedAt ? html`<b>${T('Не сохранилось: {e}', { e: error })}</b><br>` : null;
 }

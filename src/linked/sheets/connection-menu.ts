@@ -6,8 +6,8 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { convertAccountCorrectionsToUnitChanges } from '../../diary/ledger/convert-account-corrections';
 import type { AccountConnection } from '../../diary/types';
+import { categoriesEditor } from '../../forms/plan/categories-sheet';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
@@ -37,7 +37,7 @@ function openCategories(): void {
     app.setCategories(true);
     toast(T('Категории включены — вкладка «Портфель» вернулась'), 'ok');
   }
-  QZ.forms?.categoriesEditor?.();
+  categoriesEditor();
 }
 
 async function forbidTrading(sheet: Sheet): Promise<void> {

@@ -8,8 +8,8 @@ import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
 import { sumpf } from '../../app/sumpf';
 import type { Operation } from '../../diary/types';
+import { deleteOp } from '../../forms/operation/delete-operation-sheet';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
@@ -54,7 +54,7 @@ function explainInCombinedPortfolio(op: Operation, isWalletConnection: boolean):
 
 function explainInLinkedPortfolio(op: Operation, isWalletConnection: boolean): Explanation {
   if (!isManualOp(op)) return [getReadOnlyText(isWalletConnection)];
-  const onClick = (sheet: Sheet): void => QZ.forms?.deleteOp?.(op.id, () => sheet.close());
+  const onClick = (sheet: Sheet): void => deleteOp(op.id, () => sheet.close());
   return [
     T('Перенос между категориями сделан вами: стоимость портфеля и доходность он не меняет.'),
     { text: T('Удалить'), cls: 'danger', icon: 'trash', onClick },

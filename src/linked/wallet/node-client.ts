@@ -1,7 +1,7 @@
 /** Sends requests to public blockchain nodes directly from the device and not through the app's server. */
+import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
-import { QZ } from '../../foundation/qz';
 import { getFirstNonEmptyText } from '../connection/parse-fields';
 
 const TIMEOUT = 15_000;
@@ -39,10 +39,10 @@ export interface BlockchainNodeClient {
  * Creates a client for requests to blockchain nodes. A test server with a simulated market replaces the public nodes.
  */
 export async function createBlockchainNodeClient(): Promise<BlockchainNodeClient> {
-  const simulatedPath = (await QZ.server?.features())?.nodes;
+  const simulatedPath = (await server.features())?.nodes;
   const own = (globalThis as { QZ_WALLET_NODES?: Partial<typeof PUBLIC_NODES> }).QZ_WALLET_NODES;
   return {
-    getNodes: (id) => own?.[id] ?? (simulatedPath ? [`${QZ.server?.base()}${simulatedPath}/${id}`] : PUBLIC_NODES[id]),
+    getNodes: (id) => own?.[id] ?? (simulatedPath ? [`${server.base()}${simulatedPath}/${id}`] : PUBLIC_NODES[id]),
     get: (url) => net.json(url, TIMEOUT, { fresh: true }),
     post: (url, body) => net.requestJson('POST', url, JSON_HEADERS, JSON.stringify(body), TIMEOUT),
   };

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { lock as appLock } from '../../account/lock';
 import { skin } from '../../app/appearance/skins';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
@@ -108,12 +109,12 @@ describe('while the app is locked', () => {
   };
 
   beforeEach(() => {
-    QZ.lock = { isLocked: () => isLocked } as typeof QZ.lock;
+    vi.spyOn(appLock, 'isLocked').mockImplementation(() => isLocked);
     createMoodTheme(SCRIPT).face.apply();
     createMoodTheme({ ...SCRIPT, skin: 'another' }).face.apply();
     tick(0);
   });
-  afterEach(() => delete QZ.lock);
+  afterEach(() => void vi.restoreAllMocks());
 
   it('no mood is announced, and after unlocking only the current one is', () => {
     const said = captureToasts();

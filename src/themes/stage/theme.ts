@@ -6,6 +6,7 @@
  * example. Its settings are listed in `../page/sections.ts`, and a row in `tests/themes/animated-themes.ts` has its
  * contrast and its frame rate tested. Autumn and winter share `sky/`, and football and Petersburg share `scene/`.
  */
+import { lock } from '../../account/lock';
 import { hasUnclosedDaysBefore } from '../../app/days/pending-today-change';
 import { calculateTodayChange } from '../../app/kit/today-change';
 import { skin } from '../../app/appearance/skins';
@@ -170,7 +171,7 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
       },
       // A notice also waits while today's change is unknown, because another day may have begun while the app was
       // locked.
-      shouldWait: () => Boolean(QZ.lock?.isLocked()) || moodState.ret === null,
+      shouldWait: () => lock.isLocked() || moodState.ret === null,
       onChange: () => emit('weather'),
     },
     browserClock,

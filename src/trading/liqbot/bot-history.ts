@@ -1,8 +1,8 @@
 /** Loads candles and their liquidations for the liquidation bot. */
+import { server } from '../../account/server';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { tfLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
 import { isCalendarDay, dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { align, type ChartTimeframe, getCandleEnd, getTimeframeLengthMs } from '../../market/bars/timeframes';
@@ -75,7 +75,7 @@ export function span(
 
 async function fetchAverageCandles(pair: string, tf: ChartTimeframe, range: TimeRange): Promise<Candles> {
   const fetchWindow = async ({ from, to }: TimeRange): Promise<Candles> => {
-    const rows = (await QZ.server?.avgCandles(pair, tf, from, to)) ?? [];
+    const rows = await server.avgCandles(pair, tf, from, to);
     return rows.map(([t, o, h, l, c, v]) => ({ t, o, h, l, c, v })).filter(({ o }) => o > 0);
   };
   return fetchCandlesInWindows(
@@ -97,7 +97,7 @@ export async function candles(
   from: number,
   to: number,
 ): Promise<Candles> {
-  const averageSymbol = QZ.server?.enabled() && ex.aggregateSymbol(own.src, own.sym);
+  const averageSymbol = server.enabled() && ex.aggregateSymbol(own.src, own.sym);
   const serverCandles = averageSymbol
     ? await fetchAverageCandles(averageSymbol, tf, { from: align(from, tf), to }).catch(() => [])
     : [];

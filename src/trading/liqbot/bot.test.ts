@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { server } from '../../account/server';
 import { app } from '../../app/app';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { engine } from '../../diary/engine';
-import { QZ } from '../../foundation/qz';
+import { emit } from '../../foundation/bus';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { toCandleRow } from '../../market/bars/candle-rows';
 import type { ChartTimeframe } from '../../market/bars/timeframes';
@@ -40,15 +41,15 @@ async function request(_: string, path: string): Promise<unknown> {
   return answer;
 }
 
-const avgCandles = async (_: string, tf: ChartTimeframe, from: number, to: number) =>
-  createCandles(tf, from, to).map(toCandleRow);
+const avgCandles: typeof server.avgCandles = async (_, tf, from, to) =>
+  createCandles(tf as ChartTimeframe, from, to).map((candle) => [...toCandleRow(candle), 1]);
 
 const set = (changes: object) => Object.assign(liquidationBotModule.settings(), changes);
 const event = (id: number, usd: number, side = 'long') =>
   ({ id, at: Date.now(), side, usd }) as LiquidationFeed['items'][number];
 const quote = (p: number): void => {
   app.quotes[widget.paperKey()] = { p, ts: Date.now() };
-  QZ.emit('quotes');
+  emit('quotes');
 };
 const said = (): string[] => bot.log.map(({ text }) => text.split(':')[0] ?? '').toReversed();
 
@@ -57,14 +58,15 @@ beforeEach(async () => {
   // Responses are cached for a few seconds, so each test starts at a later time.
   vi.setSystemTime(NOW + ++tests * 20_000);
   [recorded, since, feeds, polls] = [[{ t: SIGNAL_AT, side: 'long', usd: 5000.7 }], 0, [], []];
-  QZ.server = { enabled: () => true, request, avgCandles } as unknown as NonNullable<typeof QZ.server>;
+  vi.spyOn(server, 'enabled').mockReturnValue(true);
+  vi.spyOn(server, 'request').mockImplementation(request);
+  vi.spyOn(server, 'avgCandles').mockImplementation(avgCandles);
   widget = await openChart('1h');
   bot = liquidationBotModule.open(widget)?.bot as LiquidationBotController;
 });
 
 afterEach(() => {
   widget.destroy();
-  delete QZ.server;
   vi.restoreAllMocks();
   vi.useRealTimers();
 });
@@ -122,15 +124,14 @@ describe('a backtest', () => {
   });
 
   it('uses the candles of the chart when the server fails, unless some are missing', async () => {
-    Object.assign(QZ.server ?? {}, { avgCandles: () => Promise.reject(new Error('busy')) });
+    vi.mocked(server.avgCandles).mockRejectedValue(new Error('busy'));
     expect((await liquidationBotModule.history(widget, 7)).pts).toHaveLength(7 * 24 - 1);
     vi.mocked(candles.range).mockResolvedValue(Object.assign(createCandles('1h'), { partial: true as const }));
     await expect(liquidationBotModule.history(widget, 7)).rejects.toThrow(/^Нет данных$/);
   });
 
   it('fails when the totals of liquidations cannot be loaded, instead of using the single liquidations', async () => {
-    const { server } = QZ;
-    vi.spyOn(server as NonNullable<typeof server>, 'request').mockImplementation(async (_, path) => {
+    vi.mocked(server.request).mockImplementation(async (_, path) => {
       if (path.startsWith('/liq/bars')) throw new Error('busy');
       return { items: [], last: 0, more: false };
     });
@@ -228,7 +229,7 @@ describe('live trading', () => {
   it('opens a position at the latest price of the account, which follows trades, and not at the older quote', async () => {
     const ether = new AssetChart(document.createElement('div'), { sym: 'ETHUSDT', tf: '5m' });
     app.quotes[ether.paperKey()] = { p: 200, ts: Date.now() };
-    QZ.emit('quotes');
+    emit('quotes');
     feeds = [{ last: 1 }, { items: [event(2, 5000)], last: 2 }];
     await liquidationBotModule.open(ether)?.bot.startLive();
     await advanceTime(4000);

@@ -1,6 +1,6 @@
 /** Loads past closing prices from the app server and caches them. */
+import { server } from '../../account/server';
 import { byTime } from '../../foundation/lists';
-import { QZ } from '../../foundation/qz';
 import { splitTimeRange } from '../../market/bars/paged-candles';
 import { type RebalanceTimeframe, TF, parseRebalanceTimeframe } from './timeframes';
 import type { ClosingPricesByPair, ValueHistory } from './types';
@@ -33,8 +33,8 @@ async function fetchClosingPrices(
 ): Promise<ValueHistory> {
   const closes: { t: number; close: number }[] = [];
   for (const page of splitTimeRange({ from, to }, CANDLES_PER_REQUEST * TF[tf].ms)) {
-    const rows = await QZ.server?.candles(pair, tf, page.from, page.to < to ? page.to - 1 : to, REQUEST_LIMIT);
-    for (const [t, , , , close] of rows ?? []) if (t >= from && t <= to && close > 0) closes.push({ t, close });
+    const rows = await server.candles(pair, tf, page.from, page.to < to ? page.to - 1 : to, REQUEST_LIMIT);
+    for (const [t, , , , close] of rows) if (t >= from && t <= to && close > 0) closes.push({ t, close });
   }
   // If a candle occurs twice, its first row counts.
   return byTime(closes.toReversed()).map(({ t, close }) => [t, close]);

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { server } from '../../account/server';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
-import { QZ } from '../../foundation/qz';
 import { addDays, dayStartMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { CAL_FROM } from '../../market/bars/timeframes';
@@ -46,7 +46,7 @@ function played(changes: Partial<RebalanceStrategy>, closes: Record<string, numb
   };
 }
 
-afterEach(() => delete QZ.server);
+afterEach(() => void vi.restoreAllMocks());
 
 describe('a simulation', () => {
   it('sells what has risen, buys what has fallen, and subtracts its fees', () => {
@@ -176,22 +176,19 @@ const load = (days: number) => prices(['AUSDT'], HOUR / 2, days * DAY, '1h');
 
 /** Simulates a server that has candles of each pair from the given time on. Requests for other pairs fail. */
 function serve(listed: Record<string, number>) {
-  const candles = vi.fn<(sym: string, tf: string, from: number, to: number) => Promise<number[][]>>(
-    async (sym, tf, from, to) => {
-      const [since, ms] = [listed[sym], tf === '1D' ? DAY : HOUR];
-      if (since === undefined) throw new Error('bad symbol');
-      const first = Math.floor(Math.max(from, since) / ms);
-      return Array.from({ length: Math.floor(to / ms) - first + 1 }, (_, i) => [
-        (first + i) * ms,
-        0,
-        0,
-        0,
-        10 + ((first + i) % 7),
-      ]);
-    },
-  );
-  QZ.server = { candles } as unknown as NonNullable<typeof QZ.server>;
-  return candles;
+  return vi.spyOn(server, 'candles').mockImplementation(async (sym, tf, from = 0, to = 0) => {
+    const [since, ms] = [listed[sym], tf === '1D' ? DAY : HOUR];
+    if (since === undefined) throw new Error('bad symbol');
+    const first = Math.floor(Math.max(from, since) / ms);
+    return Array.from({ length: Math.floor(to / ms) - first + 1 }, (_, i) => [
+      (first + i) * ms,
+      0,
+      0,
+      0,
+      10 + ((first + i) % 7),
+      null,
+    ]);
+  });
 }
 
 function strategy() {

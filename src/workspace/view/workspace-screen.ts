@@ -1,11 +1,11 @@
 /** Shows the row of tabs and the current tab, and updates them when data or prices change. */
+import { lock } from '../../account/lock';
 import { runOrLogError } from '../../app/run-or-log-error';
 import { state } from '../../app/state';
 import { views } from '../../app/views';
 import { confirmAndCloseCharts } from '../../charts/widgets/asset/confirm-close';
 import { i18n } from '../../foundation/i18n';
 import { emit, on } from '../../foundation/bus';
-import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { isPopoverOpen } from '../../foundation/ui/menus/popover';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
@@ -237,7 +237,7 @@ export class WorkspaceScreen implements TabHost {
 
   private onKey(event: KeyboardEvent): void {
     // When a browser fills in a field automatically, this event has no key.
-    if (!event.key || !enabled() || sheetOpen() || QZ.lock?.isLocked()) return;
+    if (!event.key || !enabled() || sheetOpen() || lock.isLocked()) return;
     const overChart =
       this.tabView !== null && !findClosestTarget(event, EDITABLE_SELECTOR) && !isPopoverOpen() && !state.overlay;
     const action = getKeyAction(event, { hasTabs: getWorkspaceState().tabs.length > 0, overChart });

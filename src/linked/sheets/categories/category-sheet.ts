@@ -4,8 +4,8 @@ import type { Asset } from '../../../diary/types';
 import { renameCategoryOrShowError } from '../../../forms/category/rename-category-or-toast';
 import { convertTypedToStoredCategoryName } from '../../../forms/category/rename-categories';
 import { renderColorField } from '../../../forms/fields/color-field';
+import { deleteCategory } from '../../../forms/removal/delete-category-sheet';
 import { T } from '../../../foundation/i18n';
-import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
@@ -76,7 +76,7 @@ export function catSheet(name: string): Sheet | undefined {
     text: T('Удалить'),
     cls: 'danger',
     icon: 'trash',
-    onClick: (self) => QZ.forms?.deleteCategory?.(name, () => self.close()),
+    onClick: (self) => deleteCategory(name, () => self.close()),
   };
   const sheet = openSheet({
     title: T('Категория «{c}»', { c: T(name) }),
