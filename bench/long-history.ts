@@ -1,7 +1,7 @@
 /** Creates a ten-year diary for benchmarks, with 50 assets, 10,000 operations and a closed day for each date. */
-import { newDb } from '../src/diary/document/document';
+import { createEmptyDiary } from '../src/diary/document/document';
 import type { StoredPrices, DayRecord, Diary, Operation } from '../src/diary/types';
-import { addDays, dayStartMs, diffDays, dayNow } from '../src/foundation/time/days';
+import { addDays, getStartOfDay, countDaysBetween, getToday } from '../src/foundation/time/days';
 import { DAY } from '../src/foundation/time/durations';
 
 const CATEGORIES = ['Крипта', 'Альта', 'Акции', 'Стейкинг', 'Прочее'];
@@ -23,7 +23,7 @@ function createSeededRandom(seed: number): () => number {
 function createOperation(i: number, random: () => number): Operation {
   const d = addDays(FIRST_DAY, Math.floor((i * HISTORY_DAYS) / OPS));
   const asset = `C${1 + Math.floor(random() * (HISTORY_ASSETS - 1))}`;
-  const op = { id: `op${i}`, d, t: dayStartMs(d) + i, asset, qty: 1 + random(), price: 10 + random() };
+  const op = { id: `op${i}`, d, t: getStartOfDay(d) + i, asset, qty: 1 + random(), price: 10 + random() };
   const kind = random();
   if (kind < 0.1 || i < 10) return { ...op, type: 'deposit', asset: 'USDT', qty: 5000, price: 1 };
   if (kind < 0.6) return { ...op, type: 'buy', fund: 'USDT', fee: 0.1 };
@@ -41,7 +41,7 @@ function createClosedDay(d: string, random: () => number): DayRecord {
 /** Returns a ten-year diary in the form in which a diary is read from storage, before it is migrated or computed. */
 export function createLongHistory(): Diary {
   const random = createSeededRandom(7);
-  const doc = newDb();
+  const doc = createEmptyDiary();
   for (const name of CATEGORIES) doc.categories.push({ name, plan: 0.1, color: '#123456' });
   for (let i = 0; i < HISTORY_ASSETS; i++) {
     const id = i ? `C${i}` : 'USDT';
@@ -67,7 +67,7 @@ export function createLongHistory(): Diary {
  * returns it.
  */
 export function moveHistoryToYesterday(doc: Diary): Diary {
-  const by = diffDays(doc.days.at(-1)?.d ?? dayNow(), dayNow()) - 1;
+  const by = countDaysBetween(doc.days.at(-1)?.d ?? getToday(), getToday()) - 1;
   doc.days = doc.days.map((day) => ({ ...day, d: addDays(day.d, by) }));
   for (const op of doc.ops) Object.assign(op, { d: addDays(op.d, by), t: op.t + by * DAY });
   return doc;

@@ -11,7 +11,7 @@ import { pathToFileURL } from 'node:url';
 import { FIRST_DAY, createLongHistory } from '../bench/long-history';
 import { createEdgeCaseDiary, exportTestDiary } from '../src/excel/fixture';
 import { readWorkbook } from '../src/excel/read/workbook';
-import { ref } from '../src/excel/write/references';
+import { formatCellReference } from '../src/excel/write/references';
 import { Workbook } from '../src/excel/write/workbook';
 import { addDays } from '../src/foundation/time/days';
 
@@ -59,7 +59,8 @@ function compare(name: string, workbook: Workbook): { formulas: number; faults: 
         const got = byName.get(sheet.name)?.get(row, column);
         const equal = typeof got === 'number' && Math.abs(got - Number(v)) <= 1e-9 * Math.max(1, Math.abs(got));
         found.formulas++;
-        if (!equal) found.faults.push(`${sheet.name}!${ref(row, column)} =${f}: stored ${v}, computed ${got}`);
+        if (!equal)
+          found.faults.push(`${sheet.name}!${formatCellReference(row, column)} =${f}: stored ${v}, computed ${got}`);
       });
     }
   }

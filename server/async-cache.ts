@@ -1,10 +1,10 @@
 import { isOlderThan } from '../src/foundation/time/age';
-import { waitForTurnToProcess } from './requests/load-control/request-queue';
+import { waitForTurnInRequestQueue } from './requests/load-control/request-queue';
 import type { ConcurrencyLimiter } from './requests/load-control/concurrency-limiter';
 import {
   SharedTask,
   ClientsDisconnectedError,
-  runInTaskContext,
+  runAsPartOfTask,
   getCurrentTask,
 } from './requests/load-control/server-task';
 
@@ -47,7 +47,7 @@ export class AsyncCache<T, Key = string> {
     if (found && isFresh(found, maxAge)) {
       if (!found.pendingTask) return found.value;
       found.pendingTask.join();
-      return found.value.then(waitForTurnToProcess, (error: unknown) => {
+      return found.value.then(waitForTurnInRequestQueue, (error: unknown) => {
         // If the shared load was cancelled just before this request joined it, the value is loaded again.
         if (error instanceof ClientsDisconnectedError && getCurrentTask().hasWaiters)
           return this.get(key, load, maxAge);
@@ -55,7 +55,7 @@ export class AsyncCache<T, Key = string> {
       });
     }
     const task = new SharedTask();
-    const entry: CacheEntry<T> = { value: runInTaskContext(task, load), pendingTask: task, weight: 1 };
+    const entry: CacheEntry<T> = { value: runAsPartOfTask(task, load), pendingTask: task, weight: 1 };
     this.remove(key);
     this.entries.set(key, entry);
     this.totalWeight += entry.weight;
@@ -90,7 +90,7 @@ export class AsyncCache<T, Key = string> {
   ): Promise<T> {
     const found = this.entries.get(key());
     if (found?.loadedAt !== undefined && isFresh(found, maxAge)) return found.value;
-    return limiter.run(() => this.get(key(), load, maxAge)).then(waitForTurnToProcess);
+    return limiter.run(() => this.get(key(), load, maxAge)).then(waitForTurnInRequestQueue);
   }
 
   private remove(key: Key): void {

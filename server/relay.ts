@@ -16,9 +16,9 @@ import { ConcurrencyLimiter } from './requests/load-control/concurrency-limiter'
 import { AsyncCache } from './async-cache';
 import type { Settings } from './settings';
 import { isSimulatedUrl } from './simulated';
-import { HOSTS } from '../src/foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../src/foundation/network/hosts';
 import { MINUTE } from '../src/foundation/time/durations';
-import { LIST } from '../src/market/exchanges/exchanges';
+import { EXCHANGE_LIST } from '../src/market/exchanges/exchanges';
 import { waitAtMost, withTimeout } from '../src/foundation/time/waiting';
 import type { DataSourceFetcher, DataSourceResponse, DataSourceRequest } from './data-sources/source';
 
@@ -37,7 +37,10 @@ const CANDLE_CACHE_BYTES = RESPONSE_CACHE_BYTES / 4;
  */
 const CONCURRENCY_PER_HOST = { maxRunning: 12, maxRunningPerClient: 4, maxWaitingPerClient: 100 };
 /** The hosts from which the server itself requests the prices of coins and shares. */
-const HOSTS_THE_SERVER_NEEDS = new Set<string>([...LIST.map(([ex]) => HOSTS[ex]), HOSTS.tvScan]);
+const HOSTS_THE_SERVER_NEEDS = new Set<string>([
+  ...EXCHANGE_LIST.map(([ex]) => DATA_SOURCE_HOSTS[ex]),
+  DATA_SOURCE_HOSTS.tvScan,
+]);
 /** The part of the rate limits of `HOSTS_THE_SERVER_NEEDS` that all clients together may use. */
 const CLIENTS_SHARE = 0.3;
 /** The part of a data source's remaining quota that a single client may use. */
@@ -58,7 +61,9 @@ const QUEUE_TIMEOUT_MS = 5000;
  * of one and five minutes can't, because pages show them as they change.
  */
 function isCandleRequest(url: string): boolean {
-  return url.startsWith(`https://${HOSTS.yahoo}/`) && /[?&]period1=/.test(url) && !/[?&]interval=[15]m/.test(url);
+  return (
+    url.startsWith(`https://${DATA_SOURCE_HOSTS.yahoo}/`) && /[?&]period1=/.test(url) && !/[?&]interval=[15]m/.test(url)
+  );
 }
 
 const FORWARDED_HEADERS = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);

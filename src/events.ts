@@ -4,8 +4,8 @@ import type { TradeResult } from './linked/orders/trade-result';
 import type { TradeRequest } from './linked/orders/trade';
 import type { SyncResult } from './linked/sync/sync';
 import type { SyncProgress } from './market/archive/sync';
-import type { current } from './settings/notices/announcements';
-import type { maintenance } from './settings/notices/maintenance';
+import type { getCurrentAnnouncement } from './settings/notices/announcements';
+import type { getCurrentMaintenance } from './settings/notices/maintenance';
 import type { UpdateBuild } from './settings/update/versions';
 
 /**
@@ -122,7 +122,10 @@ export interface Events {
    * closed the banner with this id (`dismissed`).
    */
   cond: { tick?: true; fetched?: true; service?: true; dismissed?: string };
-  notice: { maintenance: ReturnType<typeof maintenance>; notice: ReturnType<typeof current> } | void;
+  notice: {
+    maintenance: ReturnType<typeof getCurrentMaintenance>;
+    notice: ReturnType<typeof getCurrentAnnouncement>;
+  } | void;
   update: UpdateBuild | null;
   // themes
   /** The time of day, weather or mood of an animated theme has changed. */

@@ -3,7 +3,7 @@ import type { operationActions } from './diary/operationActions';
 import type { pf } from './app/pf';
 import type { sumpf } from './app/sumpf';
 import type { i18n, T } from './foundation/i18n';
-import type { coin, icon } from './foundation/icons';
+import type { renderAssetIcon, icon } from './foundation/icons';
 import type { logos } from './foundation/logos';
 import type { Markup } from './foundation/text/markup';
 import type { native } from './foundation/native';
@@ -46,7 +46,7 @@ import type { ex } from './market/ex';
 import type { fx } from './market/rates/fx';
 import type { liq } from './market/liq';
 import type { markets } from './market/markets';
-import type { mkDiffRows, mkHalving } from './market/datasets/difficulty';
+import type { calculateDifficultyChanges, calculateNextHalving } from './market/datasets/difficulty';
 import type { mexc } from './market/mexc';
 import type { series } from './market/series';
 import type { ticks } from './market/ticks';
@@ -75,21 +75,21 @@ import type { tour } from './views/tour/tour';
 import type { lib } from './community/lib';
 import type { profile } from './community/profile';
 import type { rx3d } from './community/rx3d';
-import type { STK } from './community/stickers/sticker-sheets';
+import type { STICKER_SHEETS } from './community/stickers/sticker-sheets';
 import type { themeForms } from './themes/page/themes';
 import type { card } from './themes/card';
 import type { bull } from './themes/bulls/bull';
 import type { ws } from './themes/newspaper/ws';
 import type { seasonFx } from './themes/season/seasonFx';
 import type { fb } from './themes/football/fb';
-import type { FB3D } from './themes/football/pictures';
-import type { jvLogo, voiceMark } from './themes/logo';
-import type { autumnLogo } from './themes/logo/autumn';
+import type { STADIUM_PICTURES } from './themes/football/pictures';
+import type { renderAppLogoOfTheme, renderCommunityLogoOfTheme } from './themes/logo';
+import type { renderAutumnLogo } from './themes/logo/autumn';
 import type { LOGO_THEMES } from './themes/logo/logo-colours';
 import type { WallCameras } from './themes/petersburg/pictures';
 import type { spb } from './themes/petersburg/spb';
 import type { snow } from './themes/snow';
-import type { WN3D } from './themes/winter/pictures';
+import type { WINTER_PICTURES } from './themes/winter/pictures';
 import type { wx } from './themes/wx';
 
 /**
@@ -106,7 +106,7 @@ export interface Modules {
   store: typeof store;
   logos: typeof logos;
   icon: typeof icon;
-  coin: typeof coin;
+  coin: typeof renderAssetIcon;
   ui: typeof ui;
   // diary
   engine: typeof engine;
@@ -127,8 +127,8 @@ export interface Modules {
   series: typeof series;
   liq: typeof liq & Partial<typeof liquidationPageFunctions>;
   markets: typeof markets;
-  mkDiffRows: typeof mkDiffRows;
-  mkHalving: typeof mkHalving;
+  mkDiffRows: typeof calculateDifficultyChanges;
+  mkHalving: typeof calculateNextHalving;
   // app
   app: typeof app;
   pf: typeof pf;
@@ -195,7 +195,7 @@ export interface Modules {
   update: typeof update;
   whatsNew: typeof whatsNew;
   // community
-  STK: typeof STK;
+  STK: typeof STICKER_SHEETS;
   lib: typeof lib;
   rx3d: typeof rx3d;
   profile: typeof profile;
@@ -207,14 +207,14 @@ export interface Modules {
   exporter: typeof exporter;
   // themes
   card: typeof card;
-  jvLogo: typeof jvLogo;
-  voiceMark: typeof voiceMark;
-  autumnLogo: typeof autumnLogo;
+  jvLogo: typeof renderAppLogoOfTheme;
+  voiceMark: typeof renderCommunityLogoOfTheme;
+  autumnLogo: typeof renderAutumnLogo;
   LOGO_THEMES: typeof LOGO_THEMES;
   SPB3D: WallCameras;
   SPB3D_HD: number;
-  FB3D: typeof FB3D;
-  WN3D: typeof WN3D;
+  FB3D: typeof STADIUM_PICTURES;
+  WN3D: typeof WINTER_PICTURES;
   wx: typeof wx;
   snow: typeof snow;
   spb: typeof spb;

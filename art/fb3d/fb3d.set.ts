@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { FB3D } from '../../src/themes/football/pictures';
+import { STADIUM_PICTURES } from '../../src/themes/football/pictures';
 import type { Place } from '../brush/lens';
 import { findCellFaults, getCellCorners } from '../studio/cells';
 import { atEasel } from '../studio/easel';
@@ -51,8 +51,8 @@ function skyFaults({ width, height, data }: Pixels): string[] {
 
 const stadium = (path: string, scale: number): ExpectedFile => ({
   path,
-  width: FB3D.w * scale,
-  height: FB3D.h * scale,
+  width: STADIUM_PICTURES.w * scale,
+  height: STADIUM_PICTURES.h * scale,
   marks: PLACES.map(([label, place]) => ({ label, x: camera.see(place)[0] * scale, y: camera.see(place)[1] * scale })),
   faults: skyFaults,
 });
@@ -67,8 +67,8 @@ export default {
       path: 'fb3d/players.webp',
       width: 2976,
       height: 144,
-      marks: getCellCorners(FB3D.sprites),
-      faults: (pixels) => findCellFaults(pixels, FB3D.sprites),
+      marks: getCellCorners(STADIUM_PICTURES.sprites),
+      faults: (pixels) => findCellFaults(pixels, STADIUM_PICTURES.sprites),
     },
     { path: 'fb3d/thumb.webp', ...THUMB },
   ],
@@ -78,7 +78,7 @@ export default {
       for (const match of MATCHES.filter((name) => order.wants(`stadium-${name}`))) {
         const picture = await paint('stadium', match);
         await writeWebp(file(`hd/stadium-${match}`), picture, { quality: 80 });
-        await writeWebp(file(`stadium-${match}`), picture, { width: FB3D.w });
+        await writeWebp(file(`stadium-${match}`), picture, { width: STADIUM_PICTURES.w });
       }
       if (order.wants('players')) await writeWebp(file('players'), await paint('players'), { quality: 92 });
       if (order.wants('thumb'))

@@ -1,4 +1,4 @@
-import { FB3D } from '../../src/themes/football/pictures';
+import { STADIUM_PICTURES } from '../../src/themes/football/pictures';
 import { placed } from '../brush/enamel';
 import { halveSize, createCanvas } from '../brush/paper';
 import { paintGoalLine } from './goal-line';
@@ -11,7 +11,7 @@ import { paintStand } from './stand';
 
 /** The stadium at twice the size given in the app's table; wide windows use this large copy. */
 export function stadium(match: Match): HTMLCanvasElement {
-  const pen = createCanvas(FB3D.w, FB3D.h, 2);
+  const pen = createCanvas(STADIUM_PICTURES.w, STADIUM_PICTURES.h, 2);
   const night = match !== 'day';
   paintPitch(pen, night);
   paintBackWall(pen, night);
@@ -23,7 +23,7 @@ export function stadium(match: Match): HTMLCanvasElement {
 
 /** The sheet with all players. A cell is 230 cm high, and the feet are 6.5 % above its lower edge. */
 export function players(): HTMLCanvasElement {
-  const cells = Object.entries(FB3D.sprites);
+  const cells = Object.entries(STADIUM_PICTURES.sprites);
   const pen = createCanvas(Math.max(...cells.map(([, [x, , width]]) => x + width)), 144);
   for (const [name, [x, y, width, height]] of cells) {
     const large = createCanvas(width, height, 4);

@@ -1,5 +1,5 @@
 // The theme's picture for the gallery: a large ball in front of the goal under the floodlights.
-import { FB3D } from '../../src/themes/football/pictures';
+import { STADIUM_PICTURES } from '../../src/themes/football/pictures';
 import { repeat } from '../brush/chance';
 import { flat, marked, placed, raised } from '../brush/enamel';
 import { circle, oval, star, toward } from '../brush/outlines';
@@ -38,7 +38,7 @@ export function poster(stadium: HTMLCanvasElement, width: number, height: number
   pen.scale(width / WIDTH, width / WIDTH);
   pen.translate(-LEFT, -TOP);
   fillOutline(pen, 'M0 0H1296V300H0z', createDownwardGradient(pen, 0, 200, ['#050b1c', '#16305e']));
-  pen.drawImage(stadium, 0, 0, FB3D.w, FB3D.h);
+  pen.drawImage(stadium, 0, 0, STADIUM_PICTURES.w, STADIUM_PICTURES.h);
   paintScreenFrame(pen, true);
   paintNetAndScreen(pen);
   placed(790, 516, 0.22, getPlayerFigure('keeper-dive1'))(pen);

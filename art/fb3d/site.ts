@@ -1,12 +1,15 @@
 // The stadium's measures in metres, and the camera of its pictures.
-import { FB3D } from '../../src/themes/football/pictures';
+import { STADIUM_PICTURES } from '../../src/themes/football/pictures';
 import { createLens } from '../brush/lens';
 
 export * from '../../src/themes/football/stadium/site';
 
 export type Match = 'day' | 'night' | 'night-empty';
 
-export const camera = createLens(FB3D.eye, FB3D.tgt, FB3D.f, [-FB3D.view[0] * FB3D.f, -FB3D.view[1] * FB3D.f]);
+export const camera = createLens(STADIUM_PICTURES.eye, STADIUM_PICTURES.tgt, STADIUM_PICTURES.f, [
+  -STADIUM_PICTURES.view[0] * STADIUM_PICTURES.f,
+  -STADIUM_PICTURES.view[1] * STADIUM_PICTURES.f,
+]);
 
 /** The ends of the stand, which are outside the picture. */
 export const [WEST, EAST] = [-104, 80];

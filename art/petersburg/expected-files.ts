@@ -1,6 +1,6 @@
 // Checks for the pictures: their size, a transparent sky, and the opacity of the water, on which the app relies.
 import type { Pixels, ExpectedFile } from '../studio/set';
-import { SPB3D_HD, type Wall } from '../../src/themes/petersburg/pictures';
+import { HD_PICTURE_SCALE, type Wall } from '../../src/themes/petersburg/pictures';
 import { projectToPixels, type Point3D } from '../../src/themes/scene/projection';
 import type { Subject } from './subjects';
 import { LIGHTS } from './tracer/weather';
@@ -58,7 +58,7 @@ function marksOf({ wall, camera }: Subject, scale: number): ExpectedFile['marks'
 }
 
 export function listExpectedFiles(subject: Subject): ExpectedFile[] {
-  return [1, SPB3D_HD].flatMap((scale) =>
+  return [1, HD_PICTURE_SCALE].flatMap((scale) =>
     LIGHTS.map((light) => ({
       path: `spb3d/${scale > 1 ? 'hd/' : ''}${subject.name}-${light}.webp`,
       width: subject.camera.w * scale,

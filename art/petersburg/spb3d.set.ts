@@ -2,7 +2,7 @@
 import { join } from 'node:path';
 import { writeWebp } from '../studio/files';
 import type { MakeOptions, PictureSet } from '../studio/set';
-import { SPB3D_HD } from '../../src/themes/petersburg/pictures';
+import { HD_PICTURE_SCALE } from '../../src/themes/petersburg/pictures';
 import { listExpectedFiles } from './expected-files';
 import { renderView } from './render-view';
 import { SUBJECTS, type Subject } from './subjects';
@@ -14,7 +14,7 @@ const DRAFT = { scale: 1, rays: 2 };
 async function makeSubject({ name, view, camera, quality }: Subject, order: MakeOptions): Promise<void> {
   const lights = LIGHTS.filter((light) => order.wants(`${name}-${light}`));
   if (lights.length === 0) return;
-  const develop = renderView(view, camera, order.draft ? DRAFT : { scale: SPB3D_HD, rays: view.rays });
+  const develop = renderView(view, camera, order.draft ? DRAFT : { scale: HD_PICTURE_SCALE, rays: view.rays });
   for (const light of lights) {
     const pixels = develop(light);
     const file = `${name}-${light}.webp`;

@@ -1,5 +1,5 @@
 // The list of all pictures, each with its view and its camera.
-import { type PixelBox, SPB3D, type Wall } from '../../src/themes/petersburg/pictures';
+import { type PixelBox, PETERSBURG_PICTURES, type Wall } from '../../src/themes/petersburg/pictures';
 import type { PictureCamera } from '../../src/themes/scene/projection';
 import { bridge, bridgeLeaf } from './views/bridge';
 import { neva } from './views/neva';
@@ -31,18 +31,18 @@ const whole = (wall: Wall, view: View, quality: number): Subject => ({
   name: wall,
   wall,
   view,
-  camera: SPB3D[wall],
+  camera: PETERSBURG_PICTURES[wall],
   quality,
 });
-const { leaf1, leaf2 } = SPB3D.bridge.leaves;
+const { leaf1, leaf2 } = PETERSBURG_PICTURES.bridge.leaves;
 
 export const SUBJECTS: readonly Subject[] = [
   whole('neva', neva, 85),
-  { name: 'ship', view: ship, camera: cropped(SPB3D.neva, SPB3D.neva.ship), quality: 90 },
-  { name: 'tram', view: tram, camera: cropped(SPB3D.neva, SPB3D.neva.tram), quality: 90 },
+  { name: 'ship', view: ship, camera: cropped(PETERSBURG_PICTURES.neva, PETERSBURG_PICTURES.neva.ship), quality: 90 },
+  { name: 'tram', view: tram, camera: cropped(PETERSBURG_PICTURES.neva, PETERSBURG_PICTURES.neva.tram), quality: 90 },
   whole('bridge', bridge, 80),
-  { name: 'bridge-leaf1', view: bridgeLeaf(-1), camera: cropped(SPB3D.bridge, leaf1), quality: 92 },
-  { name: 'bridge-leaf2', view: bridgeLeaf(1), camera: cropped(SPB3D.bridge, leaf2), quality: 92 },
+  { name: 'bridge-leaf1', view: bridgeLeaf(-1), camera: cropped(PETERSBURG_PICTURES.bridge, leaf1), quality: 92 },
+  { name: 'bridge-leaf2', view: bridgeLeaf(1), camera: cropped(PETERSBURG_PICTURES.bridge, leaf2), quality: 92 },
   whole('palace', palace, 86),
   whole('spas', spas, 88),
   whole('nevsky', nevsky, 86),

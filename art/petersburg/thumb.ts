@@ -2,7 +2,7 @@
 import { join } from 'node:path';
 import sharp from 'sharp';
 import type { ExpectedFile } from '../studio/set';
-import { SPB3D } from '../../src/themes/petersburg/pictures';
+import { PETERSBURG_PICTURES } from '../../src/themes/petersburg/pictures';
 import { projectToPixels } from '../../src/themes/scene/projection';
 
 export const THUMB: ExpectedFile = { path: 'spb3d/thumb.webp', width: 480, height: 296 };
@@ -11,7 +11,7 @@ export const THUMB: ExpectedFile = { path: 'spb3d/thumb.webp', width: 480, heigh
 const CROP = { left: 630, top: 56, width: 740, height: 456 };
 
 function backdrop(): Buffer {
-  const bank = (projectToPixels(SPB3D.neva, [0, 0, -200])[1] - CROP.top) / CROP.height;
+  const bank = (projectToPixels(PETERSBURG_PICTURES.neva, [0, 0, -200])[1] - CROP.top) / CROP.height;
   const stops = [
     [0, '#1c2856'],
     [bank * 0.55, '#5d578c'],

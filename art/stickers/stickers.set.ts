@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { Cell } from '../../src/themes/scene/cell';
-import { STK, type StickerSheet } from '../../src/community/stickers/sticker-sheets';
+import { STICKER_SHEETS, type StickerSheet } from '../../src/community/stickers/sticker-sheets';
 import { findCellFaults, getCellCorners } from '../studio/cells';
 import { atEasel } from '../studio/easel';
 import { writeWebp } from '../studio/files';
@@ -15,7 +15,7 @@ const cellsOf = ({ index, cols, size }: StickerSheet): Record<string, Cell> =>
   );
 
 export default {
-  files: Object.values(STK).map((sheet) => ({
+  files: Object.values(STICKER_SHEETS).map((sheet) => ({
     path: pathOf(sheet),
     width: sheet.cols * sheet.size,
     height: sheet.rows * sheet.size,
@@ -24,7 +24,7 @@ export default {
   })),
   make: (order) =>
     atEasel<typeof painters>(new URL('painters.ts', import.meta.url), async (paint) => {
-      for (const [name, sheet] of Object.entries(STK))
+      for (const [name, sheet] of Object.entries(STICKER_SHEETS))
         if (order.wants(name))
           await writeWebp(join(order.out, pathOf(sheet)), await paint('sheet', sheet), { quality: 92 });
     }),

@@ -1,4 +1,4 @@
-import { WN3D } from '../../src/themes/winter/pictures';
+import { WINTER_PICTURES } from '../../src/themes/winter/pictures';
 import { placed, type Layer } from '../brush/enamel';
 import { halveSize, createCanvas } from '../brush/paper';
 import { paintBlizzard, paintStillNight, SCENE } from './cards';
@@ -24,7 +24,7 @@ function sprite(name: string, width: number, height: number): HTMLCanvasElement 
 
 export function sprites(width: number, height: number): HTMLCanvasElement {
   const pen = createCanvas(width, height);
-  for (const [name, [x, y, across, down]] of Object.entries(WN3D.sprites))
+  for (const [name, [x, y, across, down]] of Object.entries(WINTER_PICTURES.sprites))
     pen.drawImage(sprite(name, across, down), x, y);
   return pen.canvas;
 }

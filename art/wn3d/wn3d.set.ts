@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { WN3D } from '../../src/themes/winter/pictures';
+import { WINTER_PICTURES } from '../../src/themes/winter/pictures';
 import { findCellFaults, getCellCorners } from '../studio/cells';
 import { atEasel } from '../studio/easel';
 import { writeWebp } from '../studio/files';
@@ -15,8 +15,8 @@ export default {
     {
       path: 'wn3d/sprites.webp',
       ...SHEET,
-      marks: getCellCorners(WN3D.sprites),
-      faults: (pixels) => findCellFaults(pixels, WN3D.sprites),
+      marks: getCellCorners(WINTER_PICTURES.sprites),
+      faults: (pixels) => findCellFaults(pixels, WINTER_PICTURES.sprites),
     },
     { path: 'wn3d/card-night.webp', ...CARD },
     { path: 'wn3d/card-storm.webp', ...CARD },

@@ -3,8 +3,8 @@
  * the diary as JSON.
  */
 import type { BackupData } from '../../src/account/merge/backup-data';
-import { fingerprint } from '../../src/account/merge/fingerprint';
-import { merge } from '../../src/account/merge/merge';
+import { hashBackup } from '../../src/account/merge/fingerprint';
+import { mergeBackups } from '../../src/account/merge/merge';
 import { createLongHistory } from '../long-history';
 import { getLastMedian, measure } from '../measure';
 
@@ -28,5 +28,7 @@ const [base, local, remote] = [JSON.parse(file) as BackupData, createChangedCopy
 
 await measure(`a diary of ${base.db.ops.length} operations as JSON`, () => JSON.stringify(local));
 const asJson = getLastMedian();
-await measure('its fingerprint', () => fingerprint(local), { limitHere: 6 * asJson });
-await measure('a merge of two changed copies of it', () => merge(base, local, remote), { limitHere: 8 * asJson });
+await measure('its fingerprint', () => hashBackup(local), { limitHere: 6 * asJson });
+await measure('a merge of two changed copies of it', () => mergeBackups(base, local, remote), {
+  limitHere: 8 * asJson,
+});

@@ -3,15 +3,15 @@ import { engine } from '../../src/diary/engine';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { QZ } from '../../src/foundation/qz';
 import { CandleArchive } from '../../src/market/archive/archive';
-import { is, marketKey } from '../../src/market/exchanges/exchanges';
+import { isExchangeOrAverage, getPricingMarketKey } from '../../src/market/exchanges/exchanges';
 import type { OhlcRow } from '../../src/market/portfolio/hourly-prices';
-import { aggregate } from '../../src/market/bars/candle-rows';
-import { TF_LIST } from '../../src/market/bars/timeframes';
+import { aggregateCandles } from '../../src/market/bars/candle-rows';
+import { CHART_TIMEFRAMES } from '../../src/market/bars/timeframes';
 import type { CandleRow } from '../../src/market/types';
 import { PortfolioValuation } from '../../src/market/portfolio/valuation';
 import { createLongHistory } from '../long-history';
 import { measure } from '../measure';
-import { dayStartMs } from '../../src/foundation/time/days';
+import { getStartOfDay } from '../../src/foundation/time/days';
 
 function createMinuteCandles(count: number, from: number): CandleRow[] {
   return Array.from({ length: count }, (_, i) => {
@@ -21,12 +21,12 @@ function createMinuteCandles(count: number, from: number): CandleRow[] {
 }
 
 const year = createMinuteCandles((365 * DAY) / MINUTE, Date.UTC(2025, 0, 1));
-const built = TF_LIST.filter((tf) => tf !== '1s' && tf !== '1m');
+const built = CHART_TIMEFRAMES.filter((tf) => tf !== '1s' && tf !== '1m');
 
 await measure(
   'candles: a year of minutes in every timeframe',
   () => {
-    for (const tf of built) aggregate(year, tf);
+    for (const tf of built) aggregateCandles(year, tf);
   },
   { limit: 1000 },
 );
@@ -63,9 +63,9 @@ await measure('archive: the newest minute added', () => archive.mergeRows('aggre
 /** A ten-year diary with 50 assets. The last benchmark computes the hourly candles of its value for one year. */
 const doc = createLongHistory();
 for (const asset of doc.assets) if (asset.kind === 'market') asset.sym = `${asset.id}USDT`;
-QZ.ex = { is, marketKey } as NonNullable<typeof QZ.ex>;
+QZ.ex = { is: isExchangeOrAverage, marketKey: getPricingMarketKey } as NonNullable<typeof QZ.ex>;
 engine.set(doc);
-const lastDay = dayStartMs(doc.days.at(-1)?.d ?? '');
+const lastDay = getStartOfDay(doc.days.at(-1)?.d ?? '');
 const from = lastDay - 365 * DAY;
 const hours = createMinuteCandles(365 * 24, from).map(([, ...prices], i): OhlcRow => [
   from + i * HOUR,

@@ -1,8 +1,8 @@
 /** The time to open a combined portfolio of three ten-year portfolios. */
-import { newDb } from '../../src/diary/document/document';
+import { createEmptyDiary } from '../../src/diary/document/document';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../../src/diary/rates/market-snapshot';
 import { migrateDiary } from '../../src/diary/opening/migrate';
-import { build } from '../../src/diary/combined/build-portfolio';
+import { buildCombinedPortfolio } from '../../src/diary/combined/build-portfolio';
 import type { Diary } from '../../src/diary/types';
 import { computeDiary } from '../../src/diary/days/compute-diary';
 import { createLongHistory } from '../long-history';
@@ -16,12 +16,16 @@ function openDiary(): Diary {
   return doc;
 }
 
-const sum = newDb();
+const sum = createEmptyDiary();
 sum.settings.pfKind = 'sum';
 sum.sum = { members: ['a', 'b', 'c'], created: 0 };
 
 await measure('a portfolio of ten years opens', () => computeDiary(openDiary(), NO_BITCOIN_AND_USDC_PRICES));
 const one = getLastMedian();
-await measure('a sum of three of them opens', () => computeDiary(build(sum, openDiary), NO_BITCOIN_AND_USDC_PRICES), {
-  limitHere: 8 * one,
-});
+await measure(
+  'a sum of three of them opens',
+  () => computeDiary(buildCombinedPortfolio(sum, openDiary), NO_BITCOIN_AND_USDC_PRICES),
+  {
+    limitHere: 8 * one,
+  },
+);

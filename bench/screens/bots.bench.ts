@@ -5,9 +5,9 @@
 import { deepStrictEqual } from 'node:assert';
 import type { Namespace } from '../../src/foundation/qz';
 import type { Candle } from '../../src/market/types';
-import { backtest } from '../../src/trading/liqbot/engine/backtest';
-import { grid, RISK } from '../../src/trading/liqbot/engine/strategies';
-import { optimize } from '../../src/trading/liqbot/engine/optimize';
+import { runBacktest } from '../../src/trading/liqbot/engine/backtest';
+import { listStrategiesToTest, RISK_LEVELS } from '../../src/trading/liqbot/engine/strategies';
+import { findBestStrategy } from '../../src/trading/liqbot/engine/optimize';
 import { getLastMedian, measure, reportTimes } from '../measure';
 import { runInBuiltPage } from '../built-page';
 
@@ -37,15 +37,19 @@ function plainPasses(): number {
 await measure(`${STRATEGIES} passes over the highs and lows of ${CANDLES} candles`, plainPasses);
 const limitHere = 2 * getLastMedian();
 for (const risk of ['defensive', 'neutral', 'aggressive'])
-  await measure(`a pick among ${STRATEGIES} strategies, ${risk}`, () => optimize(candles, liquidations, risk, base), {
-    limitHere,
-  });
+  await measure(
+    `a pick among ${STRATEGIES} strategies, ${risk}`,
+    () => findBestStrategy(candles, liquidations, risk, base),
+    {
+      limitHere,
+    },
+  );
 
-const fitting = grid(liquidations, 'neutral')
-  .map((strategy) => backtest(candles, liquidations, { ...base, ...strategy }).stats)
-  .filter(({ n, maxDd }) => n >= 10 && maxDd <= RISK.neutral.maxDd);
+const fitting = listStrategiesToTest(liquidations, 'neutral')
+  .map((strategy) => runBacktest(candles, liquidations, { ...base, ...strategy }).stats)
+  .filter(({ n, maxDd }) => n >= 10 && maxDd <= RISK_LEVELS.neutral.maxDd);
 deepStrictEqual(
-  optimize(candles, liquidations, 'neutral', base).res?.stats,
+  findBestStrategy(candles, liquidations, 'neutral', base).res?.stats,
   fitting.toSorted((a, b) => b.ret - a.ret)[0],
 );
 

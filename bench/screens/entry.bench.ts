@@ -7,7 +7,7 @@ import type { CDPSession, Page } from 'playwright-core';
 import type { Day } from '../../src/diary/types';
 import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
-import { dayNow, addDays } from '../../src/foundation/time/days';
+import { getToday, addDays } from '../../src/foundation/time/days';
 import { createLongHistory, moveHistoryToYesterday } from '../long-history';
 import { reportTimes } from '../measure';
 import { runInBuiltPage } from '../built-page';
@@ -83,8 +83,8 @@ await runInBuiltPage(async (open) => {
   await page.waitForTimeout(SETTLE_MS);
   const session = await context.newCDPSession(page);
   for (const [name, what, followMs] of [
-    ['an entry of today', dayNow(), FOLLOW_MS],
-    ['an entry of five years ago', addDays(dayNow(), -5 * 365), FOLLOW_MS],
+    ['an entry of today', getToday(), FOLLOW_MS],
+    ['an entry of five years ago', addDays(getToday(), -5 * 365), FOLLOW_MS],
     ['live values saved', 'values', 100],
     ['all candles of the portfolio', 'candles', 100],
   ] as const) {

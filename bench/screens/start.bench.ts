@@ -5,7 +5,7 @@
 import type { BrowserContext, Page } from 'playwright-core';
 import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
-import { addDays, dayNow } from '../../src/foundation/time/days';
+import { addDays, getToday } from '../../src/foundation/time/days';
 import { createLongHistory, moveHistoryToYesterday } from '../long-history';
 import { reportTimes } from '../measure';
 import { runInBuiltPage, getScriptTime } from '../built-page';
@@ -81,7 +81,7 @@ const doc = moveHistoryToYesterday(createLongHistory());
 for (const key of ['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro', 'preloadSeen'])
   Object.assign(doc.settings, { [key]: '5.0.0' });
 const file = JSON.stringify(doc);
-const lastMonth = addDays(dayNow(), -30);
+const lastMonth = addDays(getToday(), -30);
 const since = ({ d }: { d: string }): boolean => d >= lastMonth;
 const oneMonthFile = JSON.stringify({ ...doc, days: doc.days.filter(since), ops: doc.ops.filter(since) });
 

@@ -2,7 +2,7 @@
 import type { ReportedLiquidation } from '../../server/liquidations/liquidation';
 import type { LiquidationStore } from '../../server/liquidations/record/liquidation-store';
 import { LIQUIDATION_STREAMS } from '../../server/liquidations/streams';
-import { createSeededRandomSource, drawNormalNumber } from '../../server/simulated/random';
+import { createSeededRandomSource, drawNormallyDistributedNumber } from '../../server/simulated/random';
 import { DAY } from '../../src/foundation/time/durations';
 
 const BATCH_SIZE = 100_000;
@@ -22,7 +22,7 @@ export function createRandomLiquidation(position: number): ReportedLiquidation {
     sym,
     ex: LIQUIDATION_STREAMS[Math.floor(LIQUIDATION_STREAMS.length * random() ** 1.5)]?.ex ?? '',
     side: random() < 0.6 ? 'long' : 'short',
-    usd: Math.ceil(900 * Math.exp(2.2 * drawNormalNumber(random))),
+    usd: Math.ceil(900 * Math.exp(2.2 * drawNormallyDistributedNumber(random))),
     price: 100 + random(),
     pair: `${sym}USDT`,
   };

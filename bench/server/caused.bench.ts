@@ -10,7 +10,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { PUBLIC_SERVER, startServerProcess, createTestSettings } from '../../scripts/server-process';
-import { HOSTS } from '../../src/foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../src/foundation/network/hosts';
 import { reportTimes } from '../measure';
 import { forkScript } from './fork-script';
 import { createClients } from './response-times';
@@ -80,7 +80,7 @@ function writeProfile(token: string, about: string): Promise<number | undefined>
 }
 
 try {
-  const lists = Object.values(HOSTS).map((host) => `https://${host}/list?longest=`);
+  const lists = Object.values(DATA_SOURCE_HOSTS).map((host) => `https://${host}/list?longest=`);
   const long = Array.from({ length: (REQUESTS_PER_SECOND * SPAN_MS) / 1000 }, (_, turn) => {
     return `/v1/relay?u=${encodeURIComponent(`${lists[turn % lists.length]}${turn}`)}`;
   });

@@ -2,7 +2,7 @@
 import type { JsonSchema, Route } from '../../scripts/server-process';
 import { listPairsOnExchange } from '../../server/simulated/coins';
 import { createSeededRandomSource } from '../../server/simulated/random';
-import { FEEDS } from '../../src/account/client/community-kinds';
+import { FEED_KINDS } from '../../src/account/client/community-kinds';
 import { DAY, HOUR, SECOND } from '../../src/foundation/time/durations';
 
 /**
@@ -24,7 +24,7 @@ const TRYING_MS = 4 * SECOND;
  * from the server's own responses are added later.
  */
 const KNOWN_VALUES = [
-  ...FEEDS,
+  ...FEED_KINDS,
   'BTC',
   'BTCUSDT',
   'NOSUCH#,Nosuchcoin',

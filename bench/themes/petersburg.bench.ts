@@ -3,7 +3,7 @@
  * hundred changes of mood and tab.
  */
 import type { Namespace } from '../../src/foundation/qz';
-import { MODES } from '../../src/themes/mood/moods';
+import { MOODS } from '../../src/themes/mood/moods';
 import { WALLS } from '../../src/themes/petersburg/walls';
 import { runInBuiltPage } from '../built-page';
 import { checkMemory, measureBackgrounds, measureFirstBackgrounds, turnAnimationsOff } from './scenes';
@@ -47,6 +47,6 @@ await runInBuiltPage(async (open) => {
 
   await checkMemory(page, async (tab, turn) => {
     await page.evaluate((id) => QZ.app.go(id), tab);
-    await tune({ perTab: true, fixed: MODES[turn % MODES.length] });
+    await tune({ perTab: true, fixed: MOODS[turn % MOODS.length] });
   });
 });

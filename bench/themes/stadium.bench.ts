@@ -3,7 +3,7 @@
  * changes of mood and tab.
  */
 import type { Namespace } from '../../src/foundation/qz';
-import { MODES } from '../../src/themes/mood/moods';
+import { MOODS } from '../../src/themes/mood/moods';
 import { changeThemeSettings, selectTheme } from '../../tests/themes/animated-themes';
 import { runInBuiltPage } from '../built-page';
 import { checkMemory, measureBackgrounds, measureFirstBackgrounds, turnAnimationsOff } from './scenes';
@@ -34,6 +34,6 @@ await runInBuiltPage(async (open) => {
 
   await checkMemory(page, async (tab, turn) => {
     await page.evaluate((id) => (QZ.fb.preview(null), QZ.app.go(id)), tab);
-    await visit({ fixed: MODES[turn % MODES.length] });
+    await visit({ fixed: MOODS[turn % MOODS.length] });
   });
 });

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { hash } from '../../src/foundation/text/dictionary-key';
+import { hashPhrase } from '../../src/foundation/text/dictionary-key';
 import { findDictionaryFaults } from './dictionary-rules';
 import type { Phrase } from './english';
 import { LANGUAGES } from './languages';
@@ -132,8 +132,8 @@ describe('the texts to translate', () => {
     );
     expect(file).not.toContain('The rate');
     expect(createTranslationTable(file)).toEqual({
-      [hash('Share')]: 'text 0',
-      [hash('Поделиться\u0004Share')]: 'text 1',
+      [hashPhrase('Share')]: 'text 0',
+      [hashPhrase('Поделиться\u0004Share')]: 'text 1',
     });
   });
 

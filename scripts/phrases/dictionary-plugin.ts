@@ -5,7 +5,7 @@
 import { readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { Plugin } from 'vite';
-import { hash, addTranslationContext } from '../../src/foundation/text/dictionary-key.ts';
+import { hashPhrase, addTranslationContext } from '../../src/foundation/text/dictionary-key.ts';
 import { parsePo } from './po.ts';
 
 const SERVED = '/@dictionaries';
@@ -13,7 +13,7 @@ const SERVED = '/@dictionaries';
 export function createTranslationTable(source: string): Record<string, string> {
   const ready = parsePo(source).filter(({ text, fuzzy }) => text !== '' && !fuzzy);
   return Object.fromEntries(
-    ready.map(({ context, english, text }) => [hash(addTranslationContext(context, english)), text]),
+    ready.map(({ context, english, text }) => [hashPhrase(addTranslationContext(context, english)), text]),
   );
 }
 

@@ -3,7 +3,7 @@
  * its own translation.
  */
 import { basename, dirname } from 'node:path';
-import { hash, addTranslationContext } from '../../src/foundation/text/dictionary-key';
+import { hashPhrase, addTranslationContext } from '../../src/foundation/text/dictionary-key';
 import type { Phrase } from './english';
 import type { Translation } from './po';
 
@@ -80,7 +80,7 @@ export function findSharedTextFaults(phrases: readonly Phrase[], shared: SharedT
  */
 export function findHashCollisions(phrases: readonly Phrase[]): string[] {
   const keys = new Set(phrases.flatMap(({ russian, english }) => [english, addTranslationContext(russian, english)]));
-  return [...groupBy([...keys], hash).values()]
+  return [...groupBy([...keys], hashPhrase).values()]
     .filter((same) => same.length > 1)
     .map((same) => `"${same.join('" and "')}" have one hash; reword one of them`);
 }

@@ -1,10 +1,10 @@
 /** The schemas of the fields that devices send in requests about accounts. */
 import { Type } from 'typebox';
-import { OptionalOrNull, createFieldErrorCodeOption } from '../requests/kit/body';
+import { OptionalOrNull, createInvalidFieldErrorOption } from '../requests/kit/body';
 import { isEmailAddress, normalizeEmailAddress } from '../email/address';
 import { HttpError } from '../requests/kit/http-error';
 
-const KEY_ERROR = createFieldErrorCodeOption('bad_key');
+const KEY_ERROR = createInvalidFieldErrorOption('bad_key');
 
 const base64url = (length: number) => Type.String({ pattern: `^[\\w-]{${length}}$`, ...KEY_ERROR });
 
@@ -19,7 +19,7 @@ export const DataKey = base64url(43);
  * code with spaces.
  */
 export const ShortText = Type.String({ maxLength: 128 });
-export const EmailAddressText = Type.String({ maxLength: 320, ...createFieldErrorCodeOption('bad_contact') });
+export const EmailAddressText = Type.String({ maxLength: 320, ...createInvalidFieldErrorOption('bad_contact') });
 
 export const NEW_ACCOUNT_FIELDS = {
   authKey: AuthKey,

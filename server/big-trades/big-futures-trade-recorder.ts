@@ -1,6 +1,10 @@
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
-import { type RawTradeOrLiquidation, normalizeTradesOrLiquidations, orders } from '../../src/market/events/events';
+import {
+  type RawTradeOrLiquidation,
+  normalizeTradesOrLiquidations,
+  combineFillsToOrders,
+} from '../../src/market/events/events';
 import { convertTradesToEvents, parseTradesInBinanceFormat } from '../../src/market/events/trade-lists';
 import type { Database } from '../database';
 import { BINANCE_FUTURES_HOST } from '../data-sources/source-limits';
@@ -171,9 +175,11 @@ export class BigFuturesTradeRecorder implements BigTradeSource {
     const lastOrderIndex = trades.findIndex(({ t }) => t === last.t);
     const completeOrders = lastOrderIndex === 0 && isFullPage ? trades : trades.slice(0, lastOrderIndex);
     followed.next = Number(trades[completeOrders.length]?.id ?? Number(last.id) + 1);
-    const large = normalizeTradesOrLiquidations(orders(completeOrders), { from: 0, to: Infinity }, this.minUsd).map(
-      ({ t, side, price, usd, n = 1 }): BigTrade => [t, side, Number(price.toPrecision(10)), Math.round(usd), n],
-    );
+    const large = normalizeTradesOrLiquidations(
+      combineFillsToOrders(completeOrders),
+      { from: 0, to: Infinity },
+      this.minUsd,
+    ).map(({ t, side, price, usd, n = 1 }): BigTrade => [t, side, Number(price.toPrecision(10)), Math.round(usd), n]);
     if (large.length > 0) this.store.save(this.coins, coin, large);
   }
 }

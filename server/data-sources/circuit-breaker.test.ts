@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { createJsonFetcher } from '../market/json-fetcher';
-import { runInTaskContext, WriteRequestTask } from '../requests/load-control/server-task';
+import { runAsPartOfTask, WriteRequestTask } from '../requests/load-control/server-task';
 import { withCircuitBreaker } from './circuit-breaker';
 import type { DataSourceResponse } from './source';
 
@@ -51,7 +51,7 @@ test('after a refusal no requests are sent, for longer each time; other sources 
 
 test('a refused client waits for as long as the source asks; once several were refused, all clients wait', async () => {
   const { asked, ask } = sourceOf(async () => answer({ status: 403, retryAfterMs: 10 * MINUTE }));
-  const as = (guest: string) => runInTaskContext(new WriteRequestTask(guest), ask);
+  const as = (guest: string) => runAsPartOfTask(new WriteRequestTask(guest), ask);
   for (let minute = 0; minute < 10; minute++) {
     expect(await as('a')).toBe(403);
     vi.advanceTimersByTime(MINUTE - 1);
@@ -63,10 +63,10 @@ test('a refused client waits for as long as the source asks; once several were r
 
 test('a ban by Binance applies to all clients at once, whoever has caused it, and for as long as it says', async () => {
   const { asked, ask } = sourceOf(async () => answer({ status: 418, retryAfterMs: 10 * MINUTE }));
-  const as = (guest: string, url?: string) => runInTaskContext(new WriteRequestTask(guest), () => ask(url));
+  const as = (guest: string, url?: string) => runAsPartOfTask(new WriteRequestTask(guest), () => ask(url));
   const average = createJsonFetcher(asked);
   const averageAs = (guest: string) =>
-    runInTaskContext(new WriteRequestTask(guest), () => average(BINANCE, 1000)).catch(() => {});
+    runAsPartOfTask(new WriteRequestTask(guest), () => average(BINANCE, 1000)).catch(() => {});
   expect(await as('a')).toBe(418);
   await averageAs('a');
   vi.advanceTimersByTime(10 * MINUTE - 1);
@@ -81,9 +81,9 @@ test('a ban by Binance applies to all clients at once, whoever has caused it, an
 test('at another exchange the same status only applies to the client that has received it, and not to others or their averages', async () => {
   const KUCOIN = 'https://api.kucoin.com/api';
   const { asked, ask } = sourceOf(async () => answer({ status: 418 }));
-  const as = (guest: string) => runInTaskContext(new WriteRequestTask(guest), () => ask(`${KUCOIN}/v1/symbols`));
+  const as = (guest: string) => runAsPartOfTask(new WriteRequestTask(guest), () => ask(`${KUCOIN}/v1/symbols`));
   const average = createJsonFetcher(asked);
-  const averageAs = (guest: string) => runInTaskContext(new WriteRequestTask(guest), () => average(KUCOIN, 1000));
+  const averageAs = (guest: string) => runAsPartOfTask(new WriteRequestTask(guest), () => average(KUCOIN, 1000));
   expect(await as('a')).toBe(418);
   await expect(averageAs('a')).rejects.toThrow('418');
   asked.mockImplementation(async () => answer());

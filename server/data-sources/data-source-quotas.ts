@@ -27,7 +27,7 @@ interface Usage {
  * Returns the addresses by which clients are counted (`getClientNetwork`), for all clients that wait for the current
  * task. The list is empty for the server's own tasks. Throws if all waiting clients have disconnected.
  */
-export function getClientNetworksOfCurrentTask(): string[] {
+export function listNetworksOfWaitingClients(): string[] {
   const waiters = getCurrentTask().getWaiters();
   if (waiters.length === 0) throw new ClientsDisconnectedError();
   return waiters.filter((waiter) => typeof waiter === 'string');
@@ -54,7 +54,7 @@ export class DataSourceQuotas {
   hasQuota(url: URL, weight = getRateLimitWeight(url)): boolean {
     const { totalWeight, weightByClient } = this.getUsage(url);
     const weightLeft = getMaxRequestWeightPerMinute(url) * this.getClientsShare(url) - totalWeight;
-    const clients = getClientNetworksOfCurrentTask();
+    const clients = listNetworksOfWaitingClients();
     return (
       clients.length === 0 ||
       clients.some((client) => (weightByClient.get(client) ?? 0) + weight <= weightLeft * this.sharePerClient)
@@ -66,7 +66,7 @@ export class DataSourceQuotas {
    * among these clients.
    */
   addUsage(url: URL): void {
-    const clients = getClientNetworksOfCurrentTask();
+    const clients = listNetworksOfWaitingClients();
     if (clients.length === 0) return;
     const usage = this.getUsage(url);
     const weight = getRateLimitWeight(url);

@@ -11,7 +11,7 @@ import type { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { TLSSocket } from 'node:tls';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
-import { isRelayable } from '../../src/foundation/network/hosts';
+import { canRequestThroughRelay } from '../../src/foundation/network/hosts';
 import { type EventLoopYielder, createEventLoopYielder } from '../database/event-loop-yielder';
 import { isPublicIpAddress } from './public-ip-addresses';
 import { ResponseBuffer } from './response-buffer';
@@ -136,9 +136,11 @@ export function createHttpRequestSender(
  * Whether the URL belongs to one of the data sources that the app uses. A user name, password or port isn't allowed.
  */
 export function isKnownDataSourceUrl(address: string): boolean {
-  if (!isRelayable(address)) return false;
+  if (!canRequestThroughRelay(address)) return false;
   const url = URL.canParse(address) ? new URL(address) : null;
-  return url !== null && url.username === '' && url.password === '' && url.port === '' && isRelayable(url.href);
+  return (
+    url !== null && url.username === '' && url.password === '' && url.port === '' && canRequestThroughRelay(url.href)
+  );
 }
 
 /**

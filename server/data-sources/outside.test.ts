@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
 import { createJsonFetcher } from '../market/json-fetcher';
-import { ClientsDisconnectedError, runInTaskContext, WriteRequestTask } from '../requests/load-control/server-task';
+import { ClientsDisconnectedError, runAsPartOfTask, WriteRequestTask } from '../requests/load-control/server-task';
 import { isPublicIpAddress } from './public-ip-addresses';
 import { withCircuitBreaker } from './circuit-breaker';
 import { createRedirectFollowingFetcher, createPublicDnsLookup, createHttpRequestSender } from './index';
@@ -103,7 +103,7 @@ const PATIENCE_MS = 300;
 
 /** Runs a job as part of a request from the client `guest`. */
 function as<Result>(guest: string, job: () => Result): Result {
-  return runInTaskContext(new WriteRequestTask(guest), job);
+  return runAsPartOfTask(new WriteRequestTask(guest), job);
 }
 
 test.each<[string, RequestListener]>([

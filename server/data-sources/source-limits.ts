@@ -2,13 +2,13 @@
  * The rate limits of data sources, and how much each request counts there. They apply to the server's address, which
  * all clients share. Where a data source doesn't document its limit, an estimate is used.
  */
-import { HOSTS } from '../../src/foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../src/foundation/network/hosts';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 
 export const BINANCE_FUTURES_HOST = 'fapi.binance.com';
 
 /** The hosts that have an entry in `LIMITS_BY_SOURCE`. All others share `UNKNOWN_HOST_LIMITS`. */
-const HOSTS_BY_SOURCE = { ...HOSTS, binanceFutures: BINANCE_FUTURES_HOST };
+const HOSTS_BY_SOURCE = { ...DATA_SOURCE_HOSTS, binanceFutures: BINANCE_FUTURES_HOST };
 
 type GetWeight = (query: URLSearchParams) => number;
 

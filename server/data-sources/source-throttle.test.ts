@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SECOND } from '../../src/foundation/time/durations';
 import { createJsonFetcher } from '../market/json-fetcher';
-import { ServerTask, runInTaskContext } from '../requests/load-control/server-task';
+import { ServerTask, runAsPartOfTask } from '../requests/load-control/server-task';
 import { withCircuitBreaker } from './circuit-breaker';
 import type { DataSourceFetcher } from './source';
 import { DataSourceThrottle } from './source-throttle';
@@ -51,7 +51,7 @@ test.each<[string, string, number, number]>([
   let served = 0;
   let turnedAway = 0;
   const get = (site: string) =>
-    runInTaskContext(new Guest(site), () => ask({ method: 'GET', url, headers: {} })).then(
+    runAsPartOfTask(new Guest(site), () => ask({ method: 'GET', url, headers: {} })).then(
       () => served++,
       ({ code }: { code: string }) => code === 'busy' && turnedAway++,
     );
@@ -68,7 +68,7 @@ test.each<[string, string, number, number]>([
 test('a client that disconnects or has waited too long doesn’t make the source look unreachable', async () => {
   const asked = createJsonFetcher(strict(Infinity, SECOND).ask);
   const get = (guest: Guest) =>
-    runInTaskContext(guest, () => asked(`${OKX}/history-candles`, 10 * SECOND)).then(
+    runAsPartOfTask(guest, () => asked(`${OKX}/history-candles`, 10 * SECOND)).then(
       () => 'served',
       ({ name, code }: { name: string; code?: string }) => code ?? name,
     );
@@ -86,7 +86,7 @@ test('a client with many requests doesn’t delay others, and each path has a li
   const { ask } = strict(Infinity, SECOND);
   const ended: string[] = [];
   const get = (site: string, path = 'history-candles') =>
-    runInTaskContext(new Guest(site), () => ask({ method: 'GET', url: `${OKX}/${path}`, headers: {} })).then(
+    runAsPartOfTask(new Guest(site), () => ask({ method: 'GET', url: `${OKX}/${path}`, headers: {} })).then(
       () => ended.push(`${site} ${path}`),
       () => {},
     );

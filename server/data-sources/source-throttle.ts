@@ -4,7 +4,7 @@
  */
 import { isOlderThan } from '../../src/foundation/time/age';
 import { SECOND } from '../../src/foundation/time/durations';
-import { pause, withTimeout } from '../../src/foundation/time/waiting';
+import { sleep, withTimeout } from '../../src/foundation/time/waiting';
 import { HttpError } from '../requests/kit/http-error';
 import { ConcurrencyLimiter } from '../requests/load-control/concurrency-limiter';
 import {
@@ -13,7 +13,7 @@ import {
   getPathWithOwnRateLimit,
   getRateLimitWeight,
 } from './source-limits';
-import { getClientNetworksOfCurrentTask } from './data-source-quotas';
+import { listNetworksOfWaitingClients } from './data-source-quotas';
 
 /**
  * The parts of a rate limit that may be used by the server itself, by clients, and by clients that have already used
@@ -63,7 +63,7 @@ class RequestWindow {
   constructor(private readonly limits: DataSourceRateLimits) {}
 
   async waitForCapacity(weight: number, waitMs: number): Promise<void> {
-    const request: ThrottledRequest = { sentAt: 0, weight, clients: getClientNetworksOfCurrentTask() };
+    const request: ThrottledRequest = { sentAt: 0, weight, clients: listNetworksOfWaitingClients() };
     const share = this.getShare(request);
     let isWaiting = true;
     const createTimeoutError = (): HttpError => {
@@ -99,7 +99,7 @@ class RequestWindow {
         this.totalWeight += request.weight;
         return;
       }
-      await pause(oldest.sentAt + this.spanMs - Date.now());
+      await sleep(oldest.sentAt + this.spanMs - Date.now());
     }
   }
 

@@ -6,7 +6,7 @@ import { MINUTE } from '../../src/foundation/time/durations';
 import { getBackoffDelay } from '../../src/foundation/time/waiting';
 import type { Database } from '../database';
 import type { DataSourceFetcher } from '../data-sources/source';
-import { runDetachedFromClient } from '../requests/load-control/server-task';
+import { runEvenIfClientDisconnects } from '../requests/load-control/server-task';
 import { UncachedDataSourceReader, NO_RESPONSE_MESSAGE, getDataSourceErrorMessage } from './data-source-reader';
 import { loadCachedDatasetAndFetchStatus, saveCachedDatasetAndFetchStatus } from './dataset-store';
 
@@ -61,7 +61,7 @@ export class DatasetCache<Data> {
     const waited = Math.abs(Date.now() - (failAt ?? okAt));
     const retryMs = getBackoffDelay(RETRY_MS, Math.max(0, this.refusals - 1), MAX_RETRY_MS);
     if (waited >= (failAt ? retryMs : this.spec.intervalMs)) {
-      this.currentLoad ??= runDetachedFromClient(() => this.load())
+      this.currentLoad ??= runEvenIfClientDisconnects(() => this.load())
         .then((dataset) => this.saveResult(dataset))
         .catch(console.error)
         .finally(() => (this.currentLoad = null));

@@ -3,7 +3,7 @@ import { isOlderThan } from '../../src/foundation/time/age';
 import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { ConnectSocket } from '../data-sources/web-socket';
 import type { DataSourceFetcher } from '../data-sources/source';
-import { runDetachedFromClient } from '../requests/load-control/server-task';
+import { runEvenIfClientDisconnects } from '../requests/load-control/server-task';
 import type { ReportedLiquidation } from './liquidation';
 import { LiquidationListener, type ConnectionStatus } from './liquidation-listener';
 import type { LiquidationStore } from './record/liquidation-store';
@@ -54,7 +54,7 @@ export class LiquidationRecorder {
    * it disconnects.
    */
   start(): Promise<void> {
-    return (this.starting ??= runDetachedFromClient(() => this.startListening()).catch(console.error));
+    return (this.starting ??= runEvenIfClientDisconnects(() => this.startListening()).catch(console.error));
   }
 
   /**

@@ -6,7 +6,7 @@ import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
 import { openDatabase } from '../database';
 import { createEventLoopYielder } from '../database/event-loop-yielder';
-import { ServerTask, runInTaskContext } from '../requests/load-control/server-task';
+import { ServerTask, runAsPartOfTask } from '../requests/load-control/server-task';
 import { simulatedLiquidationFeeds } from '../simulated';
 import { generateLiquidations } from '../simulated/futures/liquidations';
 import { liquidationRoutes } from './index';
@@ -146,6 +146,6 @@ test('the recording continues when the client whose request has started it disco
   const late = new LiquidationStore(openDatabase(':memory:'));
   const recorder = new LiquidationRecorder(late, { ...simulatedLiquidationFeeds, loadMissed: oneMissed });
   onTestFinished(() => recorder.stop());
-  await runInTaskContext(new Abandoned(), () => recorder.start());
+  await runAsPartOfTask(new Abandoned(), () => recorder.start());
   expect(late.findTimeAfter(0)).toBe(Date.now());
 });

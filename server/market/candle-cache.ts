@@ -1,7 +1,7 @@
-import { meanQuotes } from '../../src/market/average/average';
-import { fetchAverageCandles, preferFastVenues } from '../../src/market/average/average-candles';
-import { type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
-import { align, getTimeframeLengthMs } from '../../src/market/bars/timeframes';
+import { averageQuotes } from '../../src/market/average/average';
+import { fetchAverageCandles, preferFastExchanges } from '../../src/market/average/average-candles';
+import { type ExchangeId, EXCHANGE_LIST } from '../../src/market/exchanges/exchanges';
+import { getCandleStart, getTimeframeLengthMs } from '../../src/market/bars/timeframes';
 import type { Candles } from '../../src/market/types';
 import { createEventLoopYielder } from '../database/event-loop-yielder';
 import { AsyncCache } from '../async-cache';
@@ -49,7 +49,7 @@ export class CandleCache {
    * with `maxAgeMs` count as background requests, of which fewer can run at the same time.
    */
   loadAverage(pair: string, wanted: CandleRange, maxAgeMs?: number): Promise<Candles> {
-    const listExhausted = () => LIST.flatMap(([ex]) => (this.tickers.isQuotaUsedUp(ex) ? [ex] : []));
+    const listExhausted = () => EXCHANGE_LIST.flatMap(([ex]) => (this.tickers.isQuotaUsedUp(ex) ? [ex] : []));
     // Without some exchanges the average differs, so it has a cache key of its own.
     const getCacheName = () => ['aggregate:', pair, ...listExhausted()].join(' ');
     return this.get(getCacheName, wanted, maxAgeMs, (range) => this.computeAverage(pair, range, listExhausted()));
@@ -76,7 +76,11 @@ export class CandleCache {
     load: (range: CandleRange) => Promise<Candles>,
   ): Promise<Candles> {
     const now = Date.now();
-    const range = { tf, from: align(from, tf), to: align(Math.min(to, now + 1) - 1, tf) + getTimeframeLengthMs(tf) };
+    const range = {
+      tf,
+      from: getCandleStart(from, tf),
+      to: getCandleStart(Math.min(to, now + 1) - 1, tf) + getTimeframeLengthMs(tf),
+    };
     const key = () => `${getMarket()}/${tf}/${range.from}/${range.to}`;
     const candles = await this.cache.getWithLimiter(
       maxAgeMs === undefined ? this.limiter : this.backgroundLimiter,
@@ -109,12 +113,12 @@ export class CandleCache {
     // An exchange whose price is an outlier probably uses the ticker for another coin, so its candles are left out.
     const { outliers, adapters } = this.tickers;
     const withoutOutliers = listed.filter(({ ex }) => !outliers.listUnconfirmed(pair).includes(ex));
-    const { excluded } = meanQuotes(withoutOutliers);
+    const { excluded } = averageQuotes(withoutOutliers);
     const agreeing = withoutOutliers.filter(({ ex }) => !excluded.includes(ex));
     const usable = agreeing.length > 0 ? agreeing : withoutOutliers;
     const available = usable.filter(({ ex }) => !listExhausted.includes(ex));
     if (available.length < Math.min(MIN_EXCHANGES, usable.length)) throw createBusyError();
-    const chosen = preferFastVenues(available, range.tf, range, adapters);
+    const chosen = preferFastExchanges(available, range.tf, range, adapters);
     let busyCount = 0;
     const read = (venue: Venue): Promise<Candles> =>
       this.pages.read(venue, range).catch((error: unknown) => {

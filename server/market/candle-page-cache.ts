@@ -1,7 +1,7 @@
 import { MINUTE } from '../../src/foundation/time/durations';
-import { align, getTimeframeLengthMs } from '../../src/market/bars/timeframes';
+import { getCandleStart, getTimeframeLengthMs } from '../../src/market/bars/timeframes';
 import type { ExchangeAdapter } from '../../src/market/exchanges/adapters/adapter';
-import { NAMES } from '../../src/market/exchanges/exchanges';
+import { EXCHANGE_NAMES } from '../../src/market/exchanges/exchanges';
 import { fetchCandlesFromAdapter } from '../../src/market/exchanges/venue-candles';
 import type { Candle, Candles, Timeframe } from '../../src/market/types';
 import { AsyncCache } from '../async-cache';
@@ -42,9 +42,9 @@ export class CandlePageCache {
     const now = Date.now();
     const candleMs = getTimeframeLengthMs(tf);
     const pageMs = candleMs * (adapter.perPage?.(tf, from) ?? adapter.max);
-    const currentCandleEnd = align(now, tf) + candleMs;
+    const currentCandleEnd = getCandleStart(now, tf) + candleMs;
     const fetchCandles = (usedAdapter: ExchangeAdapter, start: number, end: number) =>
-      fetchCandlesFromAdapter(usedAdapter, NAMES[ex] ?? ex, sym, tf, start, end);
+      fetchCandlesFromAdapter(usedAdapter, EXCHANGE_NAMES[ex] ?? ex, sym, tf, start, end);
     // A short range is loaded directly, because a whole page would cost more.
     if ((adapter.latestOnly ? 2 * (now - from) : to - from) < pageMs) return fetchCandles(adapter, from, to);
 

@@ -1,8 +1,8 @@
 import { HOUR, SECOND } from '../../src/foundation/time/durations';
-import { HOSTS } from '../../src/foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../src/foundation/network/hosts';
 import type { FetchJson, ListedPair } from '../../src/market/exchanges/adapters/adapter';
 import { createExchangeAdapters } from '../../src/market/exchanges/adapters';
-import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
+import { getCommonPairSymbol, type ExchangeId, EXCHANGE_LIST } from '../../src/market/exchanges/exchanges';
 import { OutlierExchanges } from '../../src/market/average/outlier-exchanges';
 import { getResultsWithin } from '../../src/market/requests/time-limits';
 import { DataSourceUnavailableError } from './json-fetcher';
@@ -10,7 +10,7 @@ import { BackoffTracker, UNREACHABLE_PAUSE_MS } from '../data-sources/backoff-tr
 import { DataSourceQuotas } from '../data-sources/data-source-quotas';
 import { AsyncCache } from '../async-cache';
 import { RateLimiter } from '../requests/kit/rate-limiter';
-import { runDetachedFromClient } from '../requests/load-control/server-task';
+import { runEvenIfClientDisconnects } from '../requests/load-control/server-task';
 
 export type Adapters = ReturnType<typeof createExchangeAdapters>;
 
@@ -59,7 +59,7 @@ function createExchangePairs(pairs: readonly ListedPair[]): ExchangePairs {
   const now = Date.now();
   return new Map(
     pairs.flatMap((pair) => {
-      const name = aggregateSymbol(null, pair.sym);
+      const name = getCommonPairSymbol(null, pair.sym);
       const isStale = pair.at != null && pair.at > 0 && Math.abs(pair.at - now) >= MAX_PRICE_AGE_MS;
       return name ? [[name, isStale ? { ...pair, p: null, open: null } : pair] as const] : [];
     }),
@@ -68,7 +68,7 @@ function createExchangePairs(pairs: readonly ListedPair[]): ExchangePairs {
 
 /** Loads and caches the pairs and current prices of all exchanges. */
 export class ExchangeTickers {
-  private readonly pairsCache = new AsyncCache<ExchangePairs>(PAIRS_CACHE_MS, LIST.length);
+  private readonly pairsCache = new AsyncCache<ExchangePairs>(PAIRS_CACHE_MS, EXCHANGE_LIST.length);
   private readonly priceCache = new AsyncCache<VenueQuote>(PRICE_CACHE_MS, MAX_CACHED_PRICES);
   /**
    * The exchanges and single pairs that aren't requested for a while, for example because the last request took too
@@ -95,20 +95,20 @@ export class ExchangeTickers {
 
   /** Whether the current client has used up its quota for this exchange's candles. */
   isQuotaUsedUp(ex: ExchangeId): boolean {
-    return !this.quotas.hasQuota(new URL(`https://${HOSTS[ex]}`), 0);
+    return !this.quotas.hasQuota(new URL(`https://${DATA_SOURCE_HOSTS[ex]}`), 0);
   }
 
   /** Returns the pairs of all exchanges. The value is null for exchanges that don't respond. */
   async loadAllPairs(maxAgeMs = PAIRS_CACHE_MS): Promise<ReadonlyMap<ExchangeId, ExchangePairs | null>> {
-    const requests = LIST.map(([ex]) => this.loadPairs(ex, maxAgeMs).catch(() => null));
+    const requests = EXCHANGE_LIST.map(([ex]) => this.loadPairs(ex, maxAgeMs).catch(() => null));
     const results = await getResultsWithin(requests, EXCHANGE_TIMEOUT_MS);
-    return new Map(LIST.map(([ex], place) => [ex, results[place] ?? null]));
+    return new Map(EXCHANGE_LIST.map(([ex], place) => [ex, results[place] ?? null]));
   }
 
   async loadPrice({ ex, sym }: Venue): Promise<VenueQuote> {
     if (ex === LIST_ONLY_EXCHANGE) {
       const { p = null, open = null } =
-        (await this.loadPairs(ex, PRICE_CACHE_MS)).get(aggregateSymbol(null, sym) ?? '') ?? {};
+        (await this.loadPairs(ex, PRICE_CACHE_MS)).get(getCommonPairSymbol(null, sym) ?? '') ?? {};
       return { p, open };
     }
     return this.getCached(this.priceCache, `${ex}:${sym}`, () => {
@@ -141,7 +141,7 @@ export class ExchangeTickers {
     maxAgeMs?: number,
   ): Promise<T> {
     if (this.backoffs.isActive(name)) throw new Error(`${name} failed a moment ago`);
-    return runDetachedFromClient(() => cache.get(name, () => this.withBackoff(name, load()), maxAgeMs));
+    return runEvenIfClientDisconnects(() => cache.get(name, () => this.withBackoff(name, load()), maxAgeMs));
   }
 
   /**

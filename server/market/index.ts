@@ -6,7 +6,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { isOlderThan } from '../../src/foundation/time/age';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { aggregateSymbol } from '../../src/market/exchanges/exchanges';
+import { getCommonPairSymbol } from '../../src/market/exchanges/exchanges';
 import { getTimeframeLengthMs } from '../../src/market/bars/timeframes';
 import type { Candle, Timeframe } from '../../src/market/types';
 import { getResultsWithin } from '../../src/market/requests/time-limits';
@@ -126,13 +126,15 @@ export function createPriceAndCandleApi(
     loadFeatures: createFeatureCheck(tickers),
     routes: async (api) => {
       api.get('/avg/quotes', createQueryValidationOptions({ s: Type.Optional(Type.String()) }), async ({ query }) => {
-        const pairs = [...new Set((query.s ?? '').split(','))].filter((pair) => aggregateSymbol(null, pair) === pair);
+        const pairs = [...new Set((query.s ?? '').split(','))].filter(
+          (pair) => getCommonPairSymbol(null, pair) === pair,
+        );
         if (pairs.length > MAX_PAIRS) throw new HttpError(400, 'bad_request', `At most ${MAX_PAIRS} pairs`);
         return { quotes: await loadAverageQuotes(tickers, pairs) };
       });
 
       api.get('/avg/candles', createQueryValidationOptions(AVERAGE_CANDLES_FIELDS), async ({ query }) => {
-        const pair = aggregateSymbol(null, query.s);
+        const pair = getCommonPairSymbol(null, query.s);
         if (!pair || pair !== query.s) throw new HttpError(400, 'bad_symbol', 'This pair has no average');
         const list = await convertSourceErrors(
           candles.loadAverage(pair, toCandleRange(query, MAX_AVERAGE_CANDLES), query.age),

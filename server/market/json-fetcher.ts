@@ -8,7 +8,7 @@ import type { DataSourceFetcher, DataSourceResponse } from '../data-sources/sour
 import { HttpError } from '../requests/kit/http-error';
 import {
   getCurrentClientNetwork,
-  runDetachedFromClient,
+  runEvenIfClientDisconnects,
   ClientsDisconnectedError,
 } from '../requests/load-control/server-task';
 
@@ -70,7 +70,7 @@ export function createJsonFetcher(source: DataSourceFetcher): FetchJson {
     }
     if (status >= 500) unreachableSources.add(host, client);
     if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
-    if (body.length > LARGE_RESPONSE_BYTES) await runDetachedFromClient(createEventLoopYielder)();
+    if (body.length > LARGE_RESPONSE_BYTES) await runEvenIfClientDisconnects(createEventLoopYielder)();
     try {
       const json = JSON.parse(body.toString()) as unknown;
       refusingSources.clear(host, client);

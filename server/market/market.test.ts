@@ -1,7 +1,7 @@
 import Fastify from 'fastify';
 import { afterEach, expect, test, vi } from 'vitest';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
-import { HOSTS } from '../../src/foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../src/foundation/network/hosts';
 import { createSimulatedMarket } from '../simulated';
 import { listPairsOnExchange } from '../simulated/coins';
 import { getMaxRequestWeightPerMinute, getRateLimitWeight } from '../data-sources/source-limits';
@@ -21,12 +21,14 @@ type Trouble = 'silent' | 'nonsense' | 'refusing' | 'politely' | 'busy';
  * Creates the price and candle API with the simulated market as its data source. `trouble` determines which exchanges
  * fail, and how. `asked` lists the hosts of all requests.
  */
-function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
+function server(trouble: Partial<Record<keyof typeof DATA_SOURCE_HOSTS, Trouble>> = {}) {
   const asked: string[] = [];
   const source: DataSourceFetcher = async (request) => {
     const { hostname } = new URL(request.url);
     asked.push(hostname);
-    const name = (Object.keys(HOSTS) as (keyof typeof HOSTS)[]).find((key) => HOSTS[key] === hostname);
+    const name = (Object.keys(DATA_SOURCE_HOSTS) as (keyof typeof DATA_SOURCE_HOSTS)[]).find(
+      (key) => DATA_SOURCE_HOSTS[key] === hostname,
+    );
     switch (name && trouble[name]) {
       case 'silent':
         return new Promise(() => {});
@@ -99,7 +101,7 @@ test('quotes are still returned while some exchanges fail or don’t respond', a
   expect(quotes.BTCUSDT.f.toSorted()).toEqual(['gate', 'htx', 'okx']);
   // The next request doesn't wait again for the exchange that didn't respond.
   await get('/avg/quotes?s=ETHUSDT');
-  expect(asked.filter((host) => host === HOSTS.okx)).toHaveLength(1);
+  expect(asked.filter((host) => host === DATA_SOURCE_HOSTS.okx)).toHaveLength(1);
 });
 
 test.each(['nonsense', 'politely'] as const)(
@@ -107,7 +109,7 @@ test.each(['nonsense', 'politely'] as const)(
   async (trouble) => {
     const { asked, get } = server({ okx: trouble });
     for (let i = 0; i < 5; i++) await get('/avg/quotes?s=BTCUSDT');
-    expect(asked.filter((host) => host === HOSTS.okx)).toHaveLength(1);
+    expect(asked.filter((host) => host === DATA_SOURCE_HOSTS.okx)).toHaveLength(1);
   },
 );
 
@@ -204,8 +206,9 @@ test('many clients with many queued requests don’t use up the rate limit of an
   let weight = 0;
   const source: DataSourceFetcher = async (request) => {
     const url = new URL(request.url);
-    if (![HOSTS.okx, HOSTS.bybit, HOSTS.mexc].some((host) => host === url.host)) throw new Error('ECONNREFUSED');
-    if (url.host === HOSTS.okx) weight += getRateLimitWeight(url) / getMaxRequestWeightPerMinute(url);
+    if (![DATA_SOURCE_HOSTS.okx, DATA_SOURCE_HOSTS.bybit, DATA_SOURCE_HOSTS.mexc].some((host) => host === url.host))
+      throw new Error('ECONNREFUSED');
+    if (url.host === DATA_SOURCE_HOSTS.okx) weight += getRateLimitWeight(url) / getMaxRequestWeightPerMinute(url);
     return market(request);
   };
   const api = Fastify({ trustProxy: true });

@@ -3,10 +3,10 @@
  * minute, but the lists have mostly the same tickers. So recent prices are reused, and the missing ones are requested
  * together.
  */
-import { HOSTS } from '../../src/foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../src/foundation/network/hosts';
 import { parseJson } from '../../src/foundation/storage/parse-json';
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { pause } from '../../src/foundation/time/waiting';
+import { sleep } from '../../src/foundation/time/waiting';
 import { getValueAtPath } from '../../src/foundation/type-guards';
 import {
   TRADINGVIEW_FORM_HEADERS,
@@ -17,7 +17,7 @@ import {
 import type { DataSourceFetcher, DataSourceResponse } from '../data-sources/source';
 import { AsyncCache } from '../async-cache';
 import { RateLimiter } from '../requests/kit/rate-limiter';
-import { runDetachedFromClient } from '../requests/load-control/server-task';
+import { runEvenIfClientDisconnects } from '../requests/load-control/server-task';
 
 const PRICE_CACHE_MS = 5 * SECOND;
 const MAX_CACHED_PRICES = 5000;
@@ -70,16 +70,16 @@ class ScreenerMarket {
   }
 
   private async addToNextRequest(ticker: string): Promise<ScreenerRow | null> {
-    this.nextRequest ??= runDetachedFromClient(() => this.createNextRequest());
+    this.nextRequest ??= runEvenIfClientDisconnects(() => this.createNextRequest());
     this.nextRequest.tickers.push(ticker);
     return (await this.nextRequest.rows).get(ticker) ?? null;
   }
 
   private createNextRequest() {
     const tickers: string[] = [];
-    const rows = Promise.all([pause(COLLECT_MS), this.canRequestAgain]).then(() => {
+    const rows = Promise.all([sleep(COLLECT_MS), this.canRequestAgain]).then(() => {
       this.nextRequest = undefined;
-      this.canRequestAgain = pause(REQUEST_INTERVAL_MS);
+      this.canRequestAgain = sleep(REQUEST_INTERVAL_MS);
       return this.fetchPrices(tickers);
     });
     return { tickers, rows };
@@ -127,7 +127,9 @@ export class StockPriceCache {
   private readonly newTickers = new RateLimiter(MAX_NEW_TICKERS_PER_CLIENT, MINUTE);
 
   constructor(source: DataSourceFetcher) {
-    const urls = [GLOBAL_SCREENER, ...SCREENER_MARKETS].map((market) => `https://${HOSTS.tvScan}/${market}/scan`);
+    const urls = [GLOBAL_SCREENER, ...SCREENER_MARKETS].map(
+      (market) => `https://${DATA_SOURCE_HOSTS.tvScan}/${market}/scan`,
+    );
     this.markets = new Map(urls.map((url) => [url, new ScreenerMarket(url, source)]));
   }
 

@@ -2,7 +2,7 @@
 import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import { HOUR } from '../../src/foundation/time/durations';
 import { runEvery } from '../periodic-jobs';
-import { createPartStream } from '../requests/kit/part-stream';
+import { createOnDemandStream } from '../requests/kit/part-stream';
 import { createNotFoundError, HttpError } from '../requests/kit/http-error';
 import type { MediaStore, StoredFile } from './media-store';
 
@@ -41,7 +41,7 @@ export function sendMediaFile(files: MediaStore, file: StoredFile | undefined, r
     position += part?.length ?? 0;
     return part;
   };
-  return reply.send(createPartStream(readNextPart));
+  return reply.send(createOnDemandStream(readNextPart));
 }
 
 export function mediaDownloadRoutes(files: MediaStore): FastifyPluginAsync {

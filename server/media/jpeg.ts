@@ -1,7 +1,7 @@
 /** Checks JPEG files that a device has sent. The width and height of the picture are read from the file itself. */
 import { Type } from 'typebox';
 import { MAX_PICTURE_SIDE } from '../../src/community/rules/limits';
-import { createFieldErrorCodeOption } from '../requests/kit/body';
+import { createInvalidFieldErrorOption } from '../requests/kit/body';
 import { HttpError } from '../requests/kit/http-error';
 
 const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
@@ -25,7 +25,7 @@ const TABLE_MARKERS = new Set([0xffc4, 0xffdb, 0xffdd, 0xfffe]);
 /** The first of the 16 JPEG markers for application data. */
 const APPLICATION_MARKER = 0xffe0;
 
-export const PictureField = Type.Object({ data: Type.String() }, createFieldErrorCodeOption('bad_image'));
+export const PictureField = Type.Object({ data: Type.String() }, createInvalidFieldErrorOption('bad_image'));
 
 export interface Jpeg {
   bytes: Buffer;

@@ -4,7 +4,7 @@ import { Type } from 'typebox';
 import { completeSignIn, createSignInDeduplicator } from '../accounts/complete-sign-in';
 import { AuthKey, NEW_ACCOUNT_FIELDS, ShortText } from '../accounts/fields';
 import type { AccountServices } from '../accounts/services';
-import { OptionalOrNull, createFieldErrorCodeOption, createBodyValidationOptions } from '../requests/kit/body';
+import { OptionalOrNull, createInvalidFieldErrorOption, createBodyValidationOptions } from '../requests/kit/body';
 import { getClientInfo } from '../requests/kit/client-info';
 import { createQueryValidationOptions } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
@@ -55,7 +55,7 @@ export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebo
     }
 
     const beginBody = createBodyValidationOptions({
-      provider: Type.Enum(OAUTH_PROVIDER_IDS, createFieldErrorCodeOption('oauth_off')),
+      provider: Type.Enum(OAUTH_PROVIDER_IDS, createInvalidFieldErrorOption('oauth_off')),
     });
     api.post('/auth/oauth/begin', beginBody, async (request) => {
       const client = createClient(request.body.provider);

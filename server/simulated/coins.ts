@@ -1,5 +1,5 @@
 /** The coins of the simulated exchanges: the pairs that each exchange lists, and their prices. */
-import { isTokenizedShare, LIST, symFor } from '../../src/market/exchanges/exchanges';
+import { isTokenizedShare, EXCHANGE_LIST, getExchangePairSymbol } from '../../src/market/exchanges/exchanges';
 import { getCrossRateCandle } from './currencies';
 import { type Bar, PriceGenerator } from './price-generator';
 import { createSeededRandomSource } from './random';
@@ -216,7 +216,7 @@ function createPairs(exchange: string): Pair[] {
       return {
         base,
         quote,
-        sym: symFor(exchange, base, quote),
+        sym: getExchangePairSymbol(exchange, base, quote),
         listed,
         ...(closed ? freezePriceAfter(CLOSED_AT, prices) : prices),
       };
@@ -225,7 +225,7 @@ function createPairs(exchange: string): Pair[] {
 }
 
 const PAIRS: ReadonlyMap<string, readonly Pair[]> = new Map(
-  LIST.map(([exchange]) => [exchange, createPairs(exchange)]),
+  EXCHANGE_LIST.map(([exchange]) => [exchange, createPairs(exchange)]),
 );
 
 export function listPairsOnExchange(exchange: string): readonly Pair[] {

@@ -2,7 +2,7 @@
  * The simulated market, for tests and for work without an internet connection. It responds to the requests to outside
  * data sources in their own formats, so the app and the rest of the server work as with the real ones.
  */
-import { DIRECT_HOSTS, HOSTS } from '../../src/foundation/network/hosts';
+import { DIRECT_HOSTS, DATA_SOURCE_HOSTS } from '../../src/foundation/network/hosts';
 import type { LiquidationFeeds } from '../liquidations/liquidation-recorder';
 import { isKnownDataSourceUrl } from '../data-sources/index';
 import type { DataSourceFetcher } from '../data-sources/source';
@@ -29,35 +29,37 @@ import { tradingViewLogos, tradingViewScreener, tradingViewSearch } from './trad
 import { yahoo } from './yahoo';
 
 const SERVICES: Readonly<Record<string, SimulatedService | undefined>> = {
-  [HOSTS.mexc]: mexc,
-  [HOSTS.binance]: binance,
-  [HOSTS.bybit]: addFuturesContractListResponse(bybit),
-  [HOSTS.bitget]: bitget,
-  [HOSTS.okx]: addFuturesContractListResponse(okx),
-  [HOSTS.bingx]: bingx,
-  [HOSTS.kucoin]: kucoin,
-  [HOSTS.gate]: addFuturesContractListResponse(gate),
-  [HOSTS.htx]: htx,
-  [HOSTS.mexcSite]: mexcEarnSite,
-  [HOSTS.yahoo]: yahoo,
-  [HOSTS.yahoo2]: yahoo,
-  [HOSTS.tvSearch]: tradingViewSearch,
-  [HOSTS.tvScan]: tradingViewScreener,
-  [HOSTS.tvLogo]: tradingViewLogos,
+  [DATA_SOURCE_HOSTS.mexc]: mexc,
+  [DATA_SOURCE_HOSTS.binance]: binance,
+  [DATA_SOURCE_HOSTS.bybit]: addFuturesContractListResponse(bybit),
+  [DATA_SOURCE_HOSTS.bitget]: bitget,
+  [DATA_SOURCE_HOSTS.okx]: addFuturesContractListResponse(okx),
+  [DATA_SOURCE_HOSTS.bingx]: bingx,
+  [DATA_SOURCE_HOSTS.kucoin]: kucoin,
+  [DATA_SOURCE_HOSTS.gate]: addFuturesContractListResponse(gate),
+  [DATA_SOURCE_HOSTS.htx]: htx,
+  [DATA_SOURCE_HOSTS.mexcSite]: mexcEarnSite,
+  [DATA_SOURCE_HOSTS.yahoo]: yahoo,
+  [DATA_SOURCE_HOSTS.yahoo2]: yahoo,
+  [DATA_SOURCE_HOSTS.tvSearch]: tradingViewSearch,
+  [DATA_SOURCE_HOSTS.tvScan]: tradingViewScreener,
+  [DATA_SOURCE_HOSTS.tvLogo]: tradingViewLogos,
   'api.coingecko.com': coinGecko,
   'api.coinmarketcap.com': coinMarketCap,
   'api.alternative.me': fearAndGreedSite,
   'farside.co.uk': etfFlowSite,
   'mempool.space': blockExplorer,
   'api.bestchange.ru': exchangerAggregator,
-  // The services of the banks have the same names as their entries in `HOSTS`.
-  ...Object.fromEntries(Object.entries(banks).map(([name, service]) => [HOSTS[name as keyof typeof banks], service])),
+  // The services of the banks have the same names as their entries in `DATA_SOURCE_HOSTS`.
+  ...Object.fromEntries(
+    Object.entries(banks).map(([name, service]) => [DATA_SOURCE_HOSTS[name as keyof typeof banks], service]),
+  ),
 };
 
 /**
  * The Central Bank of Azerbaijan. Requests to this host never get a response, which shows how the app handles timeouts.
  */
-const UNRESPONSIVE_HOST: string = HOSTS.cbar;
+const UNRESPONSIVE_HOST: string = DATA_SOURCE_HOSTS.cbar;
 
 /**
  * Whether the relay may send a request to this address while it uses the simulated market. Allowed are the addresses of

@@ -215,7 +215,7 @@ export function findInstrumentByYahooSymbol(symbol: string): Instrument | undefi
  * Returns the instrument as it was quoted at the time `now`. Before a share's split, its prices are given per old
  * share. Afterwards they are given per new share, for the whole history.
  */
-export function revertFutureSplit(instrument: Instrument, now: number): Instrument {
+export function getInstrumentBeforeFutureSplit(instrument: Instrument, now: number): Instrument {
   const { split } = instrument;
   if (!split || now >= split.at) return instrument;
   const adjustBar = (bar: Bar): Bar => {
@@ -244,7 +244,7 @@ export interface InstrumentQuote extends Bar {
 export function getInstrumentQuote(instrument: Instrument, now: number): InstrumentQuote | null {
   const { last, before } = getLatestTradingSessions(instrument.hours, now);
   const at = Math.min(now, last.end);
-  const { bar } = revertFutureSplit(instrument, now);
+  const { bar } = getInstrumentBeforeFutureSplit(instrument, now);
   const today = bar(last.start, at);
   const closed = bar(before.end - 1000, before.end);
   return today && closed && { ...today, before: closed.c, at };

@@ -4,7 +4,7 @@
  * close, high, low and volume, so candles of all lengths match each other.
  */
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { type RandomSource, createSeededRandomSource, drawNormalNumber } from './random';
+import { type RandomSource, createSeededRandomSource, drawNormallyDistributedNumber } from './random';
 
 export interface Bar {
   o: number;
@@ -84,7 +84,7 @@ function reflectIntoRange(price: number, low: number, high: number): number {
 function splitBar(bar: Bar, parts: number, next: RandomSource): Bar[] {
   const step = (bar.h - bar.l) / (1.6 * Math.sqrt(parts));
   const walk = [0];
-  for (let i = 0; i < parts; i++) walk.push((walk[i] ?? 0) + drawNormalNumber(next));
+  for (let i = 0; i < parts; i++) walk.push((walk[i] ?? 0) + drawNormallyDistributedNumber(next));
   const drift = (walk[parts] ?? 0) / parts;
   const prices = walk.map((at, i) =>
     i === 0
@@ -150,8 +150,8 @@ export class PriceGenerator {
     const pull = Math.LN2 / memory;
     for (let at = this.distances.length - 1; at < day - FIRST_DAY; at++) {
       const date = FIRST_DAY + at;
-      const common = drawNormalNumber(createSeededRandomSource(`${this.market}/${date}`));
-      const own = drawNormalNumber(createSeededRandomSource(`${this.name}/${date}`));
+      const common = drawNormallyDistributedNumber(createSeededRandomSource(`${this.market}/${date}`));
+      const own = drawNormallyDistributedNumber(createSeededRandomSource(`${this.name}/${date}`));
       const move = follows * common + Math.sqrt(1 - follows * follows) * own;
       this.distances.push((this.distances[at] ?? 0) * (1 - pull) + move * this.getSwing(date));
     }

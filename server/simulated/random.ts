@@ -15,6 +15,6 @@ export function createSeededRandomSource(seed: string): RandomSource {
 }
 
 /** A normally distributed number with mean 0 and standard deviation 1. */
-export function drawNormalNumber(random: RandomSource): number {
+export function drawNormallyDistributedNumber(random: RandomSource): number {
   return Math.sqrt(-2 * Math.log(1 - random())) * Math.cos(2 * Math.PI * random());
 }

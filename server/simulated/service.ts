@@ -3,7 +3,7 @@
  * generation of candles.
  */
 import { DAY, HOUR, MINUTE, SECOND, WEEK } from '../../src/foundation/time/durations';
-import { align } from '../../src/market/bars/timeframes';
+import { getCandleStart } from '../../src/market/bars/timeframes';
 import type { Timeframe } from '../../src/market/types';
 import type { Bar } from './price-generator';
 import type { Pair } from './coins';
@@ -114,7 +114,7 @@ export function generateCandles(
 ): SimulatedCandle[] {
   const length = CANDLE_LENGTHS[timeframe];
   if (!length) return [];
-  const getOpenTime = (time: number) => align(time + early, timeframe as Timeframe) - early;
+  const getOpenTime = (time: number) => getCandleStart(time + early, timeframe as Timeframe) - early;
   const last = getOpenTime(Math.min(to ?? now, now, pair.closed ?? now));
   const newest = last - (limit - 1) * length;
   const wanted = from === undefined ? newest : getOpenTime(from + length - 1);

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import { net } from '../../src/foundation/net';
 import { createExchangeAdapters } from '../../src/market/exchanges/adapters';
-import { LIST, symFor } from '../../src/market/exchanges/exchanges';
+import { EXCHANGE_LIST, getExchangePairSymbol } from '../../src/market/exchanges/exchanges';
 import { cb } from '../../src/market/rates/cb';
 import { cbr } from '../../src/market/rates/cbr';
 import { currency } from '../../src/market/currency';
@@ -63,9 +63,9 @@ describe('a price path', () => {
   });
 });
 
-describe.each(LIST.map(([ex]) => ex))('%s', (ex) => {
+describe.each(EXCHANGE_LIST.map(([ex]) => ex))('%s', (ex) => {
   const adapter = createExchangeAdapters(createJsonFetcher(market))[ex];
-  const symbol = symFor(ex, 'BTC');
+  const symbol = getExchangePairSymbol(ex, 'BTC');
 
   test('its ticker, its list and its candles have the same price', async () => {
     const { p, open } = await adapter.ticker(symbol);
@@ -82,7 +82,7 @@ describe.each(LIST.map(([ex]) => ex))('%s', (ex) => {
   });
 
   test('refuses a pair that it does not list', async () => {
-    await expect(adapter.ticker(symFor(ex, 'NOSUCH'))).rejects.toThrow(Error);
+    await expect(adapter.ticker(getExchangePairSymbol(ex, 'NOSUCH'))).rejects.toThrow(Error);
   });
 });
 

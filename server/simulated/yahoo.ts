@@ -2,7 +2,12 @@
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { type Bar, FIRST_TRADING_DAY } from './price-generator';
 import { createJsonResponse, parseQueryNumber, type SimulatedService } from './service';
-import { revertFutureSplit, findInstrumentByYahooSymbol, type Instrument, getInstrumentQuote } from './instruments';
+import {
+  getInstrumentBeforeFutureSplit,
+  findInstrumentByYahooSymbol,
+  type Instrument,
+  getInstrumentQuote,
+} from './instruments';
 import { getLatestTradingSessions, type TradingSession, listTradingSessionsStartingBetween } from './trading-hours';
 
 const INTRADAY_MINUTES: Readonly<Record<string, number>> = {
@@ -122,7 +127,7 @@ export const yahoo: SimulatedService = ({ path, query, now }) => {
     const error = { code: 'Unprocessable Entity', description: `${interval} data not available for this range` };
     return createJsonResponse({ chart: { result: null, error } }, 422);
   }
-  const rows = listCandles(revertFutureSplit(instrument, now), interval, from, to, now);
+  const rows = listCandles(getInstrumentBeforeFutureSplit(instrument, now), interval, from, to, now);
   const { split } = instrument;
   const hasSplit = query.get('events') === 'split' && split && split.at < Math.min(to, now) && split.at >= from;
   const column = (read: (row: YahooCandle) => number) => rows.map(read);

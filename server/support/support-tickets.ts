@@ -5,13 +5,13 @@ import type { FastifyRequest } from 'fastify';
 import { type Static, Type } from 'typebox';
 import { DAY } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
-import { createValidator, OptionalOrNull, createFieldErrorCodeOption } from '../requests/kit/body';
+import { createValidator, OptionalOrNull, createInvalidFieldErrorOption } from '../requests/kit/body';
 import { getClientNetwork } from '../requests/kit/client-info';
 import { isJpeg } from '../media/jpeg';
 import { HttpError } from '../requests/kit/http-error';
 import { hashSecret } from '../secrets';
 import { RateLimiter } from '../requests/kit/rate-limiter';
-import { runDetachedFromClient } from '../requests/load-control/server-task';
+import { runEvenIfClientDisconnects } from '../requests/load-control/server-task';
 
 const KEEP_SENT_MS = 90 * DAY;
 /**
@@ -34,7 +34,7 @@ const MessageBody = Type.Object({
   contact: OptionalOrNull(Type.String()),
   diagnostics: OptionalOrNull(Type.Object({})),
   images: Type.Optional(
-    Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, ...createFieldErrorCodeOption('bad_image') }),
+    Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, ...createInvalidFieldErrorOption('bad_image') }),
   ),
 });
 const validateMessage = createValidator(MessageBody);
@@ -113,7 +113,7 @@ export class SupportTicketOutbox {
       for (const picture of pictures) sql('INSERT INTO ticket_pictures VALUES (?, ?)').run(id, picture);
     })();
     // This call also sends the messages of other users that are still waiting.
-    void runDetachedFromClient(() => this.sendPending());
+    void runEvenIfClientDisconnects(() => this.sendPending());
     return {};
   }
 

@@ -1,31 +1,31 @@
 /** The sheets for signing in, signing up and changing the account, as members of `QZ.forms`. */
 import { QZ } from '../foundation/qz';
-import { changePasswordSheet, mailSheet } from './sheets/email-and-password';
-import { deleteAccountSheet } from './sheets/account-deletion';
-import { totpField } from './sheets/form-parts';
-import { oauthSheet } from './sheets/oauth-sheet';
-import { OAUTH, oauthButtons, oauthName } from './sheets/oauth-providers';
-import { resetSheet } from './sheets/password-reset';
-import { loginProblem, mailProblem, passwordProblem } from './sheets/validation';
-import { accountManage, accountSheet, authSheet, signInSheet } from './sheets/sign-in';
+import { openPasswordChangeSheet, openEmailChangeSheet } from './sheets/email-and-password';
+import { openAccountDeletionSheet } from './sheets/account-deletion';
+import { renderTotpField } from './sheets/form-parts';
+import { openOAuthSheet } from './sheets/oauth-sheet';
+import { OAUTH_PROVIDERS, renderOAuthButtons, getOAuthProviderName } from './sheets/oauth-providers';
+import { openPasswordResetSheet } from './sheets/password-reset';
+import { getLoginError, getEmailError, getPasswordError } from './sheets/validation';
+import { openAccountPage, openAccountPageOrSignIn, openSignInOrSignUpSheet, openSignInSheet } from './sheets/sign-in';
 
 export const accountForms = {
-  accountSheet,
-  accountManage,
-  authSheet,
-  signInSheet,
-  oauthSheet,
-  resetSheet,
-  mailSheet,
-  changePasswordSheet,
-  deleteAccountSheet,
-  OAUTH,
-  oauthName,
-  oauthButtons,
-  totpField,
-  mailProblem,
-  passwordProblem,
-  loginProblem,
+  accountSheet: openAccountPageOrSignIn,
+  accountManage: openAccountPage,
+  authSheet: openSignInOrSignUpSheet,
+  signInSheet: openSignInSheet,
+  oauthSheet: openOAuthSheet,
+  resetSheet: openPasswordResetSheet,
+  mailSheet: openEmailChangeSheet,
+  changePasswordSheet: openPasswordChangeSheet,
+  deleteAccountSheet: openAccountDeletionSheet,
+  OAUTH: OAUTH_PROVIDERS,
+  oauthName: getOAuthProviderName,
+  oauthButtons: renderOAuthButtons,
+  totpField: renderTotpField,
+  mailProblem: getEmailError,
+  passwordProblem: getPasswordError,
+  loginProblem: getLoginError,
 };
 
 QZ.forms = Object.assign(QZ.forms ?? {}, accountForms);

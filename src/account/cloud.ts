@@ -13,7 +13,7 @@
  *
  * `sync/three-devices.test.ts` and `sync/kills.test.ts` simulate several devices, and crashes at every write.
  */
-import { runWhenLeaderOrTimeout } from '../diary/portfolios/switch-portfolio';
+import { runWhenTabBecomesLeader } from '../diary/portfolios/switch-portfolio';
 import { QZ } from '../foundation/qz';
 import {
   resetSignedOutAccountSyncState,
@@ -21,31 +21,31 @@ import {
   recordPortfolioCreatedWhileSignedOut,
 } from './client/account-record';
 import { cloudForms } from './cloud-sheets/forms';
-import { backupObject, getBackupDataWithoutCopying } from './cloud/backup-object';
-import { syncBeforeAutomaticEdits, start, stop, synchroniser } from './cloud/live-sync';
+import { createBackup, getBackupDataWithoutCopying } from './cloud/backup-object';
+import { syncBeforeAutomaticEdits, startLiveSync, stopLiveSync, diarySynchroniser } from './cloud/live-sync';
 import { removeLeftoverNonDiaryData, getNonDiaryDataIfSynced } from './cloud/non-diary-data';
-import { markSyncConflictAsShown, enabled, syncPorts } from './cloud/sync-ports';
-import { watchBackups } from './cloud/backup-event-stream';
-import { type BackupData, counts, isEmpty } from './merge/backup-data';
-import { fingerprint } from './merge/fingerprint';
-import { merge } from './merge/merge';
+import { markSyncConflictAsShown, isDiarySyncEnabled, syncPorts } from './cloud/sync-ports';
+import { listenForBackupRevisions } from './cloud/backup-event-stream';
+import { type BackupData, countBackupContents, isBackupEmpty } from './merge/backup-data';
+import { hashBackup } from './merge/fingerprint';
+import { mergeBackups } from './merge/merge';
 import { server } from './server';
 import { listRecoveryCopies, readRecoveryCopyFromDevice } from './sync/recovery';
 import type { RevisionInfo } from './sync/sync-state';
-import { SETTLE, type SignInResult } from './sync/diary-synchroniser';
+import { UPLOAD_DEBOUNCE_MS, type SignInResult } from './sync/diary-synchroniser';
 import { downloadAccountCopy, type UploadResult, type UploadOptions } from './sync/transfer';
 
 /** Runs the first synchronisation after a sign-in, then starts listening for changes, whatever the result was. */
 async function afterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
-  await new Promise<void>(runWhenLeaderOrTimeout);
-  const result = await synchroniser.afterSignIn(backup).finally(start);
+  await new Promise<void>(runWhenTabBecomesLeader);
+  const result = await diarySynchroniser.afterSignIn(backup).finally(startLiveSync);
   if (result === 'ask') markSyncConflictAsShown();
   return result;
 }
 
 function upload(options?: UploadOptions): Promise<UploadResult | undefined> {
-  start();
-  return synchroniser.upload(options);
+  startLiveSync();
+  return diarySynchroniser.upload(options);
 }
 
 /**
@@ -54,28 +54,28 @@ function upload(options?: UploadOptions): Promise<UploadResult | undefined> {
  */
 function begunAnew(): void {
   removeSignedOutAccountRecord();
-  synchroniser.startNewDiary();
+  diarySynchroniser.startNewDiary();
 }
 
 export const cloud = {
   /**
    * The time in milliseconds between the last change of the diary and the check whether there are changes to upload.
    */
-  SETTLE,
-  backupObject,
-  counts,
-  isEmpty: (copy: BackupData = getBackupDataWithoutCopying()): boolean => isEmpty(copy),
-  fingerprint,
-  merge,
-  enabled,
-  status: synchroniser.getStatus.bind(synchroniser),
+  SETTLE: UPLOAD_DEBOUNCE_MS,
+  backupObject: createBackup,
+  counts: countBackupContents,
+  isEmpty: (copy: BackupData = getBackupDataWithoutCopying()): boolean => isBackupEmpty(copy),
+  fingerprint: hashBackup,
+  merge: mergeBackups,
+  enabled: isDiarySyncEnabled,
+  status: diarySynchroniser.getStatus.bind(diarySynchroniser),
   /** Call this when the diary may have changed. Changes are uploaded after a delay. */
-  changed: synchroniser.handleDiaryChange.bind(synchroniser),
+  changed: diarySynchroniser.handleDiaryChange.bind(diarySynchroniser),
   /**
    * Checks immediately whether the diary has changes to upload, if such a check is already scheduled. Otherwise does
    * nothing.
    */
-  settle: synchroniser.checkPendingChange.bind(synchroniser),
+  settle: diarySynchroniser.checkPendingChange.bind(diarySynchroniser),
   /**
    * Removes the state of earlier synchronisations. Call this when a new diary is started, or when the stored diary is
    * damaged. Otherwise the entries that this diary lacks would be deleted from the account's copy.
@@ -99,11 +99,11 @@ export const cloud = {
    */
   dropLeftBehind: removeLeftoverNonDiaryData,
   /** Uploads all pending changes now, without the usual delay. */
-  flush: synchroniser.flush.bind(synchroniser),
+  flush: diarySynchroniser.flush.bind(diarySynchroniser),
   /** Replaces this device's diary with a revision from the account, by default the latest. */
-  restore: synchroniser.restore.bind(synchroniser),
+  restore: diarySynchroniser.restore.bind(diarySynchroniser),
   /** Replaces the account's copy with this device's diary. */
-  keepLocal: synchroniser.keepLocal.bind(synchroniser),
+  keepLocal: diarySynchroniser.keepLocal.bind(diarySynchroniser),
   /** Synchronises the diary. Automatic changes of the diary wait for this, a few seconds at most. */
   check: syncBeforeAutomaticEdits,
   /**
@@ -111,21 +111,21 @@ export const cloud = {
    * the start, this call begins the synchronisation and returns false. After a few seconds it returns true even if the
    * synchronisation is still running.
    */
-  hasLooked: (): boolean => synchroniser.initialSync.isOpen(),
+  hasLooked: (): boolean => diarySynchroniser.initialSync.isOpen(),
   upload,
   download: (rev?: number) => downloadAccountCopy(syncPorts, rev),
   /**
    * Returns the last copy that both the account and this device had. Returns null if it is missing, can't be decrypted
    * or isn't of the revision `rev`.
    */
-  base: (rev?: number): Promise<BackupData | null> => synchroniser.session.mergeBase.read(rev),
+  base: (rev?: number): Promise<BackupData | null> => diarySynchroniser.session.mergeBase.read(rev),
   recoveryList: () => listRecoveryCopies(syncPorts),
   recoveryObject: (id: string) => readRecoveryCopyFromDevice(syncPorts, id),
   afterSignIn,
-  start,
-  stop,
+  start: startLiveSync,
+  stop: stopLiveSync,
 };
 
 QZ.cloud = cloud;
-Object.assign(server, { watchBackups });
+Object.assign(server, { watchBackups: listenForBackupRevisions });
 QZ.forms = Object.assign(QZ.forms ?? {}, cloudForms);

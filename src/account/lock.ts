@@ -1,29 +1,37 @@
 /** Locks the app with a PIN. Only a hash of the PIN is stored, and only on this device. */
 import { QZ } from '../foundation/qz';
-import { paused, resumed, start } from './lock/auto-lock';
-import { bioStatus, setBio } from './lock/fingerprint';
-import { change, disable, setup } from './lock/pin-sheets';
-import { AFTER, after, bio, on, pinLength, setAfter, verify } from './lock/pin-record';
-import { isLocked, lockNow } from './lock/screen';
+import { startMeasuringInactivity, lockAfterInactivity, startAutoLock } from './lock/auto-lock';
+import { getFingerprintStatus, setFingerprintUnlock } from './lock/fingerprint';
+import { openPinChangeSheet, openPinRemovalSheet, openPinSetupSheet } from './lock/pin-sheets';
+import {
+  AUTO_LOCK_DELAYS,
+  getAutoLockDelay,
+  isFingerprintUnlockOn,
+  isPinSet,
+  pinLength,
+  setAutoLockDelay,
+  verifyPin,
+} from './lock/pin-record';
+import { isLocked, showLockScreen } from './lock/screen';
 
 export const lock = {
-  AFTER,
-  on,
-  bio,
+  AFTER: AUTO_LOCK_DELAYS,
+  on: isPinSet,
+  bio: isFingerprintUnlockOn,
   digits: pinLength,
-  after,
-  setAfter,
-  verify,
-  bioStatus,
-  setBio,
+  after: getAutoLockDelay,
+  setAfter: setAutoLockDelay,
+  verify: verifyPin,
+  bioStatus: getFingerprintStatus,
+  setBio: setFingerprintUnlock,
   isLocked,
-  lockNow,
-  setup,
-  change,
-  disable,
-  start,
-  paused,
-  resumed,
+  lockNow: showLockScreen,
+  setup: openPinSetupSheet,
+  change: openPinChangeSheet,
+  disable: openPinRemovalSheet,
+  start: startAutoLock,
+  paused: startMeasuringInactivity,
+  resumed: lockAfterInactivity,
 };
 
 QZ.lock = lock;

@@ -4,7 +4,7 @@ import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
 import { findClickHandler, type ClickHandlers } from '../foundation/ui/click-delegation';
-import { signedIn } from './client/account-record';
+import { isUserSignedIn } from './client/account-record';
 import { lockCard, lockClickHandlers } from './security/app-lock';
 import { renderSecurityCard, redrawSecurityPage } from './security/cards';
 import { openEndToEndEncryptionSheet } from './security/e2e-sheet';
@@ -30,13 +30,13 @@ import {
   confirmAndUnlinkTelegram,
 } from './security/telegram';
 import { openTotpDisableSheet, openTotpSetupSheet } from './security/totp-sheets';
-import { accountSheet } from './sheets/sign-in';
+import { openAccountPageOrSignIn } from './sheets/sign-in';
 import './security/security.css';
-import { haptic } from '../foundation/ui/elements';
+import { vibrate } from '../foundation/ui/elements';
 
 const CLICK_HANDLERS: ClickHandlers = {
   ...lockClickHandlers,
-  secacc: () => accountSheet(),
+  secacc: () => openAccountPageOrSignIn(),
   sectotpon: openTotpSetupSheet,
   sectotpoff: openTotpDisableSheet,
   sece2e: () => openEndToEndEncryptionSheet(!securityData.data?.e2e),
@@ -47,7 +47,7 @@ const CLICK_HANDLERS: ClickHandlers = {
   tgoff: confirmAndUnlinkTelegram,
   tgopen: () => openTelegramHandle(telegramData.data?.bot),
   offopen(which) {
-    haptic();
+    vibrate();
     openTelegramHandle(getOfficialTelegramHandle(which));
   },
   offcopy: copyContactEmailAddress,
@@ -58,7 +58,7 @@ const CLICK_HANDLERS: ClickHandlers = {
  * settings also uses this function.
  */
 export function renderSecurityCards(): Markup {
-  if (!signedIn())
+  if (!isUserSignedIn())
     return renderSettingColumns(renderOfficialContactCards(), [lockCard, totpCard].map(renderSecurityCard));
   return renderSettingColumns(
     [...renderOfficialContactCards(), renderSecurityCard(lockCard)],
@@ -67,8 +67,8 @@ export function renderSecurityCards(): Markup {
 }
 
 /** Returns the page and loads data that the cards still need. */
-export function securityPage(): Markup {
-  if (signedIn()) {
+export function renderSecurityPage(): Markup {
+  if (isUserSignedIn()) {
     securityData.loadIfMissing();
     telegramData.loadIfMissing();
     loadSessionsIfNeeded();
@@ -78,16 +78,16 @@ export function securityPage(): Markup {
 
 /** Loads the data of all cards again, because another device may have changed them. */
 export function refreshSecurityData(): void {
-  if (!signedIn()) return;
+  if (!isUserSignedIn()) return;
   for (const serverData of [securityData, telegramData, sessionsData]) serverData.refresh();
 }
 
 /** Handles a click on the security page. Returns whether the click was on one of the page's buttons. */
-export function securityClick(event: MouseEvent): boolean {
+export function handleSecurityPageClick(event: MouseEvent): boolean {
   const handler = findClickHandler(event, CLICK_HANDLERS);
   handler?.();
   return handler !== null;
 }
 
-Object.assign(QZ, { securityPage, securityClick });
+Object.assign(QZ, { securityPage: renderSecurityPage, securityClick: handleSecurityPageClick });
 on('server:account', redrawSecurityPage);

@@ -3,8 +3,8 @@ import type { ResponseError } from '../foundation/net';
 import type { ErrorCode } from '../foundation/network/error-codes';
 
 /**
- * The error of a failed request to the app's server. `errorText` returns its text for the user. Callers tell errors
- * apart by `code`.
+ * The error of a failed request to the app's server. `getServerErrorText` returns its text for the user. Callers tell
+ * errors apart by `code`.
  */
 export interface ServerError extends ResponseError {
   /** Whether the request failed because neither this build nor the user has set a server address. */

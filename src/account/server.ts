@@ -8,105 +8,174 @@
  */
 import { QZ } from '../foundation/qz';
 import {
-  base,
-  baseFailed,
-  baseOk,
-  bases,
-  config,
-  enabled,
-  lastBase,
-  liveBases,
-  resetHealth,
-  tryBases,
+  getMainServerAddress,
+  recordServerAddressFailure,
+  recordServerAddressResponse,
+  listServerAddresses,
+  getServerSettings,
+  hasServerAddress,
+  getLastWorkingServerAddress,
+  listAvailableServerAddresses,
+  resetServerAddressHealth,
+  listServerAddressesToTry,
 } from './client/server-addresses';
-import { backupVersions, pullBackup, pushBackup } from './client/backup-requests';
+import { fetchBackupRevisions, downloadBackup, uploadBackup } from './client/backup-requests';
 import { communityRequests } from './client/community-requests';
-import { errorText } from './client/error-text';
-import { features, featuresNow, hasAvg, oauthProviders } from './client/server-features';
+import { getServerErrorText } from './client/error-text';
+import {
+  loadServerFeatures,
+  getCachedServerFeatures,
+  hasServerAveragePrices,
+  getOAuthProviders,
+} from './client/server-features';
 import { marketRequests } from './client/market-requests';
-import { connected } from './client/server-connection';
-import { account, isAdmin, saveAccount, signedIn, signOut, user } from './client/account-record';
-import { API, authed, request } from './client/requests';
-import { netChanged, ping, probe, watch } from './client/server-probe';
-import { b64url, fromB64url, random } from './encryption/cipher';
-import { KDF_ITER, keys, unwrap, wrap } from './encryption/password';
-import { open, seal } from './encryption/seal';
-import { changeMail, changePassword, checkPassword, deleteAccount, logout, security } from './session/account-changes';
-import * as protection from './session/protection';
-import * as providers from './session/oauth-sign-in';
-import { checkSignIns, me, newSignIns, signInSeen } from './session/recent-sign-ins';
-import { login, mailCode, register, resetPassword } from './session/sign-in';
-import { official, supportTelegram, telegram, telegramLink, telegramUnlink } from './session/telegram';
+import { isServerReachable } from './client/server-connection';
+import {
+  getAccountRecord,
+  isAdmin,
+  saveAccountRecord,
+  isUserSignedIn,
+  signOutOnThisDevice,
+  getSignedInUser,
+} from './client/account-record';
+import { API_VERSION, requestWithSession, requestAppServer } from './client/requests';
+import {
+  recheckServerAddresses,
+  checkServerReachable,
+  findRespondingServerAddress,
+  startServerConnectionChecks,
+} from './client/server-probe';
+import { encodeBase64Url, decodeBase64Url, createRandomBytes } from './encryption/cipher';
+import { KEY_DERIVATION_ITERATIONS, derivePasswordKeys, decryptDataKey, encryptDataKey } from './encryption/password';
+import { decryptJson, encryptJson } from './encryption/seal';
+import {
+  changeEmail,
+  changePassword,
+  deriveAccountPasswordKeys,
+  deleteAccount,
+  revokeSessionsAndSignOut,
+  fetchAccountSecurity,
+} from './session/account-changes';
+import {
+  fetchSessions,
+  endSession,
+  endOtherSessions,
+  setSessionLifetime,
+  setEndToEndEncryption,
+  startAuthenticatorSetup,
+  enableAuthenticator,
+  disableAuthenticator,
+} from './session/protection';
+import {
+  getRunningOAuthSignIn,
+  beginOAuthSignIn,
+  finishOAuthSignIn,
+  unlockOAuthAccountWithPassword,
+  cancelOAuthSignIn,
+  registerOAuthAccount,
+  handleOAuthLink,
+} from './session/oauth-sign-in';
+import { loadNewSignIns, fetchOwnAccount, listNewSignIns, markSignInAsSeen } from './session/recent-sign-ins';
+import { signInWithPassword, sendEmailCode, registerAccount, resetPassword } from './session/sign-in';
+import {
+  fetchOfficialEmail,
+  fetchSupportTelegram,
+  fetchTelegramState,
+  createTelegramLink,
+  unlinkTelegram,
+} from './session/telegram';
 
 export const server = {
   // server addresses
-  API,
-  config,
-  base,
-  enabled,
-  bases,
-  liveBases,
-  tryBases,
-  lastBase,
-  baseOk,
-  baseFailed,
-  resetHealth,
+  API: API_VERSION,
+  config: getServerSettings,
+  base: getMainServerAddress,
+  enabled: hasServerAddress,
+  bases: listServerAddresses,
+  liveBases: listAvailableServerAddresses,
+  tryBases: listServerAddressesToTry,
+  lastBase: getLastWorkingServerAddress,
+  baseOk: recordServerAddressResponse,
+  baseFailed: recordServerAddressFailure,
+  resetHealth: resetServerAddressHealth,
   // connection and supported features
-  connected,
-  ping,
-  probe,
-  netChanged,
-  watch,
-  features,
-  featuresNow,
-  oauthProviders,
-  hasAvg,
+  connected: isServerReachable,
+  ping: checkServerReachable,
+  probe: findRespondingServerAddress,
+  netChanged: recheckServerAddresses,
+  watch: startServerConnectionChecks,
+  features: loadServerFeatures,
+  featuresNow: getCachedServerFeatures,
+  oauthProviders: getOAuthProviders,
+  hasAvg: hasServerAveragePrices,
   // requests
-  request,
-  authed,
-  errorText,
+  request: requestAppServer,
+  authed: requestWithSession,
+  errorText: getServerErrorText,
   ...marketRequests,
   ...communityRequests,
-  pushBackup,
-  pullBackup,
-  backupVersions,
+  pushBackup: uploadBackup,
+  pullBackup: downloadBackup,
+  backupVersions: fetchBackupRevisions,
   // session and keys
-  account,
-  saveAccount,
-  signedIn,
-  user,
+  account: getAccountRecord,
+  saveAccount: saveAccountRecord,
+  signedIn: isUserSignedIn,
+  user: getSignedInUser,
   isAdmin,
-  signOut,
-  KDF_ITER,
-  crypto: { random, b64url, fromB64url, keys, wrap, unwrap, seal, open },
+  signOut: signOutOnThisDevice,
+  KDF_ITER: KEY_DERIVATION_ITERATIONS,
+  crypto: {
+    random: createRandomBytes,
+    b64url: encodeBase64Url,
+    fromB64url: decodeBase64Url,
+    keys: derivePasswordKeys,
+    wrap: encryptDataKey,
+    unwrap: decryptDataKey,
+    seal: encryptJson,
+    open: decryptJson,
+  },
   // signing in
-  mailCode,
-  register,
-  login,
+  mailCode: sendEmailCode,
+  register: registerAccount,
+  login: signInWithPassword,
   resetPassword,
-  ...providers,
+  oauthFlow: getRunningOAuthSignIn,
+  oauthBegin: beginOAuthSignIn,
+  oauthFinish: finishOAuthSignIn,
+  oauthUnlock: unlockOAuthAccountWithPassword,
+  oauthCancel: cancelOAuthSignIn,
+  oauthRegister: registerOAuthAccount,
+  oauthLink: handleOAuthLink,
   /**
    * Whether the sheet of an OAuth sign-in is open. If so, the sheet receives the code from a link that completes the
    * sign-in.
    */
   oauthWaiting: false,
   // account and its protection
-  me,
-  checkPassword,
+  me: fetchOwnAccount,
+  checkPassword: deriveAccountPasswordKeys,
   changePassword,
-  changeMail,
-  logout,
+  changeMail: changeEmail,
+  logout: revokeSessionsAndSignOut,
   deleteAccount,
-  security,
-  ...protection,
-  checkSignIns,
-  newSignIns,
-  signInSeen,
-  telegram,
-  telegramLink,
-  telegramUnlink,
-  supportTelegram,
-  official,
+  security: fetchAccountSecurity,
+  sessions: fetchSessions,
+  endSession,
+  endOtherSessions,
+  setSessionTtl: setSessionLifetime,
+  setE2E: setEndToEndEncryption,
+  totpSetup: startAuthenticatorSetup,
+  totpEnable: enableAuthenticator,
+  totpDisable: disableAuthenticator,
+  checkSignIns: loadNewSignIns,
+  newSignIns: listNewSignIns,
+  signInSeen: markSignInAsSeen,
+  telegram: fetchTelegramState,
+  telegramLink: createTelegramLink,
+  telegramUnlink: unlinkTelegram,
+  supportTelegram: fetchSupportTelegram,
+  official: fetchOfficialEmail,
 };
 
 QZ.server = server;

@@ -11,97 +11,145 @@
  */
 import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
-import { move, sample } from './check/price-move';
-import { flush } from './check/watched-value-samples';
+import { getPriceMove, recordValuesWatchedByAlerts } from './check/price-move';
+import { saveWatchedValueSamples } from './check/watched-value-samples';
 import {
-  addDrawAlert,
-  drawAlertOf,
+  addDrawingAlertRule,
+  findDrawingAlert,
   getLinePricesAt,
-  pruneDraw,
-  removeDrawAlerts,
-  watchDraw,
+  repairDrawingAlerts,
+  removeDrawingAlerts,
+  pollPricesForDrawingAlerts,
 } from './edits/drawing-alerts';
 import {
   updateAlertRulesOfAsset,
-  remove,
+  deleteAlertRule,
   saveAlertRule,
   setAlertRuleEnabled,
   removePortfolioValueRules,
 } from './edits/save-rules';
-import { addStorm, hasStorm, setMyMoves, stormPreset } from './edits/presets';
-import { fire } from './firing/fire';
-import { clearLog, isVol, log, markRead, unread } from './firing/alert-history';
-import { permission, requestPermission } from './firing/notification-permission';
-import { lastSeenMarketNews } from './host-job/last-seen';
-import { pullNative } from './host-job/import-fired-alerts';
-import { serverOn, serverRules } from './host-job/server-rules';
-import { setWatch, sync, syncServer } from './host-job/sync-rules';
-import { heartbeat, watchAvailable, watchOn } from './host-job/continuous-monitoring';
-import { chartOf } from './rules/alert-chart';
-import { activeRules, list, rules, listPortfolioValueRules } from './rules/rule-list';
-import { active, expand, myMoves } from './rules/held-asset-moves';
 import {
-  getCollisionFreeRuleAssetId,
-  indexList,
+  addSharpPortfolioMoveAlert,
+  hasSharpPortfolioMoveAlert,
+  updateHeldAssetPriceAlert,
+  createSharpPortfolioMoveAlert,
+} from './edits/presets';
+import { fireAlert } from './firing/fire';
+import {
+  clearAlertHistory,
+  isSharpMoveAlert,
+  getAlertHistory,
+  markAlertsAsRead,
+  countUnreadAlerts,
+} from './firing/alert-history';
+import { getNotificationPermission, requestNotificationPermission } from './firing/notification-permission';
+import { lastSeenMarketNews } from './host-job/last-seen';
+import { importBackgroundAlerts } from './host-job/import-fired-alerts';
+import { canServerCheckAlerts, listServerRules } from './host-job/server-rules';
+import { setContinuousMonitoring, syncAlertRules, scheduleServerRulesUpload } from './host-job/sync-rules';
+import {
+  writeHeartbeat,
+  isContinuousMonitoringAvailable,
+  isContinuousMonitoringOn,
+} from './host-job/continuous-monitoring';
+import { findAlertChart } from './rules/alert-chart';
+import {
+  listEnabledIndividualAlertRules,
+  listAllAlertRules,
+  listIndividualAlertRules,
+  listPortfolioValueRules,
+} from './rules/rule-list';
+import {
+  listRulesIncludingGeneratedOnes,
+  generateAlertRulesOfHeldAssets,
+  findHeldAssetPriceAlert,
+} from './rules/held-asset-moves';
+import {
+  getUnambiguousRuleAssetId,
+  listMarketIndices,
   listAssetsOfEnabledRules,
   listWatchedStockTickers,
 } from './rules/rule-subject';
-import { describe, fmtJump, JUMP_TARGETS, jumpName, typeName, TYPES, windowLabel, WINDOWS } from './rules/rule-texts';
+import {
+  describeAlertRule,
+  formatSharpMoveValue,
+  listSharpMoveTargets,
+  getSharpMoveSubjectName,
+  getAlertTypeName,
+  SELECTABLE_ALERT_TYPES,
+  formatTimeWindow,
+  SHARP_MOVE_WINDOWS,
+} from './rules/rule-texts';
 import { alertForms } from './sheets/alerts-sheet';
-import { drawForm } from './sheets/drawing-alert-form';
-import { check, evaluate } from './ticks/check-all-rules';
-import { liqTick, startLiq } from './ticks/liquidation-alerts';
-import { mkEtfMatches, mkMarks, mkText, mkTick, startMk } from './ticks/market-news-alerts';
+import { openDrawingAlertForm } from './sheets/drawing-alert-form';
+import { previewAlertNotification, checkAlertRules } from './ticks/check-all-rules';
+import { checkLiquidationAlerts, startLiquidationAlertChecks } from './ticks/liquidation-alerts';
+import {
+  shouldReportFundFlow,
+  getLatestMarketNews,
+  createMarketNewsText,
+  checkMarketNewsAlerts,
+  startMarketNewsAlertChecks,
+} from './ticks/market-news-alerts';
 
 const ruleQueries = {
   ofPortfolio: listPortfolioValueRules,
-  list,
-  rules,
+  list: listAllAlertRules,
+  rules: listIndividualAlertRules,
   /** Returns the enabled rules, without the rule "Sharp moves of my assets". */
-  activeRules,
+  activeRules: listEnabledIndividualAlertRules,
   /** Returns the stored rule "Sharp moves of my assets", or null if there is none. */
-  myMoves,
+  myMoves: findHeldAssetPriceAlert,
   /**
    * Returns the rules on single held assets that are generated from the rule "Sharp moves of my assets". Empty if that
    * rule is missing or disabled.
    */
-  expand,
+  expand: generateAlertRulesOfHeldAssets,
   /**
    * Returns all rules, including disabled ones. The rule "Sharp moves of my assets" is replaced by the rules that are
    * generated from it.
    */
-  active,
+  active: listRulesIncludingGeneratedOnes,
   watchedAssets: listAssetsOfEnabledRules,
   watchedShares: listWatchedStockTickers,
-  indexList,
-  idInOpen: getCollisionFreeRuleAssetId,
-  chartOf,
+  indexList: listMarketIndices,
+  idInOpen: getUnambiguousRuleAssetId,
+  chartOf: findAlertChart,
 };
-const ruleTexts = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump };
+const ruleTexts = {
+  TYPES: SELECTABLE_ALERT_TYPES,
+  WINDOWS: SHARP_MOVE_WINDOWS,
+  JUMP_TARGETS: listSharpMoveTargets,
+  typeName: getAlertTypeName,
+  describe: describeAlertRule,
+  windowLabel: formatTimeWindow,
+  jumpName: getSharpMoveSubjectName,
+  fmtJump: formatSharpMoveValue,
+};
 const ruleChanges = {
   saveRule: saveAlertRule,
   switchRule: setAlertRuleEnabled,
-  remove,
+  remove: deleteAlertRule,
   followAsset: updateAlertRulesOfAsset,
-  setMyMoves,
+  setMyMoves: updateHeldAssetPriceAlert,
   /** Returns the fields of a ready-made rule on sharp moves of the whole portfolio. Nothing is saved. */
-  stormPreset,
-  hasStorm,
-  addStorm,
+  stormPreset: createSharpPortfolioMoveAlert,
+  hasStorm: hasSharpPortfolioMoveAlert,
+  addStorm: addSharpPortfolioMoveAlert,
 };
 const drawingAlerts = {
-  drawAlertOf,
-  addDrawAlert,
-  removeDrawAlerts,
+  drawAlertOf: findDrawingAlert,
+  addDrawAlert: addDrawingAlertRule,
+  removeDrawAlerts: removeDrawingAlerts,
   /**
    * Moves alerts to the charts on which their drawings are now, and deletes alerts whose drawing no longer exists.
    * Returns whether any alert was changed; the caller must then save the rules.
    */
-  pruneDraw,
+  pruneDraw: repairDrawingAlerts,
   /** Starts polling the prices that alerts on drawings need, and stops polling those that are no longer needed. */
-  watchDraw,
+  watchDraw: pollPricesForDrawingAlerts,
   lineAt: getLinePricesAt,
-  drawForm,
+  drawForm: openDrawingAlertForm,
 };
 /**
  * `sample` records the values that rules on sharp moves watch, and `flush` stores them. `move` calculates how far such
@@ -109,31 +157,55 @@ const drawingAlerts = {
  * the notifications of those that fire, except for rules on liquidations and market news. `liqTick` does the same for
  * rules on liquidations, and `startLiq` starts the timer that calls it.
  */
-const ruleChecks = { sample, flush, move, check, evaluate, liqTick, startLiq };
+const ruleChecks = {
+  sample: recordValuesWatchedByAlerts,
+  flush: saveWatchedValueSamples,
+  move: getPriceMove,
+  check: previewAlertNotification,
+  evaluate: checkAlertRules,
+  liqTick: checkLiquidationAlerts,
+  startLiq: startLiquidationAlertChecks,
+};
 /**
  * Alerts on Bitcoin's mining difficulty and on the flows of Bitcoin funds: `mkTick` checks them, and `startMk` checks
  * them regularly.
  */
-const marketNews = { mkTick, startMk, mkMarks, mkText, mkEtfMatches, mkForget: lastSeenMarketNews.clear };
+const marketNews = {
+  mkTick: checkMarketNewsAlerts,
+  startMk: startMarketNewsAlertChecks,
+  mkMarks: getLatestMarketNews,
+  mkText: createMarketNewsText,
+  mkEtfMatches: shouldReportFundFlow,
+  mkForget: lastSeenMarketNews.clear,
+};
 /**
  * `log` is the alert history. `isVol` tells whether an entry reports a sharp move; the bell icon doesn't count these.
  */
-const notifications = { fire, permission, requestPermission, log, isVol, unread, markRead, clearLog };
+const notifications = {
+  fire: fireAlert,
+  permission: getNotificationPermission,
+  requestPermission: requestNotificationPermission,
+  log: getAlertHistory,
+  isVol: isSharpMoveAlert,
+  unread: countUnreadAlerts,
+  markRead: markAlertsAsRead,
+  clearLog: clearAlertHistory,
+};
 /**
  * Alerts while the app is closed. `sync` sends the rules to the native host's background job, `pullNative` imports the
  * alerts that the job has sent, and `heartbeat` tells the job that the app is open. The names with `watch` are about
  * continuous monitoring on Android, and those with `server` about the rules that the app's server checks.
  */
 const backgroundChecks = {
-  sync,
-  pullNative,
-  heartbeat,
-  watchAvailable,
-  watchOn,
-  setWatch,
-  serverOn,
-  serverRules,
-  syncServer,
+  sync: syncAlertRules,
+  pullNative: importBackgroundAlerts,
+  heartbeat: writeHeartbeat,
+  watchAvailable: isContinuousMonitoringAvailable,
+  watchOn: isContinuousMonitoringOn,
+  setWatch: setContinuousMonitoring,
+  serverOn: canServerCheckAlerts,
+  serverRules: listServerRules,
+  syncServer: scheduleServerRulesUpload,
 };
 
 export const alerts = {
@@ -150,5 +222,5 @@ export const alerts = {
 QZ.alerts = alerts;
 QZ.forms = Object.assign(QZ.forms ?? {}, alertForms);
 // The background job gets the session's token, and the server checks the rules of the signed-in account.
-on('server:account', sync);
+on('server:account', syncAlertRules);
 on('portfolio:removed', removePortfolioValueRules);

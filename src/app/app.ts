@@ -13,73 +13,87 @@
  * - `start`: from the first script to the first screen, with the splash
  */
 import { QZ } from '../foundation/qz';
-import { onBack } from './frame/back';
+import { goBack } from './frame/back';
 import { updateBell } from './frame/bell';
-import { setCategories } from './frame/change-categories';
+import { setCategoriesEnabled } from './frame/change-categories';
 import { renderShell } from './frame/shell';
 import { drawer } from './frame/side-menu';
 import { loop } from './live/loop';
-import { onPause, onResume, openAlerts } from './live/pause';
+import { pauseApp, resumeApp, openAlertHistory } from './live/pause';
 import { setSkin } from './appearance/change-skin';
 import { setLanguage } from './appearance/language';
-import { logo, voiceLogo } from './appearance/logo';
-import { seasonCheck } from './appearance/season';
-import { applySettings } from './appearance/settings';
-import { chosenSkin, mood, offSeason, skin, SKINS, skinsShown } from './appearance/skins';
-import { applyTheme, effectiveTheme, applyDeviceColorScheme } from './appearance/theme';
-import { FEATURES, featureOk, toolOk, TOOLS, toolSeen, toolTry } from './pages/feature-access';
-import { fitHeader, go, rerender } from './pages/navigation';
-import { openFeature } from './pages/open-page';
-import { ENVS, NAV, parentView, PLACES } from './pages/pages';
-import { swipeReset } from './pages/swipe';
-import { categoriesOn, tabs, tabVisible } from './pages/tabs';
-import { boot } from './start/boot';
-import { applyPreload } from './start/prepare-diary';
-import { checkPreload } from './start/bundled-history';
+import { renderThemedAppLogo, renderThemedCommunityLogo } from './appearance/logo';
+import { getMessageIfSeasonChanged } from './appearance/season';
+import { applyAppearanceSettings } from './appearance/settings';
+import {
+  getChosenSkin,
+  getAnimatedTheme,
+  isOutOfSeasonSkin,
+  getActiveSkin,
+  SKINS,
+  listAvailableSkins,
+} from './appearance/skins';
+import { applyColorScheme, getColorScheme, applyDeviceColorScheme } from './appearance/theme';
+import {
+  HIDEABLE_PAGES,
+  canOpenPage,
+  canUseTool,
+  HIDEABLE_TOOLS,
+  isToolButtonVisible,
+  canOpenToolOrWarn,
+} from './pages/feature-access';
+import { shrinkHeaderTextsToFit, goToPage, redrawCurrentPage } from './pages/navigation';
+import { openPageOrWarn } from './pages/open-page';
+import { PAGES_WITHOUT_TAB_BAR, MAIN_TABS, getParentPageId, PAGES_OUTSIDE_TABS } from './pages/pages';
+import { cancelSwipe } from './pages/swipe';
+import { areCategoriesEnabled, listVisibleTabs, isMainTabVisible } from './pages/tabs';
+import { bootApp } from './start/boot';
+import { importBundledHistory } from './start/prepare-diary';
+import { tryReadBundledPortfolioHistory } from './start/bundled-history';
 import { state } from './state';
 
 const shell = {
-  boot,
+  boot: bootApp,
   renderShell,
   updateBell,
   drawer,
-  NAV,
-  ENVS,
-  PLACES,
-  parentView,
-  categoriesOn,
-  tabVisible,
-  tabs,
-  setCategories,
-  go,
-  rerender,
-  fitHeader,
-  swipeReset,
-  FEATURES,
-  TOOLS,
-  featureOk,
-  openFeature,
-  toolSeen,
-  toolOk,
-  toolTry,
+  NAV: MAIN_TABS,
+  ENVS: PAGES_WITHOUT_TAB_BAR,
+  PLACES: PAGES_OUTSIDE_TABS,
+  parentView: getParentPageId,
+  categoriesOn: areCategoriesEnabled,
+  tabVisible: isMainTabVisible,
+  tabs: listVisibleTabs,
+  setCategories: setCategoriesEnabled,
+  go: goToPage,
+  rerender: redrawCurrentPage,
+  fitHeader: shrinkHeaderTextsToFit,
+  swipeReset: cancelSwipe,
+  FEATURES: HIDEABLE_PAGES,
+  TOOLS: HIDEABLE_TOOLS,
+  featureOk: canOpenPage,
+  openFeature: openPageOrWarn,
+  toolSeen: isToolButtonVisible,
+  toolOk: canUseTool,
+  toolTry: canOpenToolOrWarn,
   SKINS,
-  skin,
-  chosenSkin,
-  skinsShown,
-  offSeason,
-  mood,
-  logo,
-  voiceLogo,
-  seasonCheck,
+  skin: getActiveSkin,
+  chosenSkin: getChosenSkin,
+  skinsShown: listAvailableSkins,
+  offSeason: isOutOfSeasonSkin,
+  mood: getAnimatedTheme,
+  logo: renderThemedAppLogo,
+  voiceLogo: renderThemedCommunityLogo,
+  seasonCheck: getMessageIfSeasonChanged,
   setSkin,
-  applySettings,
-  applyTheme,
-  effectiveTheme,
+  applySettings: applyAppearanceSettings,
+  applyTheme: applyColorScheme,
+  effectiveTheme: getColorScheme,
   setLanguage,
-  checkPreload,
-  applyPreload,
-  onPause,
-  onResume,
+  checkPreload: tryReadBundledPortfolioHistory,
+  applyPreload: importBundledHistory,
+  onPause: pauseApp,
+  onResume: resumeApp,
 };
 
 /** The app's shell as other modules use it: its state, its functions and its live loops. */
@@ -87,4 +101,10 @@ export const app = Object.assign(state, shell, loop);
 QZ.app = app;
 
 /** The native host calls these functions. */
-Object.assign(QZ, { onBack, onPause, onResume, onSystemTheme: applyDeviceColorScheme, openAlerts });
+Object.assign(QZ, {
+  onBack: goBack,
+  onPause: pauseApp,
+  onResume: resumeApp,
+  onSystemTheme: applyDeviceColorScheme,
+  openAlerts: openAlertHistory,
+});

@@ -3,7 +3,7 @@
  * accounts.
  */
 import { QZ } from '../foundation/qz';
-import { pause } from '../foundation/time/waiting';
+import { sleep } from '../foundation/time/waiting';
 
 const CHECK_INTERVAL_MS = 200;
 
@@ -16,5 +16,5 @@ export function areAutomaticDiaryEditsAllowed(): boolean {
 }
 
 export async function waitUntilAutomaticDiaryEditsAllowed(): Promise<void> {
-  while (!areAutomaticDiaryEditsAllowed()) await pause(CHECK_INTERVAL_MS);
+  while (!areAutomaticDiaryEditsAllowed()) await sleep(CHECK_INTERVAL_MS);
 }

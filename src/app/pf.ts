@@ -4,48 +4,67 @@
  */
 import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
-import { setDiaryPort } from '../foundation/storage/diary-port';
-import { create, others, remove, rename, wipeAll } from '../diary/portfolios/edit-portfolios';
-import { createDialog } from './kit/portfolios/new-portfolio';
-import { pickerSheet } from './kit/portfolios/picker';
-import { count, current, entry, reloadRegistry, list, registry, stamp } from '../diary/registry/portfolio-registry';
+import { provideDiaryToStorage } from '../foundation/storage/diary-port';
+import {
+  createAndOpenPortfolio,
+  readOtherPortfolios,
+  removePortfolio,
+  renamePortfolio,
+  deleteAllOtherPortfolios,
+} from '../diary/portfolios/edit-portfolios';
+import { openNewPortfolioSheet } from './kit/portfolios/new-portfolio';
+import { openPortfolioPicker } from './kit/portfolios/picker';
+import {
+  countPortfolios,
+  getCurrentPortfolioId,
+  findPortfolioEntry,
+  reloadRegistry,
+  listPortfolios,
+  getPortfolioRegistry,
+  writePortfolioId,
+} from '../diary/registry/portfolio-registry';
 import { diaryForStorage } from '../diary/portfolios/for-storage';
-import { prepareRestore, applyPreparedRestore, restoreSet } from '../diary/portfolios/restore';
-import { dropHtml, nameTaken, rowsHtml, toggleDrop } from './kit/portfolios/rows';
-import { OWN } from '../diary/registry/data-ownership';
-import { menu } from './kit/portfolios/menu';
-import { init } from '../diary/portfolios/init-portfolios';
-import { open, switchTo } from '../diary/portfolios/switch-portfolio';
+import { prepareRestore, applyPreparedRestore, restorePortfolios } from '../diary/portfolios/restore';
+import {
+  renderPortfolioDropdown,
+  isPortfolioNameTaken,
+  renderPortfolioRows,
+  togglePortfolioDropdown,
+} from './kit/portfolios/rows';
+import { PORTFOLIO_SETTINGS } from '../diary/registry/data-ownership';
+import { openPortfolioMenu } from './kit/portfolios/menu';
+import { initPortfolios } from '../diary/portfolios/init-portfolios';
+import { openChosenPortfolio, switchPortfolio } from '../diary/portfolios/switch-portfolio';
 
 export const pf = {
-  OWN,
-  init,
-  registry,
-  list,
-  count,
-  current,
-  entry,
-  stamp,
-  switchTo,
-  open,
-  create,
-  rename,
-  remove,
-  others,
+  OWN: PORTFOLIO_SETTINGS,
+  init: initPortfolios,
+  registry: getPortfolioRegistry,
+  list: listPortfolios,
+  count: countPortfolios,
+  current: getCurrentPortfolioId,
+  entry: findPortfolioEntry,
+  stamp: writePortfolioId,
+  switchTo: switchPortfolio,
+  open: openChosenPortfolio,
+  create: createAndOpenPortfolio,
+  rename: renamePortfolio,
+  remove: removePortfolio,
+  others: readOtherPortfolios,
   preparing: prepareRestore,
   restorePrepared: applyPreparedRestore,
-  restoreSet,
-  wipeAll,
-  rowsHtml,
-  dropHtml,
-  toggleDrop,
-  nameTaken,
-  createDialog,
-  menu,
-  pickerSheet,
+  restoreSet: restorePortfolios,
+  wipeAll: deleteAllOtherPortfolios,
+  rowsHtml: renderPortfolioRows,
+  dropHtml: renderPortfolioDropdown,
+  toggleDrop: togglePortfolioDropdown,
+  nameTaken: isPortfolioNameTaken,
+  createDialog: openNewPortfolioSheet,
+  menu: openPortfolioMenu,
+  pickerSheet: openPortfolioPicker,
 };
 QZ.pf = pf;
-setDiaryPort(diaryForStorage);
+provideDiaryToStorage(diaryForStorage);
 
 /** Reads the list of portfolios again after another browser tab has changed it. */
 on('aux:changed', (name) => {

@@ -3,29 +3,38 @@
  * in `app/kit/portfolios/`.
  */
 import { QZ } from '../foundation/qz';
-import { get } from '../diary/opening/open-diary';
-import { build, openable } from '../diary/combined/build-portfolio';
-import { listenToCombinedPortfolioCards, cardHtml, handsOffText, redraw } from './kit/portfolios/combined-card';
-import { omitMemberDataIfCombined, slim } from '../diary/registry/combined-portfolio-file';
+import { getOpenDiary } from '../diary/opening/open-diary';
+import { buildCombinedPortfolio, buildPortfolioIfCombined } from '../diary/combined/build-portfolio';
+import {
+  listenToCombinedPortfolioCards,
+  renderCombinedPortfolioCard,
+  explainReadOnlyPortfolio,
+  redrawCombinedPortfolioCards,
+} from './kit/portfolios/combined-card';
+import { omitMemberDataIfCombined, omitMemberData } from '../diary/registry/combined-portfolio-file';
 import { isCombinedPortfolio } from '../diary/registry/portfolio-kind';
-import { memberIds, refresh, setMembers } from '../diary/combined/open-portfolio';
-import { membersSheet, pickHtml } from './kit/portfolios/members';
+import {
+  listMemberPortfolioIds,
+  rebuildOpenCombinedPortfolio,
+  changePortfoliosToCombine,
+} from '../diary/combined/open-portfolio';
+import { openCombinedPortfolioMembersSheet, renderPortfolioCheckboxes } from './kit/portfolios/members';
 
 export const sumpf = {
-  isSum: (doc = get()) => isCombinedPortfolio(doc),
-  memberIds,
-  build,
-  slim,
+  isSum: (doc = getOpenDiary()) => isCombinedPortfolio(doc),
+  memberIds: listMemberPortfolioIds,
+  build: buildCombinedPortfolio,
+  slim: omitMemberData,
   filed: omitMemberDataIfCombined,
-  openable,
-  refresh,
-  setMembers,
-  handsOffText,
-  cardHtml,
-  redraw,
-  pickHtml,
-  membersSheet,
+  openable: buildPortfolioIfCombined,
+  refresh: rebuildOpenCombinedPortfolio,
+  setMembers: changePortfoliosToCombine,
+  handsOffText: explainReadOnlyPortfolio,
+  cardHtml: renderCombinedPortfolioCard,
+  redraw: redrawCombinedPortfolioCards,
+  pickHtml: renderPortfolioCheckboxes,
+  membersSheet: openCombinedPortfolioMembersSheet,
 };
 QZ.sumpf = sumpf;
 
-if (typeof document !== 'undefined') listenToCombinedPortfolioCards(() => void membersSheet());
+if (typeof document !== 'undefined') listenToCombinedPortfolioCards(() => void openCombinedPortfolioMembersSheet());

@@ -2,7 +2,7 @@
 import { vi } from 'vitest';
 import type { Diary, EpochMilliseconds } from '../diary/types';
 import { sum } from '../foundation/lists';
-import { addDays, dayNow, isoDate } from '../foundation/time/days';
+import { addDays, getToday, formatIsoDay } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
 import type { DailyRate } from '../market/rates/cbr';
 import type { Candle } from '../market/types';
@@ -32,7 +32,7 @@ class TestMarket {
    */
   getLastShareTrade(last: { p: number; at: EpochMilliseconds; closed: number }): typeof last {
     if (this.sharePrice === last.p) return last;
-    const sameDay = isoDate(new Date(last.at)) === dayNow();
+    const sameDay = formatIsoDay(new Date(last.at)) === getToday();
     return { p: this.sharePrice, at: Date.now(), closed: sameDay ? last.closed : last.p };
   }
 

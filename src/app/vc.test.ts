@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { engine } from '../diary/engine';
 import { createClosedDay, createDiary, createOperation } from '../diary/fixture';
 import { store } from '../foundation/store';
-import { retOf } from './kit/period-return';
+import { getPeriodReturn } from './kit/period-return';
 import { vc } from './vc';
 
 it('a click on a total shows it in the next of the chosen currencies', () => {
@@ -45,7 +45,7 @@ it.each([
   [{ mwr: null, twr: 0.2 }, 0.2],
   [{ mwr: NaN, twr: 0.2 }, 0.2],
   [null, null],
-])('of the returns %j the one shown is %f', (stats, shown) => expect(retOf(stats)).toBe(shown));
+])('of the returns %j the one shown is %f', (stats, shown) => expect(getPeriodReturn(stats)).toBe(shown));
 
 it('an exchange picker offers an empty choice only when requested', () => {
   expect(String(vc.exOptions('okx', true))).toMatch(/^<option value="" >Не указана.*value="okx" selected>OKX/);

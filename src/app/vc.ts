@@ -1,83 +1,95 @@
 /** The view kit: the functions with which all screens show money, assets, operations and quotes. */
 import { QZ } from '../foundation/qz';
-import { assetListItem } from './kit/assets/rows';
+import { renderAssetListItem } from './kit/assets/rows';
 import {
-  assetRowsSorted,
-  bindSort,
-  centerSort,
+  listSortedAssetRows,
+  handleAssetSortClicks,
+  scrollToChosenSort,
   getAssetSort,
   getAssetRowsIncludingSoldToday,
-  sortBar,
-  sorts,
+  renderAssetSortBar,
+  listAssetSortOptions,
 } from './kit/assets/sort';
-import { assetTable, assetTotals, openTableRowsOnEnter } from './kit/assets/table';
-import { assetsBlock, renderGroupedAssets } from './kit/assets/block';
-import { depCurOf, depCurs, rubDeposits } from './kit/fiat-deposits';
-import { helpBtn, helpSheet } from './kit/help-sheet';
-import { recentOps } from './kit/operations/journal';
-import { conv, dayView, money, price, sym, totalIn } from './kit/format-money';
-import { opAmount } from './kit/operations/amounts';
-import { TYPE_FILTER, typeMatch, typeOptions } from './kit/operations/filter';
-import { opRow } from './kit/operations/rows';
-import { OP_AUTUMN, OP_STYLE, opColor, opIcon } from './kit/operations/styles';
-import { opDetails, opTitle } from './kit/operations/texts';
-import { pagerHtml } from './kit/pager';
-import { moneyPill, pctPill } from './kit/pills';
-import { retInfo, retInfoBtn, retOf, openReturnInfoOnClick } from './kit/period-return';
-import { shy } from './kit/soft-hyphens';
-import { StructDonut } from './kit/allocation/donut';
-import { exOptions } from './quotes/exchange-options';
+import { renderAssetTable, calculateAssetTotals, openTableRowsOnEnter } from './kit/assets/table';
+import { renderAssetTableOrList, renderGroupedAssets } from './kit/assets/block';
+import { getDepositCurrency, listDepositCurrencies, getFiatDeposits } from './kit/fiat-deposits';
+import { renderHelpButton, openHelpSheet } from './kit/help-sheet';
+import { listRecentOperations } from './kit/operations/journal';
+import {
+  convertDollars,
+  getRatesOfPastDay,
+  formatConvertedDollars,
+  formatUnitPrice,
+  getDisplayCurrencySign,
+  getPortfolioTotalInCurrency,
+} from './kit/format-money';
+import { getOperationAmount } from './kit/operations/amounts';
+import { TYPE_FILTER, isRecordOfSelectedType, renderTypeFilterOptions } from './kit/operations/filter';
+import { renderOperationRow } from './kit/operations/rows';
+import {
+  AUTUMN_OPERATION_COLORS,
+  OPERATION_STYLES,
+  getOperationColor,
+  renderOperationIcon,
+} from './kit/operations/styles';
+import { getOperationDetails, getOperationTitle } from './kit/operations/texts';
+import { renderPagination } from './kit/pager';
+import { renderMoneyPill, renderPercentPill } from './kit/pills';
+import { openReturnInfo, renderReturnInfoButton, getPeriodReturn, openReturnInfoOnClick } from './kit/period-return';
+import { addSoftHyphens } from './kit/soft-hyphens';
+import { createAllocationDonut } from './kit/allocation/donut';
+import { renderExchangeOptions } from './quotes/exchange-options';
 import { quoteKit } from './quotes/quote-kit';
-import { cycleCur } from './rates/next-currency';
-import { wide } from './wide';
+import { switchToNextCurrency } from './rates/next-currency';
+import { isWideScreen } from './wide';
 
 export const vc = {
-  conv,
-  money,
-  totalIn,
-  price,
-  dayView,
-  sym,
-  pctPill,
-  moneyPill,
-  retOf,
-  retInfoBtn,
-  retInfo,
-  cycleCur,
-  wide,
-  shy,
-  helpBtn,
-  helpSheet,
+  conv: convertDollars,
+  money: formatConvertedDollars,
+  totalIn: getPortfolioTotalInCurrency,
+  price: formatUnitPrice,
+  dayView: getRatesOfPastDay,
+  sym: getDisplayCurrencySign,
+  pctPill: renderPercentPill,
+  moneyPill: renderMoneyPill,
+  retOf: getPeriodReturn,
+  retInfoBtn: renderReturnInfoButton,
+  retInfo: openReturnInfo,
+  cycleCur: switchToNextCurrency,
+  wide: isWideScreen,
+  shy: addSoftHyphens,
+  helpBtn: renderHelpButton,
+  helpSheet: openHelpSheet,
   currentSort: getAssetSort,
-  sorts,
-  sortBar,
-  centerSort,
-  bindSort,
+  sorts: listAssetSortOptions,
+  sortBar: renderAssetSortBar,
+  centerSort: scrollToChosenSort,
+  bindSort: handleAssetSortClicks,
   rowsOfDay: getAssetRowsIncludingSoldToday,
-  assetRowsSorted,
-  assetListItem,
-  assetTable,
-  assetTotals,
-  assetsBlock,
+  assetRowsSorted: listSortedAssetRows,
+  assetListItem: renderAssetListItem,
+  assetTable: renderAssetTable,
+  assetTotals: calculateAssetTotals,
+  assetsBlock: renderAssetTableOrList,
   groupedBlock: renderGroupedAssets,
-  exOptions,
-  OP_STYLE,
-  OP_AUTUMN,
+  exOptions: renderExchangeOptions,
+  OP_STYLE: OPERATION_STYLES,
+  OP_AUTUMN: AUTUMN_OPERATION_COLORS,
   TYPE_FILTER,
-  opColor,
-  opIcon,
-  opTitle,
-  opDetails,
-  opAmount,
-  opRow,
-  typeMatch,
-  typeOptions,
-  pagerHtml,
-  recentOps,
-  depCurOf,
-  depCurs,
-  rubDeposits,
-  StructDonut,
+  opColor: getOperationColor,
+  opIcon: renderOperationIcon,
+  opTitle: getOperationTitle,
+  opDetails: getOperationDetails,
+  opAmount: getOperationAmount,
+  opRow: renderOperationRow,
+  typeMatch: isRecordOfSelectedType,
+  typeOptions: renderTypeFilterOptions,
+  pagerHtml: renderPagination,
+  recentOps: listRecentOperations,
+  depCurOf: getDepositCurrency,
+  depCurs: listDepositCurrencies,
+  rubDeposits: getFiatDeposits,
+  StructDonut: createAllocationDonut,
   ...quoteKit,
 };
 QZ.vc = vc;

@@ -7,10 +7,10 @@ import { InteractiveChart } from './input/interactive-chart';
 import { bindTouchInput } from './input/touch-input';
 import { renderBarLegend } from './model/legend';
 import type { Chart, ChartData, ChartOptions, ChartPoint, ValuePoint, ViewOptions } from './model/types';
-import { theme } from './paint/theme-colours';
+import { getChartColors } from './paint/theme-colours';
 import { ChartElements, setVisible } from './paint/chart-elements';
 import { runOrLogErrorOnce } from './paint/paint-frame';
-import { inkOf } from './paint/monochrome';
+import { adaptLineColorToTheme } from './paint/monochrome';
 import { ChartPainter } from './paint/chart-painter';
 import './chart.css';
 
@@ -123,7 +123,7 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
     return renderBarLegend(
       this.getPlotData(),
       legendIndex < 0 ? index : legendIndex,
-      (color) => inkOf(color, theme()),
+      (color) => adaptLineColorToTheme(color, getChartColors()),
       usesLastValues,
     );
   }
@@ -169,11 +169,11 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
 }
 
 /** Creates a chart in an element. Without a `kind` it is a price chart. */
-export function create(el: HTMLElement, options?: ChartOptions & { kind?: 'price' }): Chart;
-export function create(
+export function createChart(el: HTMLElement, options?: ChartOptions & { kind?: 'price' }): Chart;
+export function createChart(
   el: HTMLElement,
   options: ChartOptions<ValuePoint> & { kind: 'bars' | 'lines' },
 ): Chart<ValuePoint>;
-export function create(el: HTMLElement, options?: ChartOptions<ChartPoint>): Chart<ChartPoint> {
+export function createChart(el: HTMLElement, options?: ChartOptions<ChartPoint>): Chart<ChartPoint> {
   return new CanvasChart(el, options);
 }

@@ -2,7 +2,7 @@
  * The module `chartkit` on the app's global object `QZ`: the indicators and drawing tools of price charts. They are
  * implemented in `kit/`, `indicators/` and `drawings/`.
  */
-import { hexA } from '../foundation/pictures/colors';
+import { addAlpha } from '../foundation/pictures/colors';
 import { QZ } from '../foundation/qz';
 import { selectOnFocus } from '../foundation/ui/select-on-focus';
 import type { Sheet } from '../foundation/ui/sheets/sheets';
@@ -10,29 +10,40 @@ import { drawingClipboard } from './drawings/gestures/keyboard-shortcuts';
 import type { LevelAlertOptions, DrawingToolbarOptions } from './drawings/drawing-layer';
 import { chartkitDrawingMembers } from './drawings/chartkit-members';
 import { STUDIES } from './indicators/catalogue';
-import { frameStart } from './indicators/frame-cache';
+import { startFrameCache } from './indicators/frame-cache';
 import { studyFormulas } from './indicators/maths/formulas';
-import { studyPalette } from './indicators/study-palette';
+import { getStudyPalette } from './indicators/study-palette';
 import { refreshStudies } from './indicators/refresh-studies';
-import { studiesSheet } from './indicators/sheets/study-catalogue-sheet';
-import { studySettingsSheet } from './indicators/sheets/study-settings-sheet';
-import { resetStudyPalette, setStudyParams, studyKind, studyName, studyParams } from './indicators/study-params';
+import { openStudyCatalogue } from './indicators/sheets/study-catalogue-sheet';
+import { openStudySettings } from './indicators/sheets/study-settings-sheet';
 import {
-  GATES,
-  hiddenStudies,
-  setStudies,
-  studies,
-  studyAllowed,
-  studyFavorites,
-  studyFits,
-  studyGate,
+  resetStudyPalette,
+  setStudyParams,
+  getStudyKind,
+  getStudyName,
+  getStudyParams,
+} from './indicators/study-params';
+import {
+  BLOCKABLE_STUDIES,
+  listHiddenStudies,
+  storeEnabledStudies,
+  listEnabledStudies,
+  isStudyAllowed,
+  listFavoriteStudies,
+  isStudyAvailableFor,
+  getStudyAccess,
   toggleStudyFavorite,
 } from './indicators/enabled-studies';
-import { active, onKey, setActive, bindChartKeyboardShortcuts } from './kit/active-kit';
-import { attach, type StudyAndDrawingPlugin } from './kit/study-and-drawing-kit';
-import { hideStudy, removeStudy } from './kit/study-buttons';
-import { flag, setFlag } from './model/chart-settings';
-import { compact, roundPrice } from './model/short-numbers';
+import {
+  getChartForKeyboardShortcuts,
+  handleChartKey,
+  setChartForKeyboardShortcuts,
+  bindChartKeyboardShortcuts,
+} from './kit/active-kit';
+import { addStudiesAndDrawings, type StudyAndDrawingPlugin } from './kit/study-and-drawing-kit';
+import { setStudyHiddenOnAllCharts, disableStudyOnAllCharts } from './kit/study-buttons';
+import { isDrawingToolbarOptionOn, setDrawingToolbarOption } from './model/chart-settings';
+import { formatCompactNumber, roundPrice } from './model/short-numbers';
 import type { ValueFormatter } from './model/types';
 
 function toolbar(kit: StudyAndDrawingPlugin, options?: DrawingToolbarOptions): HTMLElement {
@@ -48,44 +59,44 @@ function levelAlertSheet(
 }
 
 export const chartkit = {
-  attach,
-  active,
-  setActive,
-  onKey,
+  attach: addStudiesAndDrawings,
+  active: getChartForKeyboardShortcuts,
+  setActive: setChartForKeyboardShortcuts,
+  onKey: handleChartKey,
   toolbar,
-  frameStart,
-  flag,
-  setFlag,
+  frameStart: startFrameCache,
+  flag: isDrawingToolbarOptionOn,
+  setFlag: setDrawingToolbarOption,
   ...chartkitDrawingMembers,
   levelAlertSheet,
   get clipboard() {
     return drawingClipboard.drawing;
   },
   STUDIES,
-  GATES,
-  studies,
-  setStudies,
-  hiddenStudies,
-  hideStudy,
-  removeStudy,
+  GATES: BLOCKABLE_STUDIES,
+  studies: listEnabledStudies,
+  setStudies: storeEnabledStudies,
+  hiddenStudies: listHiddenStudies,
+  hideStudy: setStudyHiddenOnAllCharts,
+  removeStudy: disableStudyOnAllCharts,
   refreshStudies,
-  studyFavorites,
+  studyFavorites: listFavoriteStudies,
   toggleStudyFavorite,
-  studyGate,
-  studyAllowed,
-  studyFits,
-  studyParams,
+  studyGate: getStudyAccess,
+  studyAllowed: isStudyAllowed,
+  studyFits: isStudyAvailableFor,
+  studyParams: getStudyParams,
   setStudyParams,
-  studyPalette,
+  studyPalette: getStudyPalette,
   resetStudyPalette,
-  studyName,
-  studyKind,
-  studiesSheet,
-  studySettingsSheet,
+  studyName: getStudyName,
+  studyKind: getStudyKind,
+  studiesSheet: openStudyCatalogue,
+  studySettingsSheet: openStudySettings,
   ...studyFormulas,
-  compact,
+  compact: formatCompactNumber,
   roundPrice,
-  hexA,
+  hexA: addAlpha,
   selectOnFocus,
 };
 QZ.chartkit = chartkit;

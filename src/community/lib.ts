@@ -1,17 +1,24 @@
 /** The library: articles written by the project's admins. Articles that a user has opened can be read again offline. */
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
-import { articlePage, view } from './library/article-page';
-import { get, list, picture, remove, save, task } from './library/client';
+import { articlePage, openArticlePicture } from './library/article-page';
+import {
+  fetchArticle,
+  fetchArticles,
+  uploadArticlePicture,
+  deleteArticle,
+  saveArticle,
+  askTeamToChangeArticle,
+} from './library/client';
 import { editorPage } from './library/editor/editor-page';
 import { listPage } from './library/list-page';
-import { taskSheet } from './library/task-sheet';
-import { video } from './library/upload-video';
-import { libraryState, closed, editor, open } from './library/navigation';
-import { host, pic } from './markdown/urls';
+import { openArticleTaskSheet } from './library/task-sheet';
+import { uploadArticleVideo } from './library/upload-video';
+import { libraryState, explainIfLibraryClosed, openArticleEditor, openArticlePage } from './library/navigation';
+import { shortenUrl, getPictureUrl } from './markdown/urls';
 import { renderMarkdown } from './markdown/render-markdown';
-import { inline } from './markdown/inline';
-import { MARKS } from './markdown/snippets';
+import { renderInlineMarkdown } from './markdown/inline';
+import { MARKDOWN_BUTTONS } from './markdown/snippets';
 
 /**
  * The library's functions for other modules. `cur` is the id of the article that is being read, and `edit` the article
@@ -19,25 +26,25 @@ import { MARKS } from './markdown/snippets';
  */
 export const lib = Object.assign(libraryState, {
   // requests to the server
-  list,
-  get,
-  save,
-  remove,
-  task,
-  picture,
-  video,
+  list: fetchArticles,
+  get: fetchArticle,
+  save: saveArticle,
+  remove: deleteArticle,
+  task: askTeamToChangeArticle,
+  picture: uploadArticlePicture,
+  video: uploadArticleVideo,
   // the library's pages
-  closed,
-  open,
-  editor,
-  taskSheet,
-  view,
+  closed: explainIfLibraryClosed,
+  open: openArticlePage,
+  editor: openArticleEditor,
+  taskSheet: openArticleTaskSheet,
+  view: openArticlePicture,
   // the Markdown text of an article
   md: renderMarkdown,
-  inline,
-  host,
-  pic,
-  MARKS,
+  inline: renderInlineMarkdown,
+  host: shortenUrl,
+  pic: getPictureUrl,
+  MARKS: MARKDOWN_BUTTONS,
 });
 
 QZ.lib = lib;

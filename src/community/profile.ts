@@ -1,73 +1,85 @@
 /** Users of the community: how they are shown, their profiles, and the editor of the user's own profile. */
 import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
-import { avatar, removeBrokenPhoto } from './people/avatar';
-import { fxHtml, negFxHtml } from './people/effects';
-import { glowVars } from './people/glow';
-import { fitJpeg, squareJpeg } from './people/jpeg';
-import { nameHtml } from './people/name';
-import { badgeHtml, levelSticker, sticker } from './people/sticker';
-import { appealSheet } from './profile/appeal-sheet';
-import { viewSheet } from './profile/card/profile-card';
-import { ratingHelp } from './profile/card/rating-help';
-import { coinIcon, favChips } from './profile/coins/favorite-coin-chips';
-import { favSheet } from './profile/coins/favorite-coins-sheet';
-import { depositNow, depositSeen, syncDeposit } from './profile/published-deposit';
-import { editSheet } from './profile/editor/profile-editor';
-import { nameProblem } from './profile/editor/profile-edits';
+import { renderAvatar, removeBrokenPhoto } from './people/avatar';
+import { renderAnimatedStickerBackground, renderNegativeRatingBackground } from './people/effects';
+import { renderGlowCssVariables } from './people/glow';
+import { convertToFittingJpeg, cropToSquareJpeg } from './people/jpeg';
+import { renderUserName } from './people/name';
+import { renderStickerWithTooltip, renderRatingLevelSticker, renderSticker } from './people/sticker';
+import { openAppealSheet } from './profile/appeal-sheet';
+import { openUserProfile } from './profile/card/profile-card';
+import { openRatingHelp } from './profile/card/rating-help';
+import { renderCoinIconOfTicker, renderFavoriteCoinChips } from './profile/coins/favorite-coin-chips';
+import { openFavoriteCoinsSheet } from './profile/coins/favorite-coins-sheet';
+import {
+  getPortfolioValueToPublish,
+  storePublishedPortfolioValue,
+  updatePublishedPortfolioValue,
+} from './profile/published-deposit';
+import { openProfileEditor } from './profile/editor/profile-editor';
+import { getUserNameError } from './profile/editor/profile-edits';
 import { pickPhoto } from './profile/editor/pick-photo';
-import { ensureName, mine } from './profile/own-profile';
-import { BADGES, badgeOf, glowOf, GLOWS, rankNeed, rankOf, special } from './rules/look';
-import { NAME_RE } from './rules/names';
-import { level, LEVELS, NEG_LEVELS, ratingOf } from './rules/ranks';
-import { FAV_MAX, parseTickers } from './rules/tickers';
+import { hasUserNameOrAskForIt, openOwnProfile } from './profile/own-profile';
+import {
+  BADGES,
+  findBadge,
+  findGlow,
+  GLOWS,
+  getRatingRequiredForSticker,
+  getRankIndexOfSticker,
+  isRankSticker,
+} from './rules/look';
+import { USER_NAME_PATTERN } from './rules/names';
+import { getRatingLevel, RATING_LEVELS, NEGATIVE_LEVELS, getRating } from './rules/ranks';
+import { MAX_FAVORITE_COINS, parseTickers } from './rules/tickers';
 
 export const profile = {
   // stickers, highlights and ranks
   BADGES,
   GLOWS,
-  LEVELS,
-  NEG_LEVELS,
-  badgeOf,
-  glowOf,
-  special,
-  rankOf,
-  rankNeed,
-  level,
-  ratingOf,
+  LEVELS: RATING_LEVELS,
+  NEG_LEVELS: NEGATIVE_LEVELS,
+  badgeOf: findBadge,
+  glowOf: findGlow,
+  special: isRankSticker,
+  rankOf: getRankIndexOfSticker,
+  rankNeed: getRatingRequiredForSticker,
+  level: getRatingLevel,
+  ratingOf: getRating,
   // the markup of users and stickers
-  avatar,
-  nameHtml,
-  glowVars,
-  sticker,
-  levelSticker,
-  badgeHtml,
-  fxHtml,
-  negFxHtml,
+  avatar: renderAvatar,
+  nameHtml: renderUserName,
+  glowVars: renderGlowCssVariables,
+  sticker: renderSticker,
+  levelSticker: renderRatingLevelSticker,
+  badgeHtml: renderStickerWithTooltip,
+  fxHtml: renderAnimatedStickerBackground,
+  negFxHtml: renderNegativeRatingBackground,
   // photos
-  fitJpeg,
-  squareJpeg,
+  fitJpeg: convertToFittingJpeg,
+  squareJpeg: cropToSquareJpeg,
   pickPhoto,
   // the name, the favourite coins and the published value of the portfolio
-  NAME_RE,
-  nameProblem,
-  ensureName,
-  FAV_MAX,
+  NAME_RE: USER_NAME_PATTERN,
+  nameProblem: getUserNameError,
+  ensureName: hasUserNameOrAskForIt,
+  FAV_MAX: MAX_FAVORITE_COINS,
   parseTickers,
-  coinIcon,
-  favChips,
-  favSheet,
-  depositNow,
-  depositSeen,
-  syncDeposit,
+  coinIcon: renderCoinIconOfTicker,
+  favChips: renderFavoriteCoinChips,
+  favSheet: openFavoriteCoinsSheet,
+  depositNow: getPortfolioValueToPublish,
+  depositSeen: storePublishedPortfolioValue,
+  syncDeposit: updatePublishedPortfolioValue,
   // sheets
-  mine,
-  editSheet,
-  viewSheet,
-  ratingHelp,
-  appealSheet,
+  mine: openOwnProfile,
+  editSheet: openProfileEditor,
+  viewSheet: openUserProfile,
+  ratingHelp: openRatingHelp,
+  appealSheet: openAppealSheet,
 };
 
 QZ.profile = profile;
-on('live', syncDeposit);
+on('live', updatePublishedPortfolioValue);
 document.addEventListener('error', removeBrokenPhoto, true);

@@ -8,19 +8,19 @@
  */
 import { views } from '../app/views';
 import { on } from '../foundation/bus';
-import { redrawAccountBar, destroy, render, getActiveFeed } from './feed/feed-page';
-import { mountPanel } from './feed/feed-panel';
+import { redrawAccountBar, destroyFeedPage, renderFeedPage, getActiveFeed } from './feed/feed-page';
+import { mountFeedPanel } from './feed/feed-panel';
 import { isAboutCoin } from './rules/coin-search-terms';
 import type { FeedKind, FeedItem } from './rules/records';
 import { openThreadSheet } from './thread/thread';
 
 export const voice = {
-  render,
+  render: renderFeedPage,
   update(): void {},
-  destroy,
+  destroy: destroyFeedPage,
   // The page shows no logos of coins, so it needn't be drawn again when one has loaded.
   findsLogos: true,
-  panel: mountPanel,
+  panel: mountFeedPanel,
   about: isAboutCoin,
   open(item: FeedItem, feed?: FeedKind): void {
     if (item?.id) openThreadSheet({ ...item, feed: item.feed ?? feed ?? getActiveFeed() });

@@ -13,15 +13,15 @@ import { logos } from '../foundation/logos';
 import { html, setInnerHtml } from '../foundation/text/markup';
 import { renderUiComponents } from './ui-components';
 import { openSampleDiary } from './sample-diary';
-import { toggleSwitch, seg, chips } from '../foundation/ui/choices';
+import { toggleSwitch, renderSegmentedControl, renderChoiceChips } from '../foundation/ui/choices';
 import { toast } from '../foundation/ui/toasts';
-import { langMenu } from '../foundation/ui/menus/language-menu';
-import { menu } from '../foundation/ui/menus/menus';
-import { loading } from '../foundation/ui/loading-overlay';
+import { openLanguageMenu } from '../foundation/ui/menus/language-menu';
+import { openDropdownMenu } from '../foundation/ui/menus/menus';
+import { setLoadingOverlay } from '../foundation/ui/loading-overlay';
 import { askText, showMessageDialog, askToConfirm } from '../foundation/ui/sheets/dialogs';
 import { openSheet } from '../foundation/ui/sheets/sheets';
 import { $ } from '../foundation/ui/elements';
-import { fitAll } from '../foundation/ui/fit-text';
+import { fitMarkedTexts } from '../foundation/ui/fit-text';
 import '../foundation/ui/pieces/shared-styles';
 // Styles of components that are normally loaded by the app's frame, its forms and the overview.
 import '../app/frame/shell.css';
@@ -42,13 +42,13 @@ function draw(): void {
   setInnerHtml(
     view,
     html`<header class="k-head"><h1 class="title">Набор деталей</h1>
-    ${chips(
+    ${renderChoiceChips(
       SKINS.map(({ id, name }) => [id, name]),
       skin,
       'to-skin',
-    )}${seg(THEMES, theme, 'to-theme')}</header>${renderUiComponents()}`,
+    )}${renderSegmentedControl(THEMES, theme, 'to-theme')}</header>${renderUiComponents()}`,
   );
-  fitAll(view);
+  fitMarkedTexts(view);
   const assets = $('#k-assets');
   if (assets) vc.bindSort(assets, draw);
   vc.centerSort(assets);
@@ -93,8 +93,8 @@ const ACTIONS: Record<string, () => unknown> = {
   err: () => toast('Нет котировки для этого актива', 'err'),
   fired: () => toast('BTC выше 95 000,00 $', 'alert'),
   loading: () => {
-    loading(true);
-    setTimeout(() => loading(false), 1500);
+    setLoadingOverlay(true);
+    setTimeout(() => setLoadingOverlay(false), 1500);
   },
 };
 
@@ -114,7 +114,7 @@ document.addEventListener('click', ({ target }) => {
     draw();
   } else if (action) ACTIONS[action]?.();
   else if (uipick)
-    menu(
+    openDropdownMenu(
       button,
       [
         ['d', 'День'],
@@ -125,7 +125,7 @@ document.addEventListener('click', ({ target }) => {
       value,
       (chosen) => toast(chosen),
     );
-  else if (langpick) langMenu(button, 'ru', (code) => toast(code));
+  else if (langpick) openLanguageMenu(button, 'ru', (code) => toast(code));
   else if (button.matches('.toggle')) toggleSwitch(button);
   else if (button.matches('[data-choose]')) selectOption(button);
 });

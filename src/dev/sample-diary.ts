@@ -1,11 +1,11 @@
 /** A sample diary for the developers' page /kit.html. It contains operations of every type and two stakes. */
 import { state } from '../app/state';
 import { engine } from '../diary/engine';
-import { newDb } from '../diary/document/document';
-import { momentOf } from '../diary/document/moments';
+import { createEmptyDiary } from '../diary/document/document';
+import { getMomentAtTimeOfDay } from '../diary/document/moments';
 import type { Asset, Diary, NewOperation, Operation, OperationType } from '../diary/types';
 import { store } from '../foundation/store';
-import { dayNow, addDays } from '../foundation/time/days';
+import { getToday, addDays } from '../foundation/time/days';
 
 type SampleAsset = readonly [
   id: string,
@@ -67,8 +67,8 @@ const createStablecoin = (id: string, name: string, color: string): Asset => ({
 
 let operationCount = 0;
 function createOperation(daysAgo: number, time: string, type: OperationType, fields: Partial<NewOperation>): Operation {
-  const d = addDays(dayNow(), -daysAgo);
-  return { id: `sample${++operationCount}`, d, t: momentOf(d, time), time, type, ...fields };
+  const d = addDays(getToday(), -daysAgo);
+  return { id: `sample${++operationCount}`, d, t: getMomentAtTimeOfDay(d, time), time, type, ...fields };
 }
 
 function createOperationOfEachType(): Operation[] {
@@ -117,7 +117,7 @@ function createSampleDiary(assetCount: number): Diary {
     createOperation(400, '10:00', 'deposit', { asset: 'USDT', qty: 14762.4, price: 1 }),
     createOperation(400, '10:00', 'deposit', { asset: 'USDC', qty: 2396.84, price: 1 }),
   ];
-  const doc = newDb();
+  const doc = createEmptyDiary();
   const plan = [
     [CRYPTO, '#F7931A'],
     [SHARES, '#2F80FF'],
@@ -132,14 +132,14 @@ function createSampleDiary(assetCount: number): Diary {
   ];
   doc.ops = [...bought, ...cash, ...createOperationOfEachType()];
   doc.stakes = [
-    { id: 's1', asset: 'BTC', qty: 0.12, apr: 4.5, term: 0, start: addDays(dayNow(), -40), payout: 'D' },
+    { id: 's1', asset: 'BTC', qty: 0.12, apr: 4.5, term: 0, start: addDays(getToday(), -40), payout: 'D' },
     {
       id: 's2',
       asset: 'USDT',
       qty: 1000,
       apr: 12,
       term: 30,
-      start: addDays(dayNow(), -35),
+      start: addDays(getToday(), -35),
       payout: 'N',
       every: 30,
       ex: 'bybit',

@@ -4,7 +4,13 @@ import { vc } from '../app/vc';
 import { icon } from '../foundation/icons';
 import { ICON_PATHS } from '../foundation/pictures/icon-paths';
 import { html, type Markup, type MarkupPart } from '../foundation/text/markup';
-import { chips, langPick, pick, seg, renderSwitchRow } from '../foundation/ui/choices';
+import {
+  renderChoiceChips,
+  renderLanguageButton,
+  renderDropdownButton,
+  renderSegmentedControl,
+  renderSwitchRow,
+} from '../foundation/ui/choices';
 
 const PERIODS = [
   ['d', 'День'],
@@ -56,8 +62,12 @@ const renderSetting = (title: string, text: string, on: boolean): Markup => rend
 
 const choices = renderCard(
   'Выбор',
-  renderRow(seg(PERIODS, 'm', 'choose'), pick('period', 'w', PERIODS), langPick('ru', 'lang')),
-  chips(
+  renderRow(
+    renderSegmentedControl(PERIODS, 'm', 'choose'),
+    renderDropdownButton('period', 'w', PERIODS),
+    renderLanguageButton('ru', 'lang'),
+  ),
+  renderChoiceChips(
     [
       ['v', 'Стоимость'],
       ['dp', 'Изм. за день, %'],

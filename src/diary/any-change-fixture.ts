@@ -3,9 +3,9 @@ import { type Arbitrary, boolean, constantFrom, integer, option, tuple } from 'f
 import { vi } from 'vitest';
 import { QZ } from '../foundation/qz';
 import { DAY } from '../foundation/time/durations';
-import { addDays, dayNow } from '../foundation/time/days';
+import { addDays, getToday } from '../foundation/time/days';
 import { engine } from './engine';
-import { momentOf } from './document/moments';
+import { getMomentAtTimeOfDay } from './document/moments';
 import { createClosedDay } from './fixture';
 import { anyHistory, anyClosedDay, ASSET_IDS, anyOperation, TODAY } from './any-history-fixture';
 import type { Diary, Operation, PriceTable } from './types';
@@ -22,12 +22,12 @@ const pickAt = <T>(list: readonly T[], at: number): T | undefined => list[at % M
 
 const CHANGE_GENERATORS = {
   add: tuple(anyOperation, anyDay).map(([op, d]): DiaryChange => () => {
-    engine.addOp({ ...op, d, t: momentOf(d, op.time), id: '' });
+    engine.addOp({ ...op, d, t: getMomentAtTimeOfDay(d, op.time), id: '' });
   }),
   // This change adds an operation with an id that another one already has, as a merge of two copies of a diary may do.
   again: tuple(anyOperation, anyDay, anyIndex).map(([op, d, at]): DiaryChange => ({ ops }) => {
     const old = pickAt(ops, at);
-    if (old) engine.addOp({ ...op, d, t: momentOf(d, op.time), id: old.id });
+    if (old) engine.addOp({ ...op, d, t: getMomentAtTimeOfDay(d, op.time), id: old.id });
   }),
   edit: tuple(anyOperation, anyDay, anyIndex).map(([op, d, at]): DiaryChange => ({ ops }) => {
     const old = pickAt(ops, at);
@@ -76,7 +76,7 @@ const CHANGE_GENERATORS = {
         doc.formerCats.push({
           name,
           heir,
-          d: dayNow(),
+          d: getToday(),
           t: Date.now(),
           ...(fund && { fund }),
           assets: own.map(({ id }) => id),
@@ -111,7 +111,7 @@ const CHANGE_GENERATORS = {
   seen: tuple(integer({ min: 1, max: 50 }), anyIndex).map(([p, at]): DiaryChange => (doc) => {
     const d = pickAt(doc.days, at)?.d;
     if (!d) return;
-    doc.live ??= { d: dayNow(), prices: {}, ts: 0, fx: null, btcPx: null, fxs: null };
+    doc.live ??= { d: getToday(), prices: {}, ts: 0, fx: null, btcPx: null, fxs: null };
     doc.live.ended = { [d]: { BTC: p, ETH: p } };
     doc.settings.heard = { [d]: { RUB: { rate: 90 + p, buy: 89 + p } } };
     engine.offerSeen();
@@ -164,7 +164,7 @@ function addOldHistory(doc: Diary): void {
   doc.ops.push(
     ...days.map((d, i): Operation => {
       const trade = { asset: i % 3 ? 'BTC' : 'ETH', qty: 1 + i / 7, price: 3 + i / 9, fund: i % 5 ? 'USDT' : 'ext' };
-      return { id: `old${i}`, d, t: momentOf(d) + i, type: i % 4 ? 'buy' : 'sell', ...trade };
+      return { id: `old${i}`, d, t: getMomentAtTimeOfDay(d) + i, type: i % 4 ? 'buy' : 'sell', ...trade };
     }),
   );
   doc.days.push(...days.map((d, i) => createClosedDay(d, { BTC: 3 + i / 11 }, { fx: 90 + i / 3 })));

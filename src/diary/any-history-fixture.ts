@@ -1,11 +1,11 @@
 /** Generators of random diaries, for property tests of rules that hold for every history. */
 import { array, boolean, constantFrom, integer, option, record } from 'fast-check';
 import { createClosedDay, createDiary } from './fixture';
-import { setFxLive } from './document/currencies';
-import { momentOf } from './document/moments';
-import { OP_TYPES } from './ledger/operations';
+import { storeExchangeRate } from './document/currencies';
+import { getMomentAtTimeOfDay } from './document/moments';
+import { OPERATION_TYPE_NAMES } from './ledger/operations';
 import type { Operation, OperationType, Stake } from './types';
-import { dayStartMs } from '../foundation/time/days';
+import { getStartOfDay } from '../foundation/time/days';
 
 export const TODAY = '2024-03-20';
 export const ASSET_IDS = ['USDT', 'BTC', 'ETH'];
@@ -24,7 +24,7 @@ const id = constantFrom(...ASSET_IDS);
 export const anyOperation = record({
   d: day,
   time: constantFrom('', '09:00', '09:01', '18:30'),
-  type: constantFrom(...(Object.keys(OP_TYPES) as OperationType[])),
+  type: constantFrom(...(Object.keys(OPERATION_TYPE_NAMES) as OperationType[])),
   asset: id,
   toAsset: id,
   qty: amount,
@@ -49,7 +49,7 @@ export const anyOperation = record({
   ({ times, ...fields }): Operation => ({
     ...fields,
     id: '',
-    t: fields.time ? momentOf(fields.d, fields.time) : dayStartMs(fields.d) + 1,
+    t: fields.time ? getMomentAtTimeOfDay(fields.d, fields.time) : getStartOfDay(fields.d) + 1,
     ...(fields.type === 'adjust' && times && { times }),
   }),
 );
@@ -90,6 +90,6 @@ export const anyHistory = record({
     days: [...new Map(days.map((one) => [one.d, one])).values()],
   });
   doc.settings.curList = ['USD', 'KZT'];
-  if (rateNow) setFxLive(doc.settings, 'KZT', 'cb', { value: rateNow });
+  if (rateNow) storeExchangeRate(doc.settings, 'KZT', 'cb', { value: rateNow });
   return doc;
 });

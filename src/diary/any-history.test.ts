@@ -1,28 +1,28 @@
 import { assert, property } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { catValues } from './ledger/allocation';
+import { getCategoryValues } from './ledger/allocation';
 import { applyOperation } from './ledger/apply-operation';
 import type { ComputedDiary } from './document/computed-diary';
 import { copyLedgerState } from './document/computed-diary';
 import { computeDiaryOn } from './fixture';
 import { anyHistory, ASSET_IDS, TODAY } from './any-history-fixture';
 import {
-  firstAssetDay,
-  sumFlowsBetween,
+  getFirstDayWithHoldings,
+  getNetInflowBetween,
   listAssetIdsEverHeld,
-  intraday,
-  getLedgerStateAt,
-  stateBefore,
+  listIntradayHoldings,
+  getHoldingsAtEndOfDay,
+  getHoldingsBeforeOperation,
 } from './ledger/ledger';
 import { NO_BITCOIN_AND_USDC_PRICES } from './rates/market-snapshot';
-import { assetRows, listAssetsFullySoldSinceClose } from './figures/asset-rows';
-import { composition } from './figures/structure';
+import { listAssetRows, listAssetsFullySoldSinceClose } from './figures/asset-rows';
+import { listAssetsByCategory } from './figures/structure';
 import { createLiveView } from './days/live-view';
-import { lastClosed } from './days/find-views';
+import { getLastDayView } from './days/find-views';
 import { getPnlInCurrency, getDayExchangeRate } from './rates/day-in-currency';
 import type { DayRecord, DayView, Diary, LedgerState } from './types';
 import { appendClosedDayToDocument } from './days/compute-diary';
-import { addDays, diffDays } from '../foundation/time/days';
+import { addDays, countDaysBetween } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
 
 function forAny(check: (doc: Diary, computed: ComputedDiary) => void): void {
@@ -50,7 +50,7 @@ function unitsOf({ alloc }: LedgerState): number[] {
 describe('for any history of operations', () => {
   it('the units in all categories add up to the units held, on every day', () => {
     forAny((doc, { ledger }) => {
-      for (const state of [ledger.finalState, ...doc.days.map(({ d }) => getLedgerStateAt(ledger, d))]) {
+      for (const state of [ledger.finalState, ...doc.days.map(({ d }) => getHoldingsAtEndOfDay(ledger, d))]) {
         expect(unitsOf(state)).toEqual(ASSET_IDS.map((one) => near(state.q[one] ?? 0, state.q[one])));
       }
     });
@@ -59,8 +59,8 @@ describe('for any history of operations', () => {
   it('a day’s value is that of its holdings, and its flow and income add up to the change since the previous day', () => {
     forAny((_, computed) => {
       for (const [place, view] of computed.views.entries()) {
-        const { alloc } = getLedgerStateAt(computed.ledger, view.d);
-        const worth = Object.values(catValues(alloc, (one) => view.a?.[one]?.p ?? 0)).reduce(
+        const { alloc } = getHoldingsAtEndOfDay(computed.ledger, view.d);
+        const worth = Object.values(getCategoryValues(alloc, (one) => view.a?.[one]?.p ?? 0)).reduce(
           (sum, value) => sum + value,
           0,
         );
@@ -69,7 +69,7 @@ describe('for any history of operations', () => {
         const prev = computed.views[place - 1];
         if (!prev) continue;
         expect((view.pnl ?? 0) + view.flow).toEqual(near(view.usd - prev.usd, worth + view.flow));
-        const moneyMoved = sumFlowsBetween(computed, prev.d, view.d) !== 0 || view.passed !== undefined;
+        const moneyMoved = getNetInflowBetween(computed, prev.d, view.d) !== 0 || view.passed !== undefined;
         expect(view.ret).toEqual(near(moneyMoved || prev.usd < 1 ? view.ret : view.usd / prev.usd - 1, view.usd));
       }
     });
@@ -77,10 +77,10 @@ describe('for any history of operations', () => {
 
   it('the assets ever held include those that were bought and sold within one day', () => {
     forAny((_, computed) => {
-      const first = firstAssetDay(computed, TODAY) ?? '2024-03-01';
-      const days = Array.from({ length: diffDays(first, TODAY) + 1 }, (_, i) => addDays(first, i));
+      const first = getFirstDayWithHoldings(computed, TODAY) ?? '2024-03-01';
+      const days = Array.from({ length: countDaysBetween(first, TODAY) + 1 }, (_, i) => addDays(first, i));
       const held = days
-        .flatMap((day) => intraday(computed, day) ?? [])
+        .flatMap((day) => listIntradayHoldings(computed, day) ?? [])
         .flatMap(({ q }) => ASSET_IDS.filter((one) => q[one]));
       expect(listAssetIdsEverHeld(computed, TODAY)).toEqual(new Set(held));
     });
@@ -123,13 +123,15 @@ describe('for any history of operations', () => {
     forAny((doc, computed) => {
       const state = copyLedgerState(computed.ledger.initialState);
       for (const { op, flow } of computed.ledger.steps.flatMap(({ entries }) => entries)) {
-        expect(stateBefore(computed, op)).toEqual(state);
+        expect(getHoldingsBeforeOperation(computed, op)).toEqual(state);
         expect(applyOperation(computed.index, op, state).flow).toBe(flow);
       }
       expect(state).toEqual(computed.ledger.finalState);
 
       const others = computeDiaryOn({ ...doc, ops: doc.ops.slice(1) }, TODAY);
-      expect(stateBefore(computed, { ...doc.ops[0], d: '2024-03-13' })).toEqual(others.ledger.finalState);
+      expect(getHoldingsBeforeOperation(computed, { ...doc.ops[0], d: '2024-03-13' })).toEqual(
+        others.ledger.finalState,
+      );
     });
   });
 
@@ -145,14 +147,14 @@ describe('for any history of operations', () => {
   it('the current values of the categories and those of the assets add up to the portfolio’s value', () => {
     forAny((_, computed) => {
       const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_BITCOIN_AND_USDC_PRICES);
-      const parts = composition(computed, live);
+      const parts = listAssetsByCategory(computed, live);
       for (const [name, value] of Object.entries(live.cats)) {
         const { USDT = 0, BTC = 0, ETH = 0 } = computed.ledger.finalState.alloc[name]?.a ?? {};
         expect(USDT + 31 * BTC + 7 * ETH).toEqual(near(value, value));
         expect(sum((parts[name] ?? []).map(({ v }) => v))).toEqual(near(value, value));
       }
       expect(sum(Object.values(live.cats))).toEqual(near(live.usd, live.usd));
-      expect(sum(assetRows(computed, live).map(({ v }) => v))).toEqual(near(live.usd, live.usd));
+      expect(sum(listAssetRows(computed, live).map(({ v }) => v))).toEqual(near(live.usd, live.usd));
     });
   });
 
@@ -165,7 +167,7 @@ describe('for any history of operations', () => {
       // This check needs today's exchange rate. For other currencies than the dollar, it also needs the portfolio's
       // value at the start of the day.
       if (!now || (currency !== 'USD' && !live.prevUsd)) return;
-      const earned = sum(assetRows(computed, live, currency).map(({ dayAbs }) => dayAbs ?? 0));
+      const earned = sum(listAssetRows(computed, live, currency).map(({ dayAbs }) => dayAbs ?? 0));
       expect(earned).toEqual(near((getPnlInCurrency(live, currency) ?? 0) / now, live.usd));
     });
   });
@@ -173,13 +175,16 @@ describe('for any history of operations', () => {
   it.each(['USD', 'KZT', 'RUB'])('today’s asset gains add up to the portfolio’s income, in %s', (currency) => {
     forAny((_, computed) => {
       const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_BITCOIN_AND_USDC_PRICES);
-      const closed = lastClosed(computed);
+      const closed = getLastDayView(computed);
       const now = getDayExchangeRate(live, currency);
       // This check needs the holdings of the last close, today's exchange rate, and money that was held before or
       // deposited today.
       if (!closed?.a || !now || (closed.usd <= 0 && live.flow <= 0)) return;
       const rise = (getDayExchangeRate(closed, currency) ?? now) / now;
-      const rows = [...assetRows(computed, live, currency), ...listAssetsFullySoldSinceClose(computed, live, currency)];
+      const rows = [
+        ...listAssetRows(computed, live, currency),
+        ...listAssetsFullySoldSinceClose(computed, live, currency),
+      ];
       const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0));
       expect(earned).toEqual(
         near((getPnlInCurrency(live, currency) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow),

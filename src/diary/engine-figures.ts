@@ -13,74 +13,92 @@ import {
 } from './days/close-day';
 import type { KnownClosingPrice } from './days/merge-day-records';
 import {
-  avgPrice,
+  getAverageUnitCost,
   calculateAveragePriceAfterOperation,
-  costBasis,
+  getCostBasis,
   calculateSaleResult,
   setManualAveragePrice,
-  tradeResult,
+  findSaleResult,
 } from './figures/cost-basis';
 import {
-  curCodes,
-  curList,
-  fiatCfg,
-  fxLive,
-  fxSrc,
-  isCode,
-  isFiat,
-  ownCur,
-  setFiatCfg,
-  setFxLive,
+  listCurrenciesWithDailyResults,
+  listSelectedCurrencies,
+  getExchangeRateSettings,
+  getStoredExchangeRates,
+  getRateSource,
+  isValidCurrencyCode,
+  isNonDollarFiat,
+  hasDailyResultsInCurrency,
+  changeExchangeRateSettings,
+  storeExchangeRate,
 } from './document/currencies';
 import { listRequiredFiatCodes } from './document/asset-currency';
 import { mergeImportedReports, type ImportResult } from './opening/import';
-import { createLiveView, storeLiveDataInDocument } from './days/live-view';
+import { createLiveView, storeLatestPricesInDiary } from './days/live-view';
 import { applyLivePricesToClosedDays } from './days/apply-live-prices';
 import { listExchangerQuotes, archivePastExchangerQuotes } from './rates/exchanger-history';
-import { isTv } from './document/assets';
-import { getDefaultExchangeOfHolding, listHoldingsByExchange, mk, getPrimaryExchange } from './days/exchange-holdings';
+import { isPricedByTradingView } from './document/assets';
+import {
+  getDefaultExchangeOfHolding,
+  listHoldingsByExchange,
+  getMarketKeyOfAsset,
+  getPrimaryExchange,
+} from './days/exchange-holdings';
 import { getBitcoinAndUsdcPrices } from './rates/market-snapshot';
-import { requireComputedDiary, requireOpenDiary, rebuild, replaceComputedDiary } from './opening/open-diary';
-import { allViews, lastClosed, rangeViews, view, views } from './days/find-views';
+import { requireComputedDiary, requireOpenDiary, recomputeOpenDiary, replaceComputedDiary } from './opening/open-diary';
+import {
+  listDayViewsWithToday,
+  getLastDayView,
+  listDayViewsInRange,
+  findDayView,
+  listDayViews,
+} from './days/find-views';
 import { getExchangeRatesOnDay } from './rates/rates-on-day';
 import {
   type DayRates,
   convertDollarsAtDayRate,
   getPnlInCurrency,
-  retIn,
+  getDayReturnInCurrency,
   getDayExchangeRate,
 } from './rates/day-in-currency';
 import {
   getCurrentDollarRateInRubles,
   getCurrentExchangeRate,
-  rateBuy,
-  ratesBuyNow,
+  getBuyRate,
+  getCurrentBuyRates,
   getRatesExceptRubleAndBitcoin,
 } from './rates/current-rates';
-import { mwr, stats } from './figures/returns';
-import { assetRows, listAssetsFullySoldSinceClose, sortRows } from './figures/asset-rows';
-import { deleteStake, storeStake, stake, summarizeAssetStakes, createRewardOperations, stakes } from './staking/stakes';
+import { calculateMoneyWeightedReturn, calculatePeriodStats } from './figures/returns';
+import { listAssetRows, listAssetsFullySoldSinceClose, sortAssetRows } from './figures/asset-rows';
+import {
+  deleteStake,
+  storeStake,
+  findStakeById,
+  summarizeAssetStakes,
+  createRewardOperations,
+  listStakes,
+} from './staking/stakes';
 import { findOperationEmptyingStake } from './figures/emptied-stake';
 import { listStakeChanges, getStakeEndDayIfEnded, listStakeEnds, listStakeEndsAndTermChanges } from './staking/journal';
 import type { StakingContext } from './staking/stake-splits';
 import { calculateStakePlan } from './staking/plan';
 import {
-  addMonthsIso,
+  addMonthsToDay,
   STAKE_PAYOUTS,
-  STAKE_VKEYS,
-  stakeApy,
-  stakeAprAt,
-  stakeEvery,
-  stakeSnap,
+  STAKE_VERSION_FIELDS,
+  getStakeApy,
+  getStakeAprOnDay,
+  getPayoutIntervalDays,
+  createStakeVersion,
 } from './staking/schedule';
-import { allocation, composition } from './figures/structure';
+import { compareAllocationWithPlan, listAssetsByCategory } from './figures/structure';
 import { previewOperationRemoval, findShortfallsCausedByEdit } from './figures/what-if';
 import type { Settings } from './settings';
 import type { Asset, Day, DayView, LiveView, Operation, PriceTable, Stake, StakePlan } from './types';
-import { candles } from './figures/value-candles';
+import { createValueCandles } from './figures/value-candles';
 import { isLastDayClosedBeforeEnd } from './days/compute-diary';
 import { hasNewlyPricedAsset, getPriceInDollarsOnDay } from './days/price-on-day';
-import { dayNow } from '../foundation/time/days';
+import { getToday } from '../foundation/time/days';
 
 /**
  * The days that `doubtOldDays` has checked since the app started, by portfolio id. Later calls skip these days, except
@@ -94,23 +112,23 @@ const getRateNow = (currency: string): number | null =>
 
 const staking = {
   STAKE_PAYOUTS,
-  STAKE_VKEYS,
-  addMonthsIso,
-  stakeApy,
-  stakeAprAt,
-  stakeEvery,
-  stakeSnap,
-  stakePlan: (stake: Stake, until: Day = dayNow()) => calculateStakePlan(stake, until),
+  STAKE_VKEYS: STAKE_VERSION_FIELDS,
+  addMonthsIso: addMonthsToDay,
+  stakeApy: getStakeApy,
+  stakeAprAt: getStakeAprOnDay,
+  stakeEvery: getPayoutIntervalDays,
+  stakeSnap: createStakeVersion,
+  stakePlan: (stake: Stake, until: Day = getToday()) => calculateStakePlan(stake, until),
   stakeEndDay: (stake: Stake, plan?: StakePlan | null) =>
-    getStakeEndDayIfEnded(stake, plan ?? calculateStakePlan(stake, dayNow())),
+    getStakeEndDayIfEnded(stake, plan ?? calculateStakePlan(stake, getToday())),
   ...bindFirstArgument(() => requireComputedDiary().index, {
-    stakes,
-    stake,
+    stakes: listStakes,
+    stake: findStakeById,
     stakeChanges: ({ doc }: StakingContext) => listStakeChanges(doc),
-    stakeOps: (journal: StakingContext, until: Day = dayNow()) => createRewardOperations(journal, until),
+    stakeOps: (journal: StakingContext, until: Day = getToday()) => createRewardOperations(journal, until),
     stakeEnds: (journal: StakingContext) => listStakeEnds(journal, Date.now()),
     stakeJournal: (journal: StakingContext) => listStakeEndsAndTermChanges(journal, Date.now()),
-    stakedQty: (journal: StakingContext, asset: string) => summarizeAssetStakes(journal, asset, dayNow()),
+    stakedQty: (journal: StakingContext, asset: string) => summarizeAssetStakes(journal, asset, getToday()),
   }),
   /**
    * The operation that removed the stake's units from the portfolio. Null if the portfolio still holds the units, or
@@ -119,30 +137,30 @@ const staking = {
   stakeGoneWith: (stake: Stake) => findOperationEmptyingStake(requireComputedDiary(), stake),
   saveStake(stake: Stake | Omit<Stake, 'id'>): Stake {
     const stored = storeStake(requireComputedDiary().index, stake, Date.now());
-    rebuild();
+    recomputeOpenDiary();
     return stored;
   },
   removeStake(id: string): void {
     deleteStake(requireOpenDiary(), id);
-    rebuild();
+    recomputeOpenDiary();
   },
 };
 
 const rates = {
-  isCode,
-  isFiat,
-  retIn,
+  isCode: isValidCurrencyCode,
+  isFiat: isNonDollarFiat,
+  retIn: getDayReturnInCurrency,
   ...bindFirstArgument(settings, {
-    curList,
-    curCodes,
-    ownCur,
-    fiatCfg,
-    setFiatCfg,
-    fxLive,
-    setFxLive,
-    fxSrc,
+    curList: listSelectedCurrencies,
+    curCodes: listCurrenciesWithDailyResults,
+    ownCur: hasDailyResultsInCurrency,
+    fiatCfg: getExchangeRateSettings,
+    setFiatCfg: changeExchangeRateSettings,
+    fxLive: getStoredExchangeRates,
+    setFxLive: storeExchangeRate,
+    fxSrc: getRateSource,
     heardSoFar: listExchangerQuotes,
-    keepHeard: (view: Settings) => archivePastExchangerQuotes(view, dayNow()),
+    keepHeard: (view: Settings) => archivePastExchangerQuotes(view, getToday()),
   }),
   /**
    * The codes of all national currencies whose exchange rates the diary needs: the ruble, the others in which amounts
@@ -153,10 +171,10 @@ const rates = {
     rate: (computed: ComputedDiary, currency?: string | null) =>
       getCurrentExchangeRate(computed, currency, getBitcoinAndUsdcPrices()),
     fxNow: (computed: ComputedDiary) => getCurrentDollarRateInRubles(computed, getBitcoinAndUsdcPrices()),
-    fxBuyNow: (computed: ComputedDiary) => rateBuy(computed, 'RUB'),
+    fxBuyNow: (computed: ComputedDiary) => getBuyRate(computed, 'RUB'),
     ratesNow: (computed: ComputedDiary) => getRatesExceptRubleAndBitcoin(computed, getBitcoinAndUsdcPrices()),
-    rateBuy,
-    ratesBuyNow,
+    rateBuy: getBuyRate,
+    ratesBuyNow: getCurrentBuyRates,
     ratesThen: getExchangeRatesOnDay,
   }),
   /**
@@ -173,10 +191,10 @@ const rates = {
 };
 
 const days = {
-  isTv,
-  mk,
+  isTv: isPricedByTradingView,
+  mk: getMarketKeyOfAsset,
   ...bindFirstArgument(requireComputedDiary, {
-    liveView: (computed: ComputedDiary, prices: PriceTable, day: Day = dayNow()) =>
+    liveView: (computed: ComputedDiary, prices: PriceTable, day: Day = getToday()) =>
       createLiveView(computed, prices, day, getBitcoinAndUsdcPrices()),
     /**
      * Stores the live prices in the diary. If an asset got its first price and the diary's figures need this price,
@@ -184,8 +202,8 @@ const days = {
      */
     trackLive(computed: ComputedDiary, live: LiveView, prices: PriceTable): boolean {
       const isNew = hasNewlyPricedAsset(computed, prices);
-      storeLiveDataInDocument(computed, live, prices, Date.now());
-      if (isNew) rebuild();
+      storeLatestPricesInDiary(computed, live, prices, Date.now());
+      if (isNew) recomputeOpenDiary();
       return isNew;
     },
     lastPrice: ({ index }: ComputedDiary, id: string) => index.getLastPrice(id) || undefined,
@@ -197,14 +215,14 @@ const days = {
     isPriced: ({ index }: ComputedDiary, id: string, day: Day) => index.listCloses(id).some(({ d }) => d === day),
     assetEx: ({ index }: ComputedDiary, of: Asset | string) =>
       getDefaultExchangeOfHolding(typeof of === 'string' ? index.findAsset(of) : of),
-    exHoldings: (computed: ComputedDiary, id: string) => listHoldingsByExchange(computed, id, dayNow()),
-    primaryEx: (computed: ComputedDiary, id: string) => getPrimaryExchange(computed, id, dayNow()),
-    missingDays: (computed: ComputedDiary, today: Day = dayNow()) => listUnclosedDays(computed, today),
+    exHoldings: (computed: ComputedDiary, id: string) => listHoldingsByExchange(computed, id, getToday()),
+    primaryEx: (computed: ComputedDiary, id: string) => getPrimaryExchange(computed, id, getToday()),
+    missingDays: (computed: ComputedDiary, today: Day = getToday()) => listUnclosedDays(computed, today),
     missingCloses: findMissingClosingPrices,
     closedTooEarly: (computed: ComputedDiary) => isLastDayClosedBeforeEnd(computed),
   }),
   closeDay(day: Day, closes: ClosingPrices, extra: DayCloseDetails = {}): boolean {
-    const closed = closeDay(requireComputedDiary(), day, closes, extra, getBitcoinAndUsdcPrices(), dayNow());
+    const closed = closeDay(requireComputedDiary(), day, closes, extra, getBitcoinAndUsdcPrices(), getToday());
     if (closed) replaceComputedDiary(closed);
     return closed !== null;
   },
@@ -213,14 +231,14 @@ const days = {
    * Returns whether any day changed.
    */
   offerSeen(): boolean {
-    const improved = applyLivePricesToClosedDays(requireComputedDiary(), dayNow());
-    if (improved) rebuild();
+    const improved = applyLivePricesToClosedDays(requireComputedDiary(), getToday());
+    if (improved) recomputeOpenDiary();
     return improved;
   },
   /** Replaces prices of closed days by those in `closes` that are more reliable. Returns how many days changed. */
   improveCloses(closes: readonly KnownClosingPrice[]): number {
     const improved = applyMoreReliableClosingPrices(requireComputedDiary(), closes);
-    if (improved > 0) rebuild();
+    if (improved > 0) recomputeOpenDiary();
     return improved;
   },
   /** Marks the stored closing prices for which `isWrong` returns true, so that they are looked up again. */
@@ -242,35 +260,35 @@ const days = {
 };
 
 const results = {
-  sortRows,
+  sortRows: sortAssetRows,
   saleResult: calculateSaleResult,
   ...bindFirstArgument(requireComputedDiary, {
-    views,
-    view,
-    lastClosed,
-    allViews,
-    rangeViews,
-    candles,
-    stats,
-    mwr,
-    allocation,
-    composition,
-    costBasis,
-    tradeResult,
-    avgPrice,
+    views: listDayViews,
+    view: findDayView,
+    lastClosed: getLastDayView,
+    allViews: listDayViewsWithToday,
+    rangeViews: listDayViewsInRange,
+    candles: createValueCandles,
+    stats: calculatePeriodStats,
+    mwr: calculateMoneyWeightedReturn,
+    allocation: compareAllocationWithPlan,
+    composition: listAssetsByCategory,
+    costBasis: getCostBasis,
+    tradeResult: findSaleResult,
+    avgPrice: getAverageUnitCost,
     avgPriceWith: calculateAveragePriceAfterOperation,
-    assetRows,
+    assetRows: listAssetRows,
     soldRows: listAssetsFullySoldSinceClose,
     removal: (computed: ComputedDiary, op: Operation, byCategory: boolean) =>
-      previewOperationRemoval(computed, op, byCategory, dayNow()),
+      previewOperationRemoval(computed, op, byCategory, getToday()),
     shortfallsWith: (computed: ComputedDiary, op: Operation, byCategory: boolean) =>
-      findShortfallsCausedByEdit(computed, op, byCategory, dayNow()),
+      findShortfallsCausedByEdit(computed, op, byCategory, getToday()),
     setEntryPrice: (computed: ComputedDiary, id: string, avg?: number | null) =>
       setManualAveragePrice(computed, id, avg, Date.now()),
   }),
   applyImport(result: ImportResult): void {
     mergeImportedReports(requireOpenDiary(), result, Date.now());
-    rebuild();
+    recomputeOpenDiary();
   },
 };
 

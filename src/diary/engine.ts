@@ -3,41 +3,46 @@
  * beside this file.
  * `addOp`, `updateOp` and `removeOp` recompute only the days from the first changed one on, if that is possible. The
  * result always equals that of a complete computation. After any other change of the document, call `replay` if
- * operations have changed, otherwise `rebuild`. Closed days are never edited in place: `updateDayRecords` in
+ * operations have changed, otherwise `recomputeOpenDiary`. Closed days are never edited in place: `updateDayRecords` in
  * `document/` replaces them.
  */
 import { QZ } from '../foundation/qz';
-import { catValue, catValues, applyMoveToAllocation, createUnitChangeMoves } from './ledger/allocation';
+import {
+  getCategoryValue,
+  getCategoryValues,
+  applyMoveToCategoryHoldings,
+  createMovesForUnitChange,
+} from './ledger/allocation';
 import { applyOperation } from './ledger/apply-operation';
 import {
-  activeAssets,
+  listUnarchivedAssets,
   addAsset,
-  asset,
-  BUILTIN,
-  ensureBuiltin,
+  findAssetInDiary,
+  BUILT_IN_STABLECOINS,
+  ensureBuiltInStablecoin,
   findUnusedAssetColor,
-  isStable,
+  isDollarEquivalent,
   isStablecoin,
-  missingBuiltins,
+  listMissingBuiltInStablecoins,
   STABLECOINS,
   unarchiveNewlyHeldAssets,
 } from './document/assets';
-import { deriveAlloc, makeBaseline } from './ledger/baseline';
+import { distributeHoldingsToCategories, createStartingHoldings } from './ledger/baseline';
 import type { ComputedDiary } from './document/computed-diary';
 import { bindFirstArgument } from './opening/bind-first-argument';
 import {
-  catAlias,
-  catColor,
-  category,
+  getCurrentCategoryName,
+  getCategoryColor,
+  findCategory,
   findOrCreateCategoryByExactName,
   ensureCategory,
-  FUND,
-  fundCat,
-  fundName,
-  isBotName,
-  isManualCat,
-  manualCats,
-  PALETTE,
+  DEFAULT_CASH_FUND_NAME,
+  createCashFundCategory,
+  getCashFundName,
+  isBotCategoryName,
+  isManualCategory,
+  listManualCategories,
+  CATEGORY_COLORS,
   renameCategory,
 } from './document/categories';
 import {
@@ -45,67 +50,67 @@ import {
   insertOperationIntoDocument,
   replaceOperationInDocument,
 } from './document/edit-operations';
-import { newDb, SCHEMA } from './document/document';
+import { createEmptyDiary, DIARY_SCHEMA_VERSION } from './document/document';
 import { engineFigures } from './engine-figures';
 import { getAllStakesAfterOperationEdit } from './figures/ended-stake';
-import { flowItems, inflowAdj, inflowEdits } from './ledger/flows';
+import { listInflowsAndOutflows, getInflowCorrectionsByDay, getInflowCorrections } from './ledger/flows';
 import {
-  allocAt,
-  allocNow,
-  catQty,
-  firstAssetDay,
-  firstDate,
-  firstOpDay,
-  flowOn,
+  getCategoryHoldingsOnDay,
+  getCategoryHoldingsNow,
+  getUnitsHeldInCategory,
+  getFirstDayWithHoldings,
+  getFirstDayWithFigures,
+  getFirstOperationDay,
+  getNetInflowOfDay,
   listAssetIdsEverHeld,
   listAssetIdsInCategories,
-  intraday,
-  opAffectsHistory,
-  opEffects,
+  listIntradayHoldings,
+  canOperationChangeHoldings,
+  getOperationEffects,
   getImpliedOperationExchangeRates,
-  opsSorted,
-  qtyAt,
-  qtyForDay,
-  qtyNow,
-  stakesStale,
-  stateBefore,
+  listSortedOperations,
+  getUnitsHeldOnDay,
+  getUnitsHeldOnDayIfKnown,
+  getUnitsHeldNow,
+  areStakingRewardsStale,
+  getHoldingsBeforeOperation,
   getUnitChangeByOperation,
   getQuantitySetByCorrection,
 } from './ledger/ledger';
-import { hhmm, momentOf, opMoment, opTime } from './document/moments';
+import { formatTimeOfDay, getMomentAtTimeOfDay, getOperationMoment, getOperationTime } from './document/moments';
 import {
   findFirstDayChangedSince,
   recomputeChangedDaysOfOpenDiary,
-  get,
+  getOpenDiary,
   requireComputedDiary,
   requireOpenDiary,
-  rebuild,
-  rev,
-  set,
-  touch,
+  recomputeOpenDiary,
+  getDiaryRevision,
+  setOpenDiary,
+  recordDiaryChangeTime,
 } from './opening/open-diary';
-import { OP_TYPES, getOperationPrice, chooseTradeCategory } from './ledger/operations';
+import { OPERATION_TYPE_NAMES, getOperationPrice, chooseTradeCategory } from './ledger/operations';
 import {
-  feeSplit,
-  feeUsd,
+  splitFee,
+  getFeeInDollars,
   calculateTradeTotal,
   calculateTradeUnitsAfterFee,
   chooseUnitPriceInDollars,
 } from './ledger/trade-totals';
 import type { Allocation, LedgerState, NewOperation, Operation } from './types';
-import { dayNow } from '../foundation/time/days';
+import { getToday } from '../foundation/time/days';
 
 const getPrices = () => QZ.app?.prices ?? {};
 
 /** Recomputes the figures after a change of the operations. Archived assets that are held again become active. */
 function deriveAfterChange(derive: () => void): void {
-  const before = qtyNow(requireComputedDiary());
+  const before = getUnitsHeldNow(requireComputedDiary());
   derive();
-  unarchiveNewlyHeldAssets(requireOpenDiary(), before, qtyNow(requireComputedDiary()));
+  unarchiveNewlyHeldAssets(requireOpenDiary(), before, getUnitsHeldNow(requireComputedDiary()));
 }
 
 /** Recomputes all figures after operations were changed without `addOp`, `updateOp` or `removeOp`. */
-const replay = (): void => deriveAfterChange(rebuild);
+const replay = (): void => deriveAfterChange(recomputeOpenDiary);
 
 /**
  * Functions that change operations or rename a category. The caller must then call the app's `afterDataChange`, which
@@ -114,25 +119,25 @@ const replay = (): void => deriveAfterChange(rebuild);
 const journal = {
   replay,
   addOp(op: NewOperation): Operation {
-    const stored = insertOperationIntoDocument(requireComputedDiary(), op, getPrices(), dayNow());
+    const stored = insertOperationIntoDocument(requireComputedDiary(), op, getPrices(), getToday());
     deriveAfterChange(recomputeChangedDaysOfOpenDiary);
     return stored;
   },
   updateOp(op: Operation): void {
     // An operation that was edited in place can't be compared with its previous state, so everything is recomputed.
     const inPlace = requireOpenDiary().ops.includes(op);
-    requireOpenDiary().stakes = getAllStakesAfterOperationEdit(requireComputedDiary(), op.id, op, dayNow());
-    replaceOperationInDocument(requireComputedDiary(), op, getPrices(), dayNow());
-    deriveAfterChange(inPlace ? rebuild : recomputeChangedDaysOfOpenDiary);
+    requireOpenDiary().stakes = getAllStakesAfterOperationEdit(requireComputedDiary(), op.id, op, getToday());
+    replaceOperationInDocument(requireComputedDiary(), op, getPrices(), getToday());
+    deriveAfterChange(inPlace ? recomputeOpenDiary : recomputeChangedDaysOfOpenDiary);
   },
   removeOp(id: string): void {
-    requireOpenDiary().stakes = getAllStakesAfterOperationEdit(requireComputedDiary(), id, null, dayNow());
+    requireOpenDiary().stakes = getAllStakesAfterOperationEdit(requireComputedDiary(), id, null, getToday());
     deleteOperationFromDocument(requireOpenDiary(), id);
     deriveAfterChange(recomputeChangedDaysOfOpenDiary);
   },
   renameCategory(from: string, to: string): boolean {
     const renamed = renameCategory(requireOpenDiary(), from, to);
-    if (renamed) rebuild();
+    if (renamed) recomputeOpenDiary();
     return renamed;
   },
 };
@@ -147,87 +152,87 @@ const operations = {
   tradeCat: ({ index, ledger }: ComputedDiary, id: string, units: number, sell: boolean) =>
     chooseTradeCategory(index, ledger.finalState.alloc, id, units, sell),
   applyQtyToAlloc({ index }: ComputedDiary, alloc: Allocation, id: string, delta: number, cat?: string | null): void {
-    for (const move of createUnitChangeMoves(index, alloc, id, delta, cat)) applyMoveToAllocation(alloc, move);
+    for (const move of createMovesForUnitChange(index, alloc, id, delta, cat)) applyMoveToCategoryHoldings(alloc, move);
   },
 };
 
 export const engine = {
-  SCHEMA,
-  FUND,
-  PALETTE,
-  BUILTIN,
+  SCHEMA: DIARY_SCHEMA_VERSION,
+  FUND: DEFAULT_CASH_FUND_NAME,
+  PALETTE: CATEGORY_COLORS,
+  BUILTIN: BUILT_IN_STABLECOINS,
   STABLECOINS,
-  OP_TYPES,
+  OP_TYPES: OPERATION_TYPE_NAMES,
   /** Always true: every user may use the exchange rates from BestChange. */
   bestOpen: true,
-  newDb,
-  get,
-  set,
-  rebuild,
-  rev,
+  newDb: createEmptyDiary,
+  get: getOpenDiary,
+  set: setOpenDiary,
+  rebuild: recomputeOpenDiary,
+  rev: getDiaryRevision,
   changedSince: findFirstDayChangedSince,
-  touch,
-  isStable,
+  touch: recordDiaryChangeTime,
+  isStable: isDollarEquivalent,
   isStablecoin,
-  isBotName,
-  fundCat,
-  catValue,
-  catValues,
-  feeSplit,
-  feeUsd,
+  isBotName: isBotCategoryName,
+  fundCat: createCashFundCategory,
+  catValue: getCategoryValue,
+  catValues: getCategoryValues,
+  feeSplit: splitFee,
+  feeUsd: getFeeInDollars,
   tradeMoney: calculateTradeTotal,
   tradeUnits: calculateTradeUnitsAfterFee,
   unitWorth: chooseUnitPriceInDollars,
-  hhmm,
-  momentOf,
-  opTime,
-  opMoment,
+  hhmm: formatTimeOfDay,
+  momentOf: getMomentAtTimeOfDay,
+  opTime: getOperationTime,
+  opMoment: getOperationMoment,
   ...journal,
   ...engineFigures,
   ...bindFirstArgument(requireOpenDiary, {
-    asset,
-    activeAssets,
+    asset: findAssetInDiary,
+    activeAssets: listUnarchivedAssets,
     addAsset,
-    missingBuiltins,
-    ensureBuiltin,
+    missingBuiltins: listMissingBuiltInStablecoins,
+    ensureBuiltin: ensureBuiltInStablecoin,
     freeColor: findUnusedAssetColor,
-    category,
+    category: findCategory,
     categoryCalled: findOrCreateCategoryByExactName,
-    catAlias,
+    catAlias: getCurrentCategoryName,
     ensureCategory,
-    catColor,
-    fundName,
-    isManualCat,
-    manualCats,
-    deriveAlloc,
-    makeBaseline,
-    opsSorted,
-    opAffectsHistory,
-    inflowEdits,
+    catColor: getCategoryColor,
+    fundName: getCashFundName,
+    isManualCat: isManualCategory,
+    manualCats: listManualCategories,
+    deriveAlloc: distributeHoldingsToCategories,
+    makeBaseline: createStartingHoldings,
+    opsSorted: listSortedOperations,
+    opAffectsHistory: canOperationChangeHoldings,
+    inflowEdits: getInflowCorrections,
   }),
   ...bindFirstArgument(requireComputedDiary, {
     ...operations,
-    qtyNow,
-    allocNow,
-    catQty,
-    qtyAt,
-    allocAt,
-    qtyForDay,
-    flowOn,
+    qtyNow: getUnitsHeldNow,
+    allocNow: getCategoryHoldingsNow,
+    catQty: getUnitsHeldInCategory,
+    qtyAt: getUnitsHeldOnDay,
+    allocAt: getCategoryHoldingsOnDay,
+    qtyForDay: getUnitsHeldOnDayIfKnown,
+    flowOn: getNetInflowOfDay,
     heldOnAnyDay: listAssetIdsEverHeld,
     idsNow: listAssetIdsInCategories,
-    stateBefore,
-    opEffects,
+    stateBefore: getHoldingsBeforeOperation,
+    opEffects: getOperationEffects,
     opRates: getImpliedOperationExchangeRates,
     unitsMoved: getUnitChangeByOperation,
     unitsSet: getQuantitySetByCorrection,
-    intraday,
-    firstAssetDay,
-    firstOpDay,
-    firstDate,
-    stakesStale,
-    flowItems,
-    inflowAdj,
+    intraday: listIntradayHoldings,
+    firstAssetDay: getFirstDayWithHoldings,
+    firstOpDay: getFirstOperationDay,
+    firstDate: getFirstDayWithFigures,
+    stakesStale: areStakingRewardsStale,
+    flowItems: listInflowsAndOutflows,
+    inflowAdj: getInflowCorrectionsByDay,
   }),
 };
 

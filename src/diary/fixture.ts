@@ -1,11 +1,11 @@
 /** Creates small diaries, assets, operations and closed days for tests. */
 import type { ComputedDiary } from './document/computed-diary';
-import { newDb } from './document/document';
+import { createEmptyDiary } from './document/document';
 import { NO_BITCOIN_AND_USDC_PRICES } from './rates/market-snapshot';
-import { momentOf } from './document/moments';
+import { getMomentAtTimeOfDay } from './document/moments';
 import type { Asset, Day, DayRecord, Diary, NewOperation, Operation, OperationType } from './types';
 import { computeDiary } from './days/compute-diary';
-import { diffDays } from '../foundation/time/days';
+import { countDaysBetween } from '../foundation/time/days';
 
 export function createCoin(id: string, fields: Partial<Asset> = {}): Asset {
   return {
@@ -26,7 +26,7 @@ export const USDT = createCoin('USDT', { sym: null, cat: 'Валютный фо�
 
 /** Creates a diary with the assets USDT, BTC and ETH, each in a category of its own. */
 export function createDiary(fields: Partial<Diary> = {}): Diary {
-  const doc = newDb();
+  const doc = createEmptyDiary();
   doc.categories.push({ name: 'BTC', plan: 0, color: '#000000' }, { name: 'ETH', plan: 0, color: '#000000' });
   return { ...doc, assets: [USDT, createCoin('BTC'), createCoin('ETH')].map((asset) => ({ ...asset })), ...fields };
 }
@@ -35,7 +35,7 @@ let operationCount = 0;
 
 /** Creates an operation on the day `d`, at noon if `fields` has no time. */
 export function createOperation(d: Day, type: OperationType, fields: Partial<NewOperation> = {}): Operation {
-  return { id: `op${++operationCount}`, d, t: momentOf(d, fields.time), type, ...fields };
+  return { id: `op${++operationCount}`, d, t: getMomentAtTimeOfDay(d, fields.time), type, ...fields };
 }
 
 /**
@@ -43,7 +43,7 @@ export function createOperation(d: Day, type: OperationType, fields: Partial<New
  * wrong day.
  */
 export function getTestRubleRate(d: Day): number {
-  return 100 + diffDays('2024-03-10', d) / 8;
+  return 100 + countDaysBetween('2024-03-10', d) / 8;
 }
 
 /** Creates the record of a day that the app has closed with these prices. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { newDb } from './document/document';
-import { set } from './opening/open-diary';
+import { createEmptyDiary } from './document/document';
+import { setOpenDiary } from './opening/open-diary';
 import { operationActions } from './operationActions';
 
 const { actions, groups, replace, create, rename, remove, moveGroup, move, reset } = operationActions;
@@ -8,9 +8,9 @@ const ALL = actions.map(([id]) => id);
 const shown = (): string[] => groups().map(({ name, items }) => `${name}: ${items.join(' ')}`);
 
 function open(settings: Record<string, unknown> = {}): void {
-  const doc = newDb();
+  const doc = createEmptyDiary();
   Object.assign(doc.settings, settings);
-  set(doc);
+  setOpenDiary(doc);
 }
 beforeEach(() => open());
 

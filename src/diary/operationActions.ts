@@ -4,8 +4,8 @@
  */
 import { QZ } from '../foundation/qz';
 import type { ManualOperationType } from './ledger/operations';
-import { get } from './opening/open-diary';
-import { clamp, uid } from '../foundation/helpers';
+import { getOpenDiary } from './opening/open-diary';
+import { clamp, createUniqueId } from '../foundation/helpers';
 
 export interface ShortcutGroup {
   id: string;
@@ -63,12 +63,12 @@ function normalizeGroups(stored: unknown, order: unknown): ShortcutGroup[] {
 }
 
 function groups(): ShortcutGroup[] {
-  const settings = get()?.settings;
+  const settings = getOpenDiary()?.settings;
   return normalizeGroups(settings?.opActionGroups, settings?.opOrder);
 }
 
 function replace(wanted: readonly ShortcutGroup[]): ShortcutGroup[] {
-  const settings = get()?.settings;
+  const settings = getOpenDiary()?.settings;
   const kept = normalizeGroups(wanted, settings?.opOrder);
   if (settings) {
     settings.opActionGroups = kept;
@@ -90,7 +90,7 @@ function change(update: (all: ShortcutGroup[]) => boolean): boolean {
 }
 
 function create(name: string): string | null {
-  const id = `opg_${uid()}`;
+  const id = `opg_${createUniqueId()}`;
   const made = change((all) => {
     if (!trimName(name) || all.length >= MOST_GROUPS) return false;
     return all.push({ id, name: trimName(name), items: [] }) > 0;

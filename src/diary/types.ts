@@ -604,7 +604,7 @@ export interface FiatConfig {
 
 /** The user's corrections of the money brought in, in dollars. */
 export interface InflowEdits {
-  /** The corrected amounts in dollars. The keys are those of the corrected entries in `flowItems`. */
+  /** The corrected amounts in dollars. The keys are those of the corrected entries in `listInflowsAndOutflows`. */
   items: Amounts;
   /** Amounts that the user added to the money brought in, without an operation. `v` is in dollars. */
   extra: { id: string; d: Day; v: number; note: string; t: EpochMilliseconds }[];
@@ -773,7 +773,7 @@ export interface LedgerEntry extends OperationMoves {
   op: Operation;
 }
 
-/** A day of the ledger with its operations. `getLedgerStateAt` returns the holdings at its end. */
+/** A day of the ledger with its operations. `getHoldingsAtEndOfDay` returns the holdings at its end. */
 export interface LedgerDay {
   d: Day;
   /** Dollars brought in on this day, less those taken out. */

@@ -1,13 +1,13 @@
 /** Exports the open diary as an Excel workbook. */
-import { opAmount } from '../app/kit/operations/amounts';
+import { getOperationAmount } from '../app/kit/operations/amounts';
 import { pf } from '../app/pf';
-import { rangeViews } from '../diary/days/find-views';
+import { listDayViewsInRange } from '../diary/days/find-views';
 import { requireComputedDiary } from '../diary/opening/open-diary';
 import type { Day, LiveView } from '../diary/types';
 import { QZ } from '../foundation/qz';
 import type { Bytes } from '../foundation/storage/file-dialogs';
 import { ex } from '../market/ex';
-import { fileName } from './export/file-name';
+import { getWorkbookFileName } from './export/file-name';
 import type { OperationLabels } from './export/operations';
 import { collectOperations, createExportPeriod } from './export/export-period';
 import { createOperationsWorkbook, createReportWorkbook } from './export/workbook';
@@ -24,7 +24,7 @@ interface ExportOptions {
 }
 
 const operationLabels: OperationLabels = {
-  getAmount: (op) => opAmount(op)?.v,
+  getAmount: (op) => getOperationAmount(op)?.v,
   getExchangeName: (id) => ex.name(id),
   getPortfolioName: (id) => pf.entry(id)?.name,
 };
@@ -35,7 +35,7 @@ function build(from?: Day | null, to?: Day | null, options?: ExportOptions & { a
 function build(from?: Day | null, to?: Day | null, options: ExportOptions = {}): Bytes | Promise<Bytes> {
   const computed = requireComputedDiary();
   const operations = collectOperations(computed, from, to);
-  const isValued = rangeViews(computed, from, to, options.live).length > 0;
+  const isValued = listDayViewsInRange(computed, from, to, options.live).length > 0;
   const workbook =
     operations.ops.length > 0 && !isValued
       ? createOperationsWorkbook(operations, operationLabels)
@@ -43,5 +43,5 @@ function build(from?: Day | null, to?: Day | null, options: ExportOptions = {}):
   return options.async ? workbook.buildAsync() : workbook.build();
 }
 
-export const exporter = { build, fileName };
+export const exporter = { build, fileName: getWorkbookFileName };
 QZ.exporter = exporter;

@@ -5,7 +5,7 @@ import type { Day, Diary } from '../diary/types';
 import { createExportPeriod } from './export/export-period';
 import { createReportWorkbook } from './export/workbook';
 import type { Workbook } from './write/workbook';
-import { Writer } from './zip/writer';
+import { ZipWriter } from './zip/writer';
 
 // Not translated: category names as users enter them.
 export const CATEGORY_NAMES = { fund: 'Валютный фонд', flat: 'Измайлово', odd: `R&D <"it's">` };
@@ -55,8 +55,8 @@ export function exportTestDiary(doc: Diary, from: Day | null = null, to: Day | n
   });
 }
 
-export function createTestArchive(parts: Readonly<Record<string, string | Uint8Array<ArrayBuffer>>>): Writer {
-  const archive = new Writer();
+export function createTestArchive(parts: Readonly<Record<string, string | Uint8Array<ArrayBuffer>>>): ZipWriter {
+  const archive = new ZipWriter();
   for (const [name, data] of Object.entries(parts)) archive.add(name, data);
   return archive;
 }

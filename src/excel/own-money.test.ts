@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { opAmount, convertOperationDollarsToDisplayCurrency } from '../app/kit/operations/amounts';
-import { conv } from '../app/kit/format-money';
+import { getOperationAmount, convertOperationDollarsToDisplayCurrency } from '../app/kit/operations/amounts';
+import { convertDollars } from '../app/kit/format-money';
 import { state } from '../app/state';
 import { engine } from '../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../diary/fixture';
-import { build } from '../diary/combined/build-portfolio';
+import { buildCombinedPortfolio } from '../diary/combined/build-portfolio';
 import type { Diary, NewOperation, OperationType } from '../diary/types';
 import { sum } from '../foundation/lists';
 import { sumDepositsAndWithdrawalsByBucket, convertInflowFromDollars } from '../views/analytics/figures/inflow';
@@ -155,7 +155,7 @@ describe.each([ROUBLES, BITCOIN])(
             sum: { members: ['a'], created: 0 },
             settings: structuredClone(own.settings),
           });
-          for (const doc of [own, build(whole, () => structuredClone(own))]) {
+          for (const doc of [own, buildCombinedPortfolio(whole, () => structuredClone(own))]) {
             open(doc, money);
             const all = engine.allViews(state.live);
             const view = all.find(({ d }) => d === day);
@@ -163,13 +163,13 @@ describe.each([ROUBLES, BITCOIN])(
             expect(engine.pnlIn(view ?? null, code)).toEqual(near(earned));
 
             const items = engine.flowItems(day, day);
-            const counting = { all, cur: code, convert: conv };
+            const counting = { all, cur: code, convert: convertDollars };
             expect(sum(items, (item) => convertInflowFromDollars(counting, item, item.flow))).toEqual(near(came));
             const inflow = sumDepositsAndWithdrawalsByBucket(counting, items, { from: null, to: null }, 'M');
             expect(sum(inflow, ({ inn, out }) => inn + out)).toEqual(near(came));
 
             const record = doc.ops.at(-1);
-            const amount = record && opAmount(record)?.v;
+            const amount = record && getOperationAmount(record)?.v;
             expect(record && convertOperationDollarsToDisplayCurrency(record, amount)).toEqual(
               listed === null ? null : near(listed),
             );

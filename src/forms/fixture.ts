@@ -1,16 +1,16 @@
 /** For tests: a small diary, and the context of an operation in it. */
 import { computeDiaryOn, createCoin, createDiary, createOperation, USDT } from '../diary/fixture';
-import { stateBefore } from '../diary/ledger/ledger';
-import { momentOf } from '../diary/document/moments';
+import { getHoldingsBeforeOperation } from '../diary/ledger/ledger';
+import { getMomentAtTimeOfDay } from '../diary/document/moments';
 import { listCategoriesAt } from '../diary/document/category-roles';
 import type { Diary, Operation } from '../diary/types';
 import type { OperationDraft, OperationContext } from './draft/operation-draft';
-import { fillInDefaults } from './draft/draft-defaults';
+import { fillInOperationDefaults } from './draft/draft-defaults';
 import { resolveOperationTime } from './draft/operation-time';
 
 export const FUND = 'Валютный фонд';
 export const TODAY = '2026-03-10';
-export const NOW = momentOf(TODAY, '15:20') + 30_000;
+export const NOW = getMomentAtTimeOfDay(TODAY, '15:20') + 30_000;
 const PRICES: Record<string, number> = { BTC: 60_000, ETH: 2000, DAI: 0.99 };
 
 /**
@@ -66,7 +66,7 @@ export function createOperationContext(
     cats: listCategoriesAt(doc, { d, t: at }),
     fresh: [],
     builtins: [],
-    before: stateBefore(computeDiaryOn(doc, TODAY), { id: edited?.id, d, t: at }),
+    before: getHoldingsBeforeOperation(computeDiaryOn(doc, TODAY), { id: edited?.id, d, t: at }),
     price,
     offer: price,
   };
@@ -74,7 +74,10 @@ export function createOperationContext(
   const opened: OperationDraft = { ...edited, time: edited.time ?? '' };
   return {
     ...context,
-    edited: { stored: edited, opened: fillInDefaults({ ...context, edited: { stored: edited, opened } }, opened) },
+    edited: {
+      stored: edited,
+      opened: fillInOperationDefaults({ ...context, edited: { stored: edited, opened } }, opened),
+    },
   };
 }
 

@@ -3,68 +3,68 @@
  * own sheets to the same object.
  */
 import { QZ } from '../foundation/qz';
-import { assetForm } from './asset/asset-form';
-import { assetsManager } from './asset/asset-list';
-import { closedTrade } from './operation/closed-trade';
-import { deleteOp } from './operation/delete-operation-sheet';
-import { guessCat, NO_CAT } from './category/guess-category';
-import { opForm } from './operation/operation-form';
+import { openAssetForm } from './asset/asset-form';
+import { openAssetList } from './asset/asset-list';
+import { isSaleWithResult } from './operation/closed-trade';
+import { openOperationDeletionSheet } from './operation/delete-operation-sheet';
+import { guessCategory, DEFAULT_ASSET_CATEGORY } from './category/guess-category';
+import { openOperationEditor } from './operation/operation-form';
 import type { DiaryForms } from './types';
-import { exSpread, marketListingHtml } from './asset/market-listing';
-import { assetBody } from './asset-sheet/asset-body';
-import { assetDetail } from './asset-sheet/asset-sheet';
+import { renderHoldingsByExchange, renderMarketListing } from './asset/market-listing';
+import { mountAssetBody } from './asset-sheet/asset-body';
+import { openAssetSheet } from './asset-sheet/asset-sheet';
 import { moveAssetAction } from './asset-sheet/tile-order';
-import { assetActions, runAssetAction } from './asset-sheet/asset-actions';
+import { renderAssetActions, runAssetAction } from './asset-sheet/asset-actions';
 import { findFirstMissedSplit } from './missed-splits';
-import { categoriesEditor } from './plan/categories-sheet';
-import { categoryEditor } from './plan/category-editor';
-import { subPlanEditor } from './plan/shares-sheet';
-import { deleteAsset } from './removal/delete-asset-sheet';
-import { deleteCategory } from './removal/delete-category-sheet';
-import { moveAsset } from './removal/move-asset-sheet';
-import { removeFromCat } from './removal/remove-from-category-sheet';
-import { cardShow, tradeCardData, tradeCardResult } from './trade-card/trade-card-data';
+import { openCategoriesSheet } from './plan/categories-sheet';
+import { openCategoryEditor } from './plan/category-editor';
+import { openPlannedSharesSheet } from './plan/shares-sheet';
+import { openAssetDeletionSheet } from './removal/delete-asset-sheet';
+import { openCategoryDeletionSheet } from './removal/delete-category-sheet';
+import { openMoveAssetSheet } from './removal/move-asset-sheet';
+import { openRemoveFromCategorySheet } from './removal/remove-from-category-sheet';
+import { getAmountsShownOnTradeCard, getTradeCardData, getTradeCardResult } from './trade-card/trade-card-data';
 import { shareImage } from './trade-card/share-image';
-import { tradeCardCanvas } from './trade-card/trade-card-view';
-import { tradeCardCached, tradeCardCoin, tradeCardLocal } from './trade-card/trade-card-images';
-import { tradeCard } from './trade-card/trade-card-sheet';
+import { drawTradeCard } from './trade-card/trade-card-view';
+import { getCachedTradeCardImages, loadAssetLogo, loadTradeCardImages } from './trade-card/trade-card-images';
+import { openTradeCard } from './trade-card/trade-card-sheet';
 import './forms.css';
 
 const diaryForms: DiaryForms = {
-  opForm,
-  deleteOp,
-  closedTrade,
-  assetForm,
-  assetsManager,
-  guessCat,
-  NO_CAT,
-  marketListingHtml,
-  exSpread,
-  assetDetail,
+  opForm: openOperationEditor,
+  deleteOp: openOperationDeletionSheet,
+  closedTrade: isSaleWithResult,
+  assetForm: openAssetForm,
+  assetsManager: openAssetList,
+  guessCat: guessCategory,
+  NO_CAT: DEFAULT_ASSET_CATEGORY,
+  marketListingHtml: renderMarketListing,
+  exSpread: renderHoldingsByExchange,
+  assetDetail: openAssetSheet,
   missesSplit: (asset) => findFirstMissedSplit(asset) !== null,
-  assetBody,
-  assetActions,
+  assetBody: mountAssetBody,
+  assetActions: renderAssetActions,
   runAssetAction,
   moveAssetAction,
-  moveAsset,
-  removeFromCat,
-  deleteAsset,
-  categoriesEditor,
-  subPlanEditor,
-  categoryEditor,
-  deleteCategory,
+  moveAsset: openMoveAssetSheet,
+  removeFromCat: openRemoveFromCategorySheet,
+  deleteAsset: openAssetDeletionSheet,
+  categoriesEditor: openCategoriesSheet,
+  subPlanEditor: openPlannedSharesSheet,
+  categoryEditor: openCategoryEditor,
+  deleteCategory: openCategoryDeletionSheet,
 };
 
 /** Trade cards: pictures of a purchase or sale that users can share. */
 export const cardForms = {
-  tradeCard,
-  tradeCardData,
-  tradeCardResult,
-  tradeCardCanvas,
-  tradeCardCached,
-  tradeCardLocal,
-  tradeCardCoin,
-  cardShow,
+  tradeCard: openTradeCard,
+  tradeCardData: getTradeCardData,
+  tradeCardResult: getTradeCardResult,
+  tradeCardCanvas: drawTradeCard,
+  tradeCardCached: getCachedTradeCardImages,
+  tradeCardLocal: loadTradeCardImages,
+  tradeCardCoin: loadAssetLogo,
+  cardShow: getAmountsShownOnTradeCard,
   shareImage,
 };
 

@@ -129,14 +129,16 @@ it('a missed split is also found for income whose closing prices were downloaded
 
 it('a combined portfolio reports a missed split while one of its members lacks it', async () => {
   const { engine, share, findFirstMissedSplit, createSplitCorrection } = await start([bought(5, 1000, 'BTC')], 1000);
-  const { build } = await import('../diary/combined/build-portfolio');
+  const { buildCombinedPortfolio } = await import('../diary/combined/build-portfolio');
   const own = structuredClone(engine.get()) as Diary;
   const missed = findFirstMissedSplit(share);
   if (missed) engine.addOp(createSplitCorrection(missed));
   const [right, sum] = [structuredClone(engine.get()) as Diary, { members: ['a', 'b'], created: 0 }];
-  engine.set(build(createDiary({ pfId: 'sum', sum }), (id) => structuredClone(id === 'a' ? right : own)));
+  engine.set(
+    buildCombinedPortfolio(createDiary({ pfId: 'sum', sum }), (id) => structuredClone(id === 'a' ? right : own)),
+  );
   expect(findFirstMissedSplit(engine.asset('AAPL') ?? share)).toMatchObject({ before: 5, after: 50 });
-  engine.set(build(createDiary({ pfId: 'sum', sum }), () => structuredClone(right)));
+  engine.set(buildCombinedPortfolio(createDiary({ pfId: 'sum', sum }), () => structuredClone(right)));
   expect(findFirstMissedSplit(engine.asset('AAPL') ?? share)).toBeNull();
 });
 

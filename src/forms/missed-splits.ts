@@ -17,7 +17,7 @@ import { getAssetUnitsByMember } from '../diary/ledger/ledger';
 import { requireComputedDiary } from '../diary/opening/open-diary';
 import type { Asset, Day, NewOperation, Operation } from '../diary/types';
 import { T } from '../foundation/i18n';
-import { addDays, dayStartMs } from '../foundation/time/days';
+import { addDays, getStartOfDay } from '../foundation/time/days';
 import { isSplitNotSpinOff } from '../market/archive/splits';
 import { candles } from '../market/candles';
 import { tv } from '../market/shares/tv';
@@ -139,7 +139,7 @@ export const findFirstMissedSplit = (asset: Asset): MissedSplit | null => findMi
  * that the correction isn't added twice.
  */
 export function createSplitCorrection({ asset: { id: asset }, d, after, ratio }: MissedSplit): NewOperation {
-  const when = { d, t: dayStartMs(d), time: '00:00' };
+  const when = { d, t: getStartOfDay(d), time: '00:00' };
   return {
     id: `split-${asset}-${d}`,
     type: 'adjust',
@@ -168,7 +168,7 @@ function findSplitsInCorrection(operation: NewOperation): MissedSplit[] {
   const now = countUnitsBefore(operation);
   let addedUnits = 0;
   const last = missed.findIndex(({ d, ratio }) => {
-    addedUnits += (countUnitsBefore({ ...operation, d, t: dayStartMs(d) }) + addedUnits) * (ratio - 1);
+    addedUnits += (countUnitsBefore({ ...operation, d, t: getStartOfDay(d) }) + addedUnits) * (ratio - 1);
     const distance = Math.abs(value - now - addedUnits);
     return distance < MAX_FRACTION_PAID_OUT + value * RELATIVE_TOLERANCE && distance < Math.abs(value - now);
   });

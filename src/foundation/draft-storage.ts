@@ -2,7 +2,7 @@
  * Texts that the user has written but not sent. They are stored on this device and survive a closed sheet, page or app.
  * Only the newest drafts are kept.
  */
-import { loadAux, saveAux } from './storage/aux-records';
+import { loadRecord, saveRecord } from './storage/aux-records';
 import { isRecord, arrayOrEmpty } from './type-guards';
 
 const RECORD_NAME = 'qz-unsent';
@@ -18,7 +18,7 @@ interface StoredDraft {
  * Reads the drafts from the storage each time, because another tab may have changed them. The newest draft is the last.
  */
 function readStoredDrafts(): StoredDraft[] {
-  return arrayOrEmpty(loadAux(RECORD_NAME)).filter(
+  return arrayOrEmpty(loadRecord(RECORD_NAME)).filter(
     (one): one is StoredDraft => isRecord(one) && typeof one['place'] === 'string',
   );
 }
@@ -48,7 +48,7 @@ export class DraftStorage<Written> {
     const others = before.filter((one) => one.place !== `${this.kind} ${key}`);
     const left = draft === null ? [] : [{ place: `${this.kind} ${key}`, written: draft }];
     if (others.length + left.length > 0 || before.length > 0)
-      saveAux(RECORD_NAME, [...others, ...left].slice(-MAX_DRAFTS));
+      saveRecord(RECORD_NAME, [...others, ...left].slice(-MAX_DRAFTS));
   }
 
   /**

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { off, on, emit } from './bus';
 import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from './bytes';
-import { clamp, round, signClass } from './helpers';
-import { byTime, sum } from './lists';
+import { clamp, round, getSignClass } from './helpers';
+import { sortAndDedupeByTime, sum } from './lists';
 
 test('numbers are rounded, limited to a range, summed up and given a class for their sign', () => {
   expect([round(2.5), round(-2.5), round(1.2345, 2), clamp(5, 10, 0), clamp(5, 0, 3)]).toEqual([3, -2, 1.23, 10, 3]);
-  expect([signClass(1), signClass(-1), signClass(0), signClass(null), signClass(NaN)]).toEqual([
+  expect([getSignClass(1), getSignClass(-1), getSignClass(0), getSignClass(null), getSignClass(NaN)]).toEqual([
     'pos',
     'neg',
     'flat',
@@ -18,11 +18,11 @@ test('numbers are rounded, limited to a range, summed up and given a class for t
 
 test('records are sorted by time, and the last of those with the same time is kept', () => {
   const rising = [{ t: 1 }, { t: 2 }];
-  expect(byTime(rising)).toBe(rising);
+  expect(sortAndDedupeByTime(rising)).toBe(rising);
   const falling = [{ t: 2 }, { t: 1 }];
-  expect([byTime(falling), falling[0]?.t]).toEqual([[{ t: 1 }, { t: 2 }], 2]);
+  expect([sortAndDedupeByTime(falling), falling[0]?.t]).toEqual([[{ t: 1 }, { t: 2 }], 2]);
   expect(
-    byTime([
+    sortAndDedupeByTime([
       { t: 2, n: 'a' },
       { t: 1, n: '' },
       { t: 2, n: 'b' },
@@ -32,7 +32,7 @@ test('records are sorted by time, and the last of those with the same time is ke
     { t: 2, n: 'b' },
   ]);
   expect(
-    byTime([
+    sortAndDedupeByTime([
       { t: 1, n: 'a' },
       { t: 1, n: 'b' },
     ]),

@@ -2,11 +2,14 @@
  * An id that begins with the current time, so that ids sort by their creation. It can be guessed: don't use it as a
  * secret.
  */
-export function uid(): string {
+export function createUniqueId(): string {
   return Date.now().toString(36) + Math.random().toString(36).slice(2, 8);
 }
 
-/** Returns the time at which `uid` made an id, in milliseconds since 1970. Returns 0 for an id of another form. */
+/**
+ * Returns the time at which `createUniqueId` made an id, in milliseconds since 1970. Returns 0 for an id of another
+ * form.
+ */
 export function parseIdTimestamp(id: string): number {
   return /^[a-z0-9]{14}$/.test(id) ? parseInt(id.slice(0, 8), 36) : 0;
 }
@@ -31,11 +34,11 @@ export function clamp(value: number, low: number, high: number): number {
 }
 
 /** The CSS class for the colour of a gain or a loss: "flat" for 0 and for a missing value. */
-export function signClass(value: number | null | undefined): 'pos' | 'neg' | 'flat' {
+export function getSignClass(value: number | null | undefined): 'pos' | 'neg' | 'flat' {
   if (value == null) return 'flat';
   return value > 0 ? 'pos' : value < 0 ? 'neg' : 'flat';
 }
 
-export function pad(value: number): string {
+export function padToTwoDigits(value: number): string {
   return String(value).padStart(2, '0');
 }

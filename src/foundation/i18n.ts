@@ -10,10 +10,24 @@
  * translation has been loaded.
  */
 import { inflectRussianNouns, getRussianNounForm } from './text/russian-plurals';
-import { hash, addTranslationContext } from './text/dictionary-key';
-import { getBuiltInLanguage, known, LANGS, LAZY, LOCALE, getHtmlLang, getServerLanguage } from './text/languages';
+import { hashPhrase, addTranslationContext } from './text/dictionary-key';
+import {
+  getBuiltInLanguage,
+  isKnownLanguage,
+  LANGUAGE_NAMES,
+  LAZILY_LOADED_LANGUAGES,
+  LOCALE_BY_LANGUAGE,
+  getHtmlLang,
+  getServerLanguage,
+} from './text/languages';
 import { html, type Markup, type MarkupPart } from './text/markup';
-import { FALLBACK, NAMES, type CalendarNameKind, getCalendarNames, hasIntlDateSupport } from './text/month-names';
+import {
+  FALLBACK_CALENDAR_NAMES,
+  CALENDAR_NAMES,
+  type CalendarNameKind,
+  getCalendarNames,
+  hasIntlDateSupport,
+} from './text/month-names';
 import { QZ } from './qz';
 
 /**
@@ -70,7 +84,7 @@ export function choosePhraseForAmbiguousWord(russianWord: string, unambiguousPhr
 export function getPluralForm(count: number, noun: string): string {
   if (state.lang === 'ru') return getRussianNounForm(count, noun);
   const forms = translate(noun).split('|');
-  const form = new Intl.PluralRules(LOCALE[state.lang]).select(count);
+  const form = new Intl.PluralRules(LOCALE_BY_LANGUAGE[state.lang]).select(count);
   return forms[['one', 'few'].indexOf(form)] ?? forms.at(-1) ?? noun;
 }
 
@@ -108,9 +122,9 @@ function addHashed(code: string, texts: Readonly<Record<string, string>>): void 
   const hashes = new Map<string, string>();
   const fresh = createDictionary();
   for (const [phrase, english] of Object.entries(dict['en'] ?? {})) {
-    const key = hashes.get(english) ?? hash(english);
+    const key = hashes.get(english) ?? hashPhrase(english);
     hashes.set(english, key);
-    const text = merged[hash(addTranslationContext(phrase, english))] ?? merged[key];
+    const text = merged[hashPhrase(addTranslationContext(phrase, english))] ?? merged[key];
     if (text != null) fresh[phrase] = text;
   }
   dict[code] = fresh;
@@ -144,7 +158,7 @@ async function loadDictionary(code: string): Promise<boolean> {
 }
 
 function load(code: string): Promise<boolean> {
-  if (!LAZY.includes(code) || dict[code]) return Promise.resolve(true);
+  if (!LAZILY_LOADED_LANGUAGES.includes(code) || dict[code]) return Promise.resolve(true);
   if (typeof document === 'undefined') return Promise.resolve(false);
   const current = pendingLoads.get(code) ?? loadDictionary(code);
   pendingLoads.set(code, current);
@@ -152,7 +166,7 @@ function load(code: string): Promise<boolean> {
 }
 
 function set(code: string): void {
-  state.lang = known(code) ? code : 'ru';
+  state.lang = isKnownLanguage(code) ? code : 'ru';
   if (typeof document !== 'undefined') document.documentElement.lang = getHtmlLang(state.lang);
   void load(state.lang);
 }
@@ -172,11 +186,11 @@ export const i18n = {
   get wording(): string {
     return `${state.lang} ${state.arrivals}`;
   },
-  LANGS,
-  LAZY,
-  LOCALE,
-  FALLBACK,
-  ...NAMES,
+  LANGS: LANGUAGE_NAMES,
+  LAZY: LAZILY_LOADED_LANGUAGES,
+  LOCALE: LOCALE_BY_LANGUAGE,
+  FALLBACK: FALLBACK_CALENDAR_NAMES,
+  ...CALENDAR_NAMES,
   dict,
   byHash,
   set,
@@ -184,8 +198,8 @@ export const i18n = {
   arrived,
   add,
   addHashed,
-  hash,
-  known,
+  hash: hashPhrase,
+  known: isKnownLanguage,
   base: (code = state.lang) => getBuiltInLanguage(code),
   serverLang: (code = state.lang) => getServerLanguage(code),
   intlLang: (code = state.lang) => hasIntlDateSupport(code),

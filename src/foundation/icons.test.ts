@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { coin, icon } from './icons';
+import { renderAssetIcon, icon } from './icons';
 
 function letters(ticker: string): string {
   const page = document.createElement('div');
-  page.innerHTML = coin({ ticker }).toString();
+  page.innerHTML = renderAssetIcon({ ticker }).toString();
   return page.textContent;
 }
 
@@ -13,11 +13,11 @@ function drawing(name: string): string {
 }
 
 function manual(asset: { name: string; cat?: string }): string {
-  return coin({ kind: 'manual', ...asset }).toString();
+  return renderAssetIcon({ kind: 'manual', ...asset }).toString();
 }
 
 function style(color: string): string {
-  return /style="([^"]*)"/.exec(coin({ ticker: 'BTC', color }).toString())?.[1] ?? '';
+  return /style="([^"]*)"/.exec(renderAssetIcon({ ticker: 'BTC', color }).toString())?.[1] ?? '';
 }
 
 test.each([

@@ -16,7 +16,7 @@ export function areArraysShallowEqual<Item>(a: readonly Item[], b: readonly Item
  * Sorts by the time `t`, ascending. If several records have the same time, only the last of them stays. A list that is
  * already in order is returned without being copied, because candle sources call this function for every response.
  */
-export function byTime<Item extends { t: number }>(list: Item[]): Item[] {
+export function sortAndDedupeByTime<Item extends { t: number }>(list: Item[]): Item[] {
   let rising = true;
   let falling = true;
   for (let i = 1; i < list.length; i++) {

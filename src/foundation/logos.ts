@@ -2,7 +2,7 @@
  * Renders the logos of assets and quoted instruments, replaces images that fail to load, and searches for missing
  * logos.
  */
-import { getCompanyLogoId, isStockToken, stockOf } from './pictures/stock-tokens';
+import { getCompanyLogoId, isStockToken, getStockOfToken } from './pictures/stock-tokens';
 import { isOlderThan } from './time/age';
 import { WEEK } from './time/durations';
 import { T } from './i18n';
@@ -14,12 +14,12 @@ import {
   isValidLogoId,
   type LogoAsset,
   renderLogoImage,
-  TV,
+  TRADINGVIEW_LOGOS_URL,
   getTradingViewLogoUrl,
-  urls,
+  listUsableLogoUrls,
 } from './pictures/logos/images';
-import { isBrokenImage, markBad } from './pictures/logos/cache';
-import { cryptoResolve, getLogoIdOrStartSearch } from './pictures/logos/search';
+import { isBrokenImage, markImageAsBroken } from './pictures/logos/cache';
+import { findCoinLogoId, getLogoIdOrStartSearch } from './pictures/logos/search';
 import { html, type Markup } from './text/markup';
 import { emit } from './bus';
 import { QZ } from './qz';
@@ -45,9 +45,9 @@ const searchedAssetIds = new Set<string>();
 
 /** Renders the logo that covers the letters on an asset's badge. The markup is empty as long as no logo is known. */
 function renderAssetLogo(asset: LogoAsset): Markup {
-  const images = urls(asset);
+  const images = listUsableLogoUrls(asset);
   const base = canSearchCoinLogo(asset) ? getCoinTicker(asset) : undefined;
-  if (images.length === 0 && base) cryptoResolve(base);
+  if (images.length === 0 && base) findCoinLogoId(base);
   return renderLogoImage(images, base);
 }
 
@@ -57,7 +57,7 @@ function img(value: string | null | undefined, crypto = false): Markup {
   const images = (base ? getCoinLogoUrls(base) : [getTradingViewLogoUrl(value)]).filter(
     (address) => !isBrokenImage(address),
   );
-  if (images.length === 0 && base) cryptoResolve(base);
+  if (images.length === 0 && base) findCoinLogoId(base);
   return renderLogoImage(images, base);
 }
 
@@ -79,7 +79,7 @@ function quote(item: QuotedInstrument | null | undefined): Markup {
   if (item.logo) return img(item.logo);
   if (item.src === 'tv') return renderTradingViewLogo(item.sym);
   const base = removeGoldPrefixFromTicker(item.sym.toUpperCase().replace(/[-_]?(?:USDT|USDC|USD)$/, ''));
-  const company = stockOf(item.name) ?? stockOf(base);
+  const company = getStockOfToken(item.name) ?? getStockOfToken(base);
   if (company) return img(getCompanyLogoId(company));
   const token = isStockToken(item.name) ? item.name : /^[A-Z]{2,6}ON$/.test(base) && base.length > 4 ? base : null;
   if (token) {
@@ -108,7 +108,7 @@ function badge(item: QuotedInstrument, cls = 'sm'): Markup {
 
 /** Handles an image that failed to load: tries its next address, or removes the image so that the letters show. */
 function err(image: HTMLImageElement): void {
-  markBad(image.src);
+  markImageAsBroken(image.src);
   const [next, ...others] = (image.dataset['alt'] ?? '').split('|').filter(Boolean);
   const base = image.dataset['lgbase'];
   if (next) {
@@ -117,7 +117,7 @@ function err(image: HTMLImageElement): void {
     image.src = next;
     return;
   }
-  if (base) cryptoResolve(base);
+  if (base) findCoinLogoId(base);
   image.remove();
 }
 
@@ -154,7 +154,7 @@ async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
 }
 
 export const logos = {
-  urls,
+  urls: listUsableLogoUrls,
   html: renderAssetLogo,
   /**
    * Renders a logo. The first argument is TradingView's id of the logo or, if the second argument is true, a coin's
@@ -166,10 +166,10 @@ export const logos = {
   err,
   resolve,
   isStockToken,
-  stockOf,
-  markBad,
-  cryptoResolve,
-  TV,
+  stockOf: getStockOfToken,
+  markBad: markImageAsBroken,
+  cryptoResolve: findCoinLogoId,
+  TV: TRADINGVIEW_LOGOS_URL,
 };
 
 QZ.logos = logos;

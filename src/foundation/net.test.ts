@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createHost, type HostResult } from '../../tests/fakes/simulated-host';
-import { HOSTS } from './network/hosts';
+import { DATA_SOURCE_HOSTS } from './network/hosts';
 import type { Namespace } from './qz';
 
-const SOURCE = `https://${HOSTS.okx}/api`;
+const SOURCE = `https://${DATA_SOURCE_HOSTS.okx}/api`;
 const MAIN = 'https://main.example';
 const MIRROR = 'https://mirror.example';
 const DOWN = new Error('unreachable');
@@ -88,7 +88,7 @@ test.each([
     'https://example.org/x',
     'direct',
   ],
-  ['a look-alike of a source isn’t relayed', {}, `https://${HOSTS.okx}.example.org/`, 'direct'],
+  ['a look-alike of a source isn’t relayed', {}, `https://${DATA_SOURCE_HOSTS.okx}.example.org/`, 'direct'],
 ])('%s', async (_, more, url, way) => {
   const { net, asked } = await page({ answer: () => ok, ...more });
   expect(await settle(net.get(url))).toEqual(ok);
@@ -132,7 +132,7 @@ test('a relay that fails is not used during its cooldown, and the direct route i
   expect(asked()).toEqual(['direct']);
   // If both routes are in their cooldown, the relay is tried first again.
   net.route.relayDownUntil = Date.now() + 1000;
-  net.route.directDown.set(HOSTS.okx, Date.now() + 1000);
+  net.route.directDown.set(DATA_SOURCE_HOSTS.okx, Date.now() + 1000);
   await settle(net.get(SOURCE));
   expect(asked()).toEqual(['main', 'mirror', 'direct']);
 });
@@ -155,7 +155,7 @@ test('each further failure in a row doubles the cooldown of a route, up to a lim
     net.route.silent.clear();
     await settle(net.get(SOURCE));
     const ended = Date.now() - 60_000 + 30;
-    direct.push(Math.round(((net.route.directDown.get(HOSTS.okx) ?? 0) - ended) / 60_000));
+    direct.push(Math.round(((net.route.directDown.get(DATA_SOURCE_HOSTS.okx) ?? 0) - ended) / 60_000));
     relay.push(Math.round((net.route.relayDownUntil - ended) / 30_000));
   }
   expect(direct).toEqual([1, 2, 4, 8, 16, 32, 60, 60]);
@@ -177,11 +177,14 @@ test('an unreachable source is requested less and less often, and at once when t
   expect(await askedIn(100)).toEqual([0, 1, 2, 3, 4, 6, 9, 15, 26, 48, 79]);
   QZ.emit('win:resume');
   expect(await askedIn(1)).toEqual([0]);
-  await settle(net.get(`https://${HOSTS.yahoo}/`));
+  await settle(net.get(`https://${DATA_SOURCE_HOSTS.yahoo}/`));
   back = true;
   await vi.advanceTimersByTimeAsync(60_000);
   // When one source responds again, all other sources are requested again, too.
-  expect([await settle(net.get(SOURCE)), await settle(net.get(`https://${HOSTS.yahoo}/`))]).toEqual([ok, ok]);
+  expect([await settle(net.get(SOURCE)), await settle(net.get(`https://${DATA_SOURCE_HOSTS.yahoo}/`))]).toEqual([
+    ok,
+    ok,
+  ]);
 });
 
 test('a source that returns an error, or a server that is too busy, doesn’t count as unreachable', async () => {
@@ -257,7 +260,7 @@ test('requests don’t wait for the relay’s rate limit when the direct route w
   expect(await Promise.all(all)).toEqual([ok, ok]);
   asked();
   await vi.advanceTimersByTimeAsync(100);
-  const later = net.get(`https://${HOSTS.gate}/`);
+  const later = net.get(`https://${DATA_SOURCE_HOSTS.gate}/`);
   await vi.advanceTimersByTimeAsync(100);
   expect([await later, asked(), said.refused]).toEqual([ok, ['direct'], 2]);
   // After a few minutes the relay is tried first again.
@@ -269,12 +272,12 @@ test('requests don’t wait for the relay’s rate limit when the direct route w
 test('a source whose quota is used up isn’t requested until the time that the server gives, but other sources are', async () => {
   const busy = { status: 429, text: '{"code":"busy","retryAfter":30}' };
   const { net, asked } = await page({
-    answer: (url) => (!isRelay(url) ? DOWN : url.includes(HOSTS.okx) ? busy : ok),
+    answer: (url) => (!isRelay(url) ? DOWN : url.includes(DATA_SOURCE_HOSTS.okx) ? busy : ok),
     servers: [MAIN],
   });
   for (let i = 0; i < 5; i++) expect(await failure(net.get(`${SOURCE}?n=${i}`))).toMatchObject({ message: /Нет/ });
   expect(asked().filter((way) => way === 'main')).toHaveLength(1);
-  expect(await settle(net.get(`https://${HOSTS.gate}/`))).toEqual(ok);
+  expect(await settle(net.get(`https://${DATA_SOURCE_HOSTS.gate}/`))).toEqual(ok);
 });
 
 test.each<[string, HostResult, string[], boolean]>([
@@ -290,7 +293,7 @@ test.each<[string, HostResult, string[], boolean]>([
   const { net, asked, baseFailed } = await page({ answer: (url) => (isRelay(url) ? answer : ok) });
   expect(await settle(net.get(SOURCE))).toEqual(ok);
   expect(asked()).toEqual(ways);
-  expect(net.route.hostSkip.has(HOSTS.okx)).toBe(skipped);
+  expect(net.route.hostSkip.has(DATA_SOURCE_HOSTS.okx)).toBe(skipped);
   expect(baseFailed.mock.calls.length > 0).toBe(!skipped);
   expect(net.route.relayDownUntil > 0).toBe(!skipped);
 });
@@ -338,7 +341,7 @@ test('in a native host, the other route joins a slow one, and the first response
   net.route.lat.server = 0;
   expect(means({ server: 0, direct: 0 })).toEqual({ first: 'server', delay: 1500 });
 
-  net.route.hosts.set(HOSTS.okx, { server: 500, direct: 900, at: Date.now() });
+  net.route.hosts.set(DATA_SOURCE_HOSTS.okx, { server: 500, direct: 900, at: Date.now() });
   server = 100_000;
   expect(await settle(net.get(SOURCE))).toEqual(ok);
   expect(asked().slice(0, 2)).toEqual(['main', 'direct']);

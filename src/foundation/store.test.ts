@@ -17,8 +17,8 @@ async function inside(files: TextStorage & Files, more: Partial<HostOptions> = {
   vi.stubGlobal('QZAndroid', createHost({ kind: 'android', store: files, ...more }).bridge);
   const doc: Record<string, unknown> = { ops: [] };
   const changed = vi.fn<() => void>();
-  const { setDiaryPort } = await import('./storage/diary-port');
-  setDiaryPort({
+  const { provideDiaryToStorage } = await import('./storage/diary-port');
+  provideDiaryToStorage({
     get: () => doc as unknown as DiaryDocument,
     recalculateDocument: () => {},
     filed: (one) => one,
@@ -153,8 +153,8 @@ function failing(files: Files, answers: (string | null)[]): Partial<HostOptions>
 /** Returns the store after it has opened, which must happen within `ms` milliseconds. */
 async function started(files: Files, more: Partial<HostOptions>, ms: number) {
   const { store } = await inside(files, more);
-  const { setDiaryPort, diary } = await import('./storage/diary-port');
-  setDiaryPort({ ...diary(), get: () => null });
+  const { provideDiaryToStorage, getDiaryForStorage } = await import('./storage/diary-port');
+  provideDiaryToStorage({ ...getDiaryForStorage(), get: () => null });
   const open = vi.fn<() => void>();
   void store.open().then(open);
   await vi.advanceTimersByTimeAsync(ms);

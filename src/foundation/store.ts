@@ -7,11 +7,11 @@ import { QZ } from './qz';
 import { confirmBeforeUnload } from './reload';
 import {
   loadRecordText,
-  clearAux,
+  deleteRecord,
   deleteRecordToFreeSpace,
-  loadAux,
+  loadRecord,
   listPortfolioFileNamesInBrowser,
-  saveAux,
+  saveRecord,
   saveRecordText,
 } from './storage/aux-records';
 import {
@@ -21,13 +21,13 @@ import {
   loadBigRecord,
   saveBigRecord,
 } from './storage/big-records';
-import { watchOtherTabsNonDiaryRecords } from './storage/browser-tabs';
+import { watchRecordChangesInOtherTabs } from './storage/browser-tabs';
 import { preloadCacheRecords } from './storage/caches';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/file-dialogs';
 import { tabStorage } from './storage/tab-storage';
 import { isLeaderTab } from './storage/leader-tab';
 import { requestPersistentStorage } from './storage/persistence';
-import { diary } from './storage/diary-port';
+import { getDiaryForStorage } from './storage/diary-port';
 import { isEncryptedRecord } from './storage/encrypted-records';
 
 const { saves } = tabStorage;
@@ -35,7 +35,7 @@ const { saves } = tabStorage;
 let opening: Promise<unknown> | null = null;
 
 function openBrowser(): Promise<unknown> {
-  watchOtherTabsNonDiaryRecords((name) => diary().get() && emit('aux:changed', name));
+  watchRecordChangesInOtherTabs((name) => getDiaryForStorage().get() && emit('aux:changed', name));
   confirmBeforeUnload(() => saves.hasFailedSaves());
   return Promise.all([preloadCacheRecords(), tabStorage.open()]);
 }
@@ -105,12 +105,12 @@ export const store = {
    * Reads an auxiliary record: a JSON value that is stored under a name beside the open diary. Returns null if the
    * record is missing or unreadable.
    */
-  loadAux,
+  loadAux: loadRecord,
   /** Returns the auxiliary record of this name as JSON text; null if there is none. */
   auxText: loadRecordText,
-  saveAux,
+  saveAux: saveRecord,
   saveAuxText: saveRecordText,
-  clearAux,
+  clearAux: deleteRecord,
   /** Deletes an auxiliary record even when the disk is full and refuses other changes. */
   discardAux: deleteRecordToFreeSpace,
   /**

@@ -1,26 +1,42 @@
-import { chips, toggleSwitch, langGrid, langPick, pick, seg, toggle } from './ui/choices';
+import {
+  renderChoiceChips,
+  toggleSwitch,
+  renderLanguageGrid,
+  renderLanguageButton,
+  renderDropdownButton,
+  renderSegmentedControl,
+  renderToggleSwitch,
+} from './ui/choices';
 import { showMessageDialog, askToConfirm, askText } from './ui/sheets/dialogs';
-import { $, $$, el, hasFinePointer, haptic, setHtml, setText } from './ui/elements';
-import { fit, fitAll, fitList } from './ui/fit-text';
-import { closePop, popDone, popGate, popSet } from './ui/menus/popover';
-import { animGate, frameCost, frameCostOf, hiddenWin, navigated, scrolling, setHiddenWin } from './ui/motion/frames';
-import { lowGpu } from './ui/motion/gpu';
-import { langMenu } from './ui/menus/language-menu';
-import { loading } from './ui/loading-overlay';
-import { menu } from './ui/menus/menus';
+import { $, $$, createElementFromMarkup, hasFinePointer, vibrate, setHtml, setText } from './ui/elements';
+import { fitText, fitMarkedTexts, fitTexts } from './ui/fit-text';
+import { closePopover, unregisterPopover, closeOtherPopover, registerPopover } from './ui/menus/popover';
+import {
+  getAllowedFrameRate,
+  recordFrameCost,
+  getFrameCost,
+  isWindowHidden,
+  slowThemesDuringNavigation,
+  isScrolling,
+  setIsWindowHidden,
+} from './ui/motion/frames';
+import { hasNoGraphicsCard } from './ui/motion/gpu';
+import { openLanguageMenu } from './ui/menus/language-menu';
+import { setLoadingOverlay } from './ui/loading-overlay';
+import { openDropdownMenu } from './ui/menus/menus';
 import { QZ } from './qz';
-import { renew } from './ui/reconcile-html';
+import { reconcileHtml } from './ui/reconcile-html';
 import { installAmbiguousNumberHints } from './ui/number-field-hints';
 import { slowAnimationsWhileScrolling } from './ui/motion/scroll-marks';
 import { installCustomSelects } from './ui/menus/custom-selects';
 import { installDoubleClickGuard } from './ui/double-click-guard';
-import { draggable } from './ui/sheets/drag';
-import { primaryOf, installSheetShortcuts } from './ui/sheets/keys';
-import { closeTopSheet, sheetDims, sheetOpen } from './ui/sheets/stack';
+import { makeDraggable } from './ui/sheets/drag';
+import { findPrimaryButton, installSheetShortcuts } from './ui/sheets/keys';
+import { closeTopSheet, isSheetPausingThemes, isSheetOpen } from './ui/sheets/stack';
 import { openSheet } from './ui/sheets/sheets';
-import { skLive } from './ui/motion/shimmer';
-import { sparkTip, sparkTipHide } from './ui/tips/sparkline-tooltips';
-import { closeTimePop, timePop, installTimePicker } from './ui/menus/time-picker';
+import { shimmerPlaceholders } from './ui/motion/shimmer';
+import { addSparklineTooltip, hideSparklineTooltip } from './ui/tips/sparkline-tooltips';
+import { closeTimePicker, openTimePicker, installTimePicker } from './ui/menus/time-picker';
 import { installBarChartTooltips } from './ui/tips/tooltips';
 import { toast } from './ui/toasts';
 import './ui/pieces/shared-styles';
@@ -32,84 +48,84 @@ import './ui/pieces/shared-styles';
 export const ui = {
   $,
   $$,
-  el,
+  el: createElementFromMarkup,
   html: setHtml,
   /**
    * Updates the markup of an element. Unchanged elements inside aren't replaced, so they keep the focus and the hover
    * state.
    */
-  renew,
+  renew: reconcileHtml,
   text: setText,
-  haptic,
+  haptic: vibrate,
   /** Whether the device's main pointer is precise, as a mouse is and a finger isn't. */
   finePointer: hasFinePointer,
   sheet: openSheet,
-  sheetOpen,
+  sheetOpen: isSheetOpen,
   /** Whether an open sheet dims the page. */
-  sheetDims,
+  sheetDims: isSheetPausingThemes,
   closeTopSheet,
   /** Returns the button that Enter clicks in a sheet; null if there is none. */
-  primaryOf,
-  draggable,
+  primaryOf: findPrimaryButton,
+  draggable: makeDraggable,
   toast,
   confirm: askToConfirm,
   alert: showMessageDialog,
   prompt: askText,
-  loading,
+  loading: setLoadingOverlay,
   /**
    * Must be called before a popover opens. Closes the popover that is open. Returns false if that popover belongs to
    * the same button: the click was then only meant to close it.
    */
-  popGate,
+  popGate: closeOtherPopover,
   /** Registers a popover that has opened, so that it is closed when another one opens. */
-  popSet,
+  popSet: registerPopover,
   /** Must be called when a popover has closed, so that it no longer counts as open. */
-  popDone,
-  closePop,
-  menu,
-  langMenu,
-  timePop,
-  closeTimePop,
+  popDone: unregisterPopover,
+  closePop: closePopover,
+  menu: openDropdownMenu,
+  langMenu: openLanguageMenu,
+  timePop: openTimePicker,
+  closeTimePop: closeTimePicker,
   /** Renders a segmented control. */
-  seg,
-  chips,
-  toggle,
+  seg: renderSegmentedControl,
+  chips: renderChoiceChips,
+  toggle: renderToggleSwitch,
   flip: toggleSwitch,
   /** Renders the button of a drop-down list. */
-  pick,
-  langPick,
-  langGrid,
+  pick: renderDropdownButton,
+  langPick: renderLanguageButton,
+  langGrid: renderLanguageGrid,
   /** Reduces the font size of a text that is too wide for its element, down to a minimum size. */
-  fit,
-  fitList,
-  fitAll,
+  fit: fitText,
+  fitList: fitTexts,
+  fitAll: fitMarkedTexts,
   /** Makes a sparkline show the day and value of the point that is nearest to the mouse. */
-  sparkTip,
-  sparkTipHide,
+  sparkTip: addSparklineTooltip,
+  sparkTipHide: hideSparklineTooltip,
   /** Returns how many frames per second an animated theme may draw now; 0 means none. */
-  animGate,
+  animGate: getAllowedFrameRate,
   /** Records how long an animated theme took to draw a frame. */
-  frameCost,
-  frameCostOf,
-  lowGpu,
+  frameCost: recordFrameCost,
+  frameCostOf: getFrameCost,
+  lowGpu: hasNoGraphicsCard,
   /**
    * Must be called before a page is drawn, also when the same page is drawn again. Slows animated themes down for a
    * moment, so that the page appears sooner.
    */
-  navigated,
-  scrolling,
+  navigated: slowThemesDuringNavigation,
+  scrolling: isScrolling,
   /** Animates the placeholders of content that is still loading, for a few seconds. */
-  skLive,
+  skLive: shimmerPlaceholders,
   /** Whether the app's window or browser tab is hidden. */
-  hiddenWin,
-  setHiddenWin,
+  hiddenWin: isWindowHidden,
+  setHiddenWin: setIsWindowHidden,
 };
 
 QZ.ui = ui;
 
 if (typeof document !== 'undefined') {
-  document.documentElement.classList.toggle('low-gpu', lowGpu);
-  skLive(9000);
+  document.documentElement.classList.toggle('low-gpu', hasNoGraphicsCard);
+  shimmerPlaceholders(9000);
   for (const watch of [
     installDoubleClickGuard,
     installSheetShortcuts,

@@ -1,103 +1,124 @@
 /** The module `util`: functions for texts, numbers and days. Their code is in the files imported here. */
 import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from './bytes';
-import { fmtTime, isoAt, tz, tzOffset, zd } from './time/clock';
-import { fmtDate, relTime } from './time/date-text';
+import { formatTime, getDayOfMoment, getChosenTimeZone, getTimeZoneOffset, createZonedDate } from './time/clock';
+import { formatDate, formatRelativeTime } from './time/date-text';
 import {
   addDays,
-  dayEndMs,
-  dayStartMs,
-  diffDays,
+  getEndOfDay,
+  getStartOfDay,
+  countDaysBetween,
   excelSerialToIso,
   firstOfMonth,
-  isoDate,
+  formatIsoDay,
   isoToExcelSerial,
   lastOfMonth,
-  monthKey,
-  parseIso,
-  dayNow,
+  getYearAndMonth,
+  parseIsoDay,
+  getToday,
 } from './time/days';
-import { clamp, deepCopy, pad, getErrorMessage, round, signClass, uid } from './helpers';
+import { clamp, deepCopy, padToTwoDigits, getErrorMessage, round, getSignClass, createUniqueId } from './helpers';
 import { i18n } from './i18n';
-import { byTime, sum } from './lists';
-import { esc } from './text/markup';
-import { compact, CUR, curDec, curFirst, curSmall, curSym, cyrillic, formatMoney, formatUsd } from './text/money';
-import { fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort, latin, MINUS, num, pct, priceDec, qtyDec } from './text/numbers';
-import { parseNum } from './text/parse-number';
+import { sortAndDedupeByTime, sum } from './lists';
+import { escapeHtml } from './text/markup';
+import {
+  formatCompactAmount,
+  SIGNS_BY_CURRENCY,
+  getCurrencyDecimals,
+  isSignBeforeAmount,
+  isLowValueCurrency,
+  getCurrencySign,
+  isCyrillicLanguage,
+  formatMoney,
+  formatUsd,
+} from './text/money';
+import {
+  formatPrice,
+  formatShortPrice,
+  formatQuantity,
+  formatShortQuantity,
+  hasEnglishNumberFormat,
+  MINUS,
+  formatNumber,
+  formatPercent,
+  getPriceDecimals,
+  getQuantityDecimals,
+} from './text/numbers';
+import { parseTypedNumber } from './text/parse-number';
 import { QZ } from './qz';
 import { isRecord } from './type-guards';
 
 export const util = {
-  esc,
-  uid,
+  esc: escapeHtml,
+  uid: createUniqueId,
   isRecord,
   reasonOf: getErrorMessage,
   deepCopy,
   round,
   clamp,
   sum,
-  signClass,
+  signClass: getSignClass,
   /** Sorts records by their time `t`. If several have the same time, only the last of them stays. */
-  byTime,
-  pad,
+  byTime: sortAndDedupeByTime,
+  pad: padToTwoDigits,
   lang: () => i18n.lang,
   /** Whether the current language writes numbers as 1,234.56. */
-  latin,
+  latin: hasEnglishNumberFormat,
   /** Whether the current language is written in Cyrillic. */
-  cyrillic,
-  isoDate,
-  today: dayNow,
+  cyrillic: isCyrillicLanguage,
+  isoDate: formatIsoDay,
+  today: getToday,
   /** Returns the midnight at which a day begins in the device's time zone, not in the zone that the user has chosen. */
-  parseIso,
+  parseIso: parseIsoDay,
   addDays,
-  diffDays,
-  dayStartMs,
-  dayEndMs,
-  monthKey,
+  diffDays: countDaysBetween,
+  dayStartMs: getStartOfDay,
+  dayEndMs: getEndOfDay,
+  monthKey: getYearAndMonth,
   firstOfMonth,
   lastOfMonth,
   excelSerialToIso,
   isoToExcelSerial,
-  fmtDate,
-  relTime,
+  fmtDate: formatDate,
+  relTime: formatRelativeTime,
   /** The time zone that the user has chosen; empty for the device's. */
-  tz,
-  tzOffset,
+  tz: getChosenTimeZone,
+  tzOffset: getTimeZoneOffset,
   /**
    * Returns a `Date` whose fields (`getHours`, `getDate` and so on) show the time in the chosen time zone. Its
    * `getTime` may be shifted and must not be used.
    */
-  zd,
+  zd: createZonedDate,
   /** The day of a moment in the chosen time zone. */
-  isoAt,
-  fmtTime,
+  isoAt: getDayOfMoment,
+  fmtTime: formatTime,
   MINUS,
   /** Formats a number in the notation of the current language. */
-  num,
+  num: formatNumber,
   /** Formats a fraction as a percentage. */
-  pct,
-  parseNum,
+  pct: formatPercent,
+  parseNum: parseTypedNumber,
   /** Returns with how many decimals a price is shown. Small prices get more. */
-  priceDec,
+  priceDec: getPriceDecimals,
   /** Returns with how many decimals a quantity is shown. Small quantities get more, and 0 gets none. */
-  qtyDec,
-  fmtPrice,
-  fmtPriceShort,
-  fmtQty,
-  fmtQtyShort,
+  qtyDec: getQuantityDecimals,
+  fmtPrice: formatPrice,
+  fmtPriceShort: formatShortPrice,
+  fmtQty: formatQuantity,
+  fmtQtyShort: formatShortQuantity,
   /** The signs of currencies, by code. */
-  CUR,
+  CUR: SIGNS_BY_CURRENCY,
   /** The sign of a currency in the current language. */
-  curSym,
+  curSym: getCurrencySign,
   /** Whether a currency's sign stands before the amount. */
-  curFirst,
+  curFirst: isSignBeforeAmount,
   /** Whether a currency's unit has a low value, so that large amounts need no decimals. */
-  curSmall,
+  curSmall: isLowValueCurrency,
   /** Returns with how many decimals an amount in a currency is shown. */
-  curDec,
+  curDec: getCurrencyDecimals,
   money: formatMoney,
   usd: formatUsd,
   /** Formats a large amount in short form: 12,3K. */
-  compact,
+  compact: formatCompactAmount,
   utf8Encode,
   utf8Decode,
   bytesToBase64,

@@ -20,105 +20,165 @@ import type { AccountConnection, Asset, Diary } from '../diary/types';
 import { isManualEntryLocked, refuseManualEntryIfLocked } from '../forms/manual-entry';
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
-import { bnErr, HOSTS } from './binance/binance-client';
-import { market, pairs, QUOTES, usd } from './binance/pairs';
-import { avgCost } from './binance/trades';
-import { ensureCoinAsset } from './history/linked-account';
+import { createBinanceAccountError, BINANCE_HOSTS } from './binance/binance-client';
+import { loadPairPrices, listPairsOfCoin, QUOTE_CURRENCIES, getCoinPriceInDollars } from './binance/pairs';
+import { calculateAverageCost } from './binance/trades';
+import { findOrCreateCoinAsset } from './history/linked-account';
 import { applyCoinCategoriesToOperations } from './history/operation-categories';
-import { short } from './connection/chains';
-import { EPS, STABLE, USD_LIKE } from './connection/coins';
+import { shortenAddress } from './connection/chains';
+import { NEGLIGIBLE_QUANTITY, PREDEFINED_STABLECOINS, DOLLAR_LIKE_CURRENCIES } from './connection/coins';
 import {
-  ex,
+  findConnectionType,
   EXCHANGES,
-  exLabel,
-  exName,
+  getConnectionTypeLabel,
+  getConnectionTypeName,
   isWallet,
-  keyed,
-  linkName,
-  pfLabel,
-  RETIRED,
-  retired,
+  listExchangesWithApiKey,
+  getConnectionName,
+  getConnectionLabel,
+  RETIRED_EXCHANGES,
+  isRetiredExchange,
 } from './connection/exchanges';
-import { HIST, histVersion, homeCat, isApi, link, mixed, needsHistory } from './connection/account-connection';
-import type { Holding } from './connection/types';
-import { okxErr } from './okx/okx-client';
-import { SPAN } from './okx/okx-snapshot';
-import { tradeAnswer } from './orders/trade-result';
-import { earnList, openOrders } from './orders/order-lists';
-import { allowTrade, instOf, trade, tradeOn, tradeSupported } from './orders/trade';
-import { auto, EVERY, start, stop } from './sync/auto-sync';
 import {
-  apply,
-  busy,
-  busyHistory,
+  HISTORY_VERSIONS,
+  getHistoryReaderVersion,
+  getCategoryForNewCoins,
+  isConnectedPortfolio,
+  getAccountConnection,
+  hasMixedHistoryReadings,
+  shouldReadWholeHistory,
+} from './connection/account-connection';
+import type { Holding } from './connection/types';
+import { createOkxError } from './okx/okx-client';
+import { OKX_TRADES_MAX_AGE } from './okx/okx-snapshot';
+import { parseTradeResponse } from './orders/trade-result';
+import { fetchEarnPositions, fetchOpenOrders } from './orders/order-lists';
+import {
+  setTradingAllowed,
+  getOrderSymbol,
+  executeTradeRequest,
+  isTradingAllowed,
+  isTradingSupported,
+} from './orders/trade';
+import { runAutoSync, AUTO_SYNC_INTERVAL, startAutoSync, stopAutoSync } from './sync/auto-sync';
+import {
+  applySnapshotToOpenPortfolio,
+  isSyncRunning,
+  isHistorySyncRunning,
   getReadingProgress,
   stopSyncUntilUserRestarts,
-  sync,
+  syncLinkedPortfolio,
   syncLinkedAccountAfterRunningSync,
 } from './sync/sync';
-import { call } from './vault/call';
-import { checkKey } from './vault/check-key';
-import { detect, OKX_HOSTS, otherSite } from './vault/detect-exchange';
-import { connected, keyErrText, keyFor, keys, removeKey, saveKey, supported, vaultInfo } from './vault/keys';
+import { sendVaultSignedRequest } from './vault/call';
+import { checkExchangeKey } from './vault/check-key';
+import { detectExchangeOfKey, OKX_HOSTS, isOtherSiteKeyError } from './vault/detect-exchange';
+import {
+  canReadAccount,
+  getKeyErrorText,
+  findExchangeKey,
+  listExchangeKeys,
+  removeExchangeKey,
+  saveExchangeKey,
+  canStoreExchangeKeys,
+  getVaultInfo,
+} from './vault/keys';
 
 /** Explains why nothing can be added to the open portfolio by hand. */
 function handsOffText(): string {
   if (sumpf.isSum()) return sumpf.handsOffText();
-  const connection = link();
+  const connection = getAccountConnection();
   return isWallet(connection)
     ? T('Это портфель кошелька {a}: активы и операции приходят из блокчейна сами. Добавить их вручную нельзя.', {
-        a: short(connection?.addr),
+        a: shortenAddress(connection?.addr),
       })
     : T('Это API-портфель {ex}: активы и операции приходят со счёта сами. Добавить их вручную нельзя.', {
-        ex: exName(connection?.ex),
+        ex: getConnectionTypeName(connection?.ex),
       });
 }
 
-const connectionTypes = { EXCHANGES, RETIRED, keyed, ex, exName, exLabel, retired, isWallet, linkName, pfLabel };
-const connectionFunctions = { HIST, isApi, link, connected, homeCat, histVersion, needsHistory, mixed };
+const connectionTypes = {
+  EXCHANGES,
+  RETIRED: RETIRED_EXCHANGES,
+  keyed: listExchangesWithApiKey,
+  ex: findConnectionType,
+  exName: getConnectionTypeName,
+  exLabel: getConnectionTypeLabel,
+  retired: isRetiredExchange,
+  isWallet,
+  linkName: getConnectionName,
+  pfLabel: getConnectionLabel,
+};
+const connectionFunctions = {
+  HIST: HISTORY_VERSIONS,
+  isApi: isConnectedPortfolio,
+  link: getAccountConnection,
+  connected: canReadAccount,
+  homeCat: getCategoryForNewCoins,
+  histVersion: getHistoryReaderVersion,
+  needsHistory: shouldReadWholeHistory,
+  mixed: hasMixedHistoryReadings,
+};
 const vault = {
   OKX_HOSTS,
-  vaultInfo,
-  supported,
-  keys,
-  keyErrText,
-  saveKey,
-  removeKey,
-  keyFor,
-  detect,
-  otherSite,
-  call,
-  checkKey,
+  vaultInfo: getVaultInfo,
+  supported: canStoreExchangeKeys,
+  keys: listExchangeKeys,
+  keyErrText: getKeyErrorText,
+  saveKey: saveExchangeKey,
+  removeKey: removeExchangeKey,
+  keyFor: findExchangeKey,
+  detect: detectExchangeOfKey,
+  otherSite: isOtherSiteKeyError,
+  call: sendVaultSignedRequest,
+  checkKey: checkExchangeKey,
 };
 const syncing = {
-  EVERY,
-  apply,
-  sync,
+  EVERY: AUTO_SYNC_INTERVAL,
+  apply: applySnapshotToOpenPortfolio,
+  sync: syncLinkedPortfolio,
   syncAfresh: syncLinkedAccountAfterRunningSync,
-  busy,
-  busyHistory,
+  busy: isSyncRunning,
+  busyHistory: isHistorySyncRunning,
   partRead: getReadingProgress,
   stopReading: stopSyncUntilUserRestarts,
-  auto,
-  start,
-  stop,
+  auto: runAutoSync,
+  start: startAutoSync,
+  stop: stopAutoSync,
 };
-const trading = { tradeSupported, tradeOn, allowTrade, instOf, trade, tradeAnswer, openOrders, earnList };
+const trading = {
+  tradeSupported: isTradingSupported,
+  tradeOn: isTradingAllowed,
+  allowTrade: setTradingAllowed,
+  instOf: getOrderSymbol,
+  trade: executeTradeRequest,
+  tradeAnswer: parseTradeResponse,
+  openOrders: fetchOpenOrders,
+  earnList: fetchEarnPositions,
+};
 
 export const api = {
-  USD_LIKE,
-  STABLE,
-  EPS,
+  USD_LIKE: DOLLAR_LIKE_CURRENCIES,
+  STABLE: PREDEFINED_STABLECOINS,
+  EPS: NEGLIGIBLE_QUANTITY,
   ...connectionTypes,
   ...connectionFunctions,
   ...vault,
   ...syncing,
   ...trading,
-  okx: { SPAN, okxErr },
-  binance: { HOSTS, QUOTES, market, pairs, usd, avgCost, bnErr },
+  okx: { SPAN: OKX_TRADES_MAX_AGE, okxErr: createOkxError },
+  binance: {
+    HOSTS: BINANCE_HOSTS,
+    QUOTES: QUOTE_CURRENCIES,
+    market: loadPairPrices,
+    pairs: listPairsOfCoin,
+    usd: getCoinPriceInDollars,
+    avgCost: calculateAverageCost,
+    bnErr: createBinanceAccountError,
+  },
   assetFor(connection: AccountConnection, holding: Pick<Holding, 'code'> & Partial<Holding>): Asset | null {
     const doc = engine.get();
-    return doc ? ensureCoinAsset(doc, connection, holding) : null;
+    return doc ? findOrCreateCoinAsset(doc, connection, holding) : null;
   },
   recat: (db: Diary | null | undefined = engine.get()): number => applyCoinCategoriesToOperations(db),
   locked: isManualEntryLocked,

@@ -6,7 +6,7 @@ import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import { type ExchangeKeyReport, createExchangeKeyReport } from './report/key-report';
 import { loadExchangeKeyReportState } from './report/report-state';
-import { report } from './report/report';
+import { reportExchangeKeys } from './report/report';
 import type { VaultKey } from './vault/keys';
 
 const START_DELAY = 4000;
@@ -18,17 +18,20 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 /** Schedules a report of this device's exchange keys to the app server. Must be called after a key has changed. */
 function soon(): void {
   clearTimeout(timer);
-  timer = setTimeout(() => report(true), CHANGE_DELAY);
+  timer = setTimeout(() => reportExchangeKeys(true), CHANGE_DELAY);
 }
 
 function onResume(): void {
-  if (started) void report();
+  if (started) void reportExchangeKeys();
 }
 
 function start(): void {
   if (started) return;
   started = true;
-  setTimeout(() => report(true), (globalThis as { QZ_APILINKS_DELAY?: number }).QZ_APILINKS_DELAY ?? START_DELAY);
+  setTimeout(
+    () => reportExchangeKeys(true),
+    (globalThis as { QZ_APILINKS_DELAY?: number }).QZ_APILINKS_DELAY ?? START_DELAY,
+  );
   on('server:account', soon);
   on('win:resume', onResume);
 }
@@ -37,7 +40,7 @@ export const apiLinks = {
   start,
   onResume,
   soon,
-  report,
+  report: reportExchangeKeys,
   linkOf: (key: VaultKey): Promise<ExchangeKeyReport> => createExchangeKeyReport(key, loadExchangeKeyReportState().dev),
 };
 

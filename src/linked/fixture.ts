@@ -1,5 +1,5 @@
 /** Test data for linked portfolios: snapshots of accounts, and fake exchanges with prepared responses. */
-import { newDb } from '../diary/document/document';
+import { createEmptyDiary } from '../diary/document/document';
 import { computeDiaryOn } from '../diary/fixture';
 import type { AccountConnection, Diary } from '../diary/types';
 import { DAY } from '../foundation/time/durations';
@@ -19,7 +19,7 @@ export const getNoonOfDay = (n: number): number => new Date(2026, 0, 1, 12).getT
 export type LinkedDiary = Diary & { api: AccountConnection };
 
 export function createLinkedDiary(ex: string, connection: Partial<AccountConnection> = {}): LinkedDiary {
-  const doc = newDb();
+  const doc = createEmptyDiary();
   return { ...doc, settings: { ...doc.settings, pfKind: 'api' }, api: { ex, hint: 'ab…cd', ...connection } };
 }
 

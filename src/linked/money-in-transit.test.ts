@@ -6,9 +6,9 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { createTestBackup } from '../account/merge/fixture';
-import { merge } from '../account/merge/merge';
+import { mergeBackups } from '../account/merge/merge';
 import { deepCopy } from '../foundation/helpers';
-import { isoAt } from '../foundation/time/clock';
+import { getDayOfMoment } from '../foundation/time/clock';
 import { sum } from '../foundation/lists';
 import { DAY, HOUR, MINUTE } from '../foundation/time/durations';
 import type { AccountConnection } from '../diary/types';
@@ -23,7 +23,11 @@ import {
   type Reply,
 } from './fixture';
 import { applyAccountSnapshot } from './history/apply-snapshot';
-import { mixed, needsHistory, getNextSyncPeriodStart } from './connection/account-connection';
+import {
+  hasMixedHistoryReadings,
+  shouldReadWholeHistory,
+  getNextSyncPeriodStart,
+} from './connection/account-connection';
 import type { SignedFetch, LinkedAccountSnapshot } from './connection/types';
 import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
 
@@ -195,7 +199,7 @@ class Account {
   async read(connection: AccountConnection, whole: boolean): Promise<LinkedAccountSnapshot> {
     this.now += 1000;
     this.readings.push(this.now);
-    const deep = whole || needsHistory(connection);
+    const deep = whole || shouldReadWholeHistory(connection);
     if (deep) this.lastWhole = this.now;
     if (connection.ex === 'okx') return readOkx(this.asOkx(), this.now, deep, getNextSyncPeriodStart(connection));
     return readBinance(
@@ -222,15 +226,15 @@ class Account {
       if (ends <= this.now ? refused : is === 'deposit') continue;
       const seen = this.readings.find((reading) => reading >= ts) ?? Infinity;
       const isForgotten = is === 'p2p' && seen >= ts + BILLS_KEPT;
-      if (is === 'deposit' || (is === 'p2p' && !isForgotten)) days.add(isoAt(ts), worth(coin, units), 0);
-      if (is === 'withdrawal') days.add(isoAt(ts), -worth(coin, units), -worth(coin, units * FEE));
+      if (is === 'deposit' || (is === 'p2p' && !isForgotten)) days.add(getDayOfMoment(ts), worth(coin, units), 0);
+      if (is === 'withdrawal') days.add(getDayOfMoment(ts), -worth(coin, units), -worth(coin, units * FEE));
       // Only earned coins, and P2P orders that were no longer listed at the first reading after them, are dated by this
       // reading.
       if (is !== 'earned' && !isForgotten) continue;
       const dollars = worth(coin, units);
       if (seen <= first) days.add(OPENED, dollars, 0);
-      else if (this.ex === 'binance') days.add(isoAt(seen), dollars, 0);
-      else days.add(isoAt(seen), 0, dollars);
+      else if (this.ex === 'binance') days.add(getDayOfMoment(seen), dollars, 0);
+      else days.add(getDayOfMoment(seen), 0, dollars);
     }
     return days;
   }
@@ -277,7 +281,7 @@ function kept(doc: LinkedDiary): Days {
 
 async function sync(doc: LinkedDiary, account: Account, history = false): Promise<void> {
   const { api: connection } = doc;
-  const read = await account.read(connection, history || mixed(doc, connection));
+  const read = await account.read(connection, history || hasMixedHistoryReadings(doc, connection));
   applyAccountSnapshot(doc, connection, read);
   read.commit?.(connection);
   connection.lastOk = account.now;
@@ -329,7 +333,8 @@ test.each([
           met = account.now;
           const [one, other] = first ? devices.toReversed() : devices;
           agreed = deepCopy(
-            merge(createTestBackup(agreed), createTestBackup(one ?? agreed), createTestBackup(other ?? agreed)).db,
+            mergeBackups(createTestBackup(agreed), createTestBackup(one ?? agreed), createTestBackup(other ?? agreed))
+              .db,
           ) as LinkedDiary;
           devices = [deepCopy(agreed), deepCopy(agreed)];
         };

@@ -6,7 +6,7 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { createTestBackup } from '../account/merge/fixture';
-import { merge } from '../account/merge/merge';
+import { mergeBackups } from '../account/merge/merge';
 import { deepCopy } from '../foundation/helpers';
 import { sum } from '../foundation/lists';
 import { DAY, HOUR } from '../foundation/time/durations';
@@ -20,7 +20,7 @@ import {
   type Reply,
 } from './fixture';
 import { applyAccountSnapshot } from './history/apply-snapshot';
-import { mixed, needsHistory } from './connection/account-connection';
+import { hasMixedHistoryReadings, shouldReadWholeHistory } from './connection/account-connection';
 
 const PRICES: Readonly<Record<string, number>> = { USDT: 1, BTC: 100, ETH: 10, SOL: 5 };
 const price = (coin: string): number => PRICES[coin] ?? 0;
@@ -90,7 +90,7 @@ class Account {
     });
     const prices = new Map(['BTC', 'ETH', 'SOL'].map((coin) => [`${coin}USDT`, price(coin)]));
     const hasRested = this.now - (connection.lastOk ?? 0) > 80 * DAY;
-    const isWhole = anew || hasRested || needsHistory(connection) || mixed(doc, connection);
+    const isWhole = anew || hasRested || shouldReadWholeHistory(connection) || hasMixedHistoryReadings(doc, connection);
     const read = await fetchBinanceSnapshot({ signedFetch, prices }, connection, this.now, isWhole);
     applyAccountSnapshot(doc, connection, read);
     read.commit?.(connection);
@@ -143,7 +143,7 @@ test('reading the whole history again gives the same figures for every day as re
         account.now += HOUR;
         await account.read(other, true);
         doc = deepCopy(
-          merge(createTestBackup(agreed), createTestBackup(doc), createTestBackup(other)).db,
+          mergeBackups(createTestBackup(agreed), createTestBackup(doc), createTestBackup(other)).db,
         ) as LinkedDiary;
         await account.read(doc);
         expect(days(doc)).toEqual(days(before));

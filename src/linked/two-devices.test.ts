@@ -2,7 +2,7 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { createTestBackup } from '../account/merge/fixture';
-import { merge } from '../account/merge/merge';
+import { mergeBackups } from '../account/merge/merge';
 import { deepCopy } from '../foundation/helpers';
 import { DAY, HOUR } from '../foundation/time/durations';
 import { fetchBinanceSnapshot as readBinance } from './binance/snapshot';
@@ -17,7 +17,11 @@ import {
 } from './fixture';
 import { applyAccountSnapshot } from './history/apply-snapshot';
 import { ExchangeAccountError } from './connection/errors';
-import { mixed, needsHistory, getNextSyncPeriodStart } from './connection/account-connection';
+import {
+  hasMixedHistoryReadings,
+  shouldReadWholeHistory,
+  getNextSyncPeriodStart,
+} from './connection/account-connection';
 import type { SignedFetch } from './connection/types';
 import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
 
@@ -153,7 +157,7 @@ async function sync(doc: LinkedDiary, account: Account, history = false, failing
   let asked = 0;
   const signedFetch: SignedFetch = (request) =>
     asked++ === failing ? Promise.reject(new ExchangeAccountError('', 'timeout')) : answer(request);
-  const deep = history || needsHistory(connection) || mixed(doc, connection);
+  const deep = history || shouldReadWholeHistory(connection) || hasMixedHistoryReadings(doc, connection);
   const at = ++account.now;
   const reading =
     connection.ex === 'okx'
@@ -197,8 +201,11 @@ test.each(['okx', 'binance'])(
         let devices = [deepCopy(agreed), deepCopy(agreed)] as const;
         const meet = (first: 0 | 1): void => {
           agreed = deepCopy(
-            merge(createTestBackup(agreed), createTestBackup(devices[first]), createTestBackup(devices[first ? 0 : 1]))
-              .db,
+            mergeBackups(
+              createTestBackup(agreed),
+              createTestBackup(devices[first]),
+              createTestBackup(devices[first ? 0 : 1]),
+            ).db,
           ) as LinkedDiary;
           devices = [deepCopy(agreed), deepCopy(agreed)];
         };

@@ -3,31 +3,31 @@
  */
 import { QZ } from '../foundation/qz';
 import {
-  chain,
+  findChain,
   getCategoryNameForChain,
-  chainName,
+  getChainName,
   CHAINS,
-  detect,
-  hasHistory,
-  norm,
-  short,
-  valid,
+  detectChain,
+  hasChainHistory,
+  normalizeAddress,
+  shortenAddress,
+  isValidAddress,
 } from './connection/chains';
-import { txMove } from './wallet/esplora';
-import { snapshot } from './wallet/snapshot';
+import { parseTransactionAsTransfer } from './wallet/esplora';
+import { fetchWalletSnapshot } from './wallet/snapshot';
 
 export const wallet = {
   CHAINS,
-  chain,
-  chainName,
+  chain: findChain,
+  chainName: getChainName,
   catOf: getCategoryNameForChain,
-  hasHistory,
-  norm,
-  valid,
-  detect,
-  short,
-  txMove,
-  snapshot,
+  hasHistory: hasChainHistory,
+  norm: normalizeAddress,
+  valid: isValidAddress,
+  detect: detectChain,
+  short: shortenAddress,
+  txMove: parseTransactionAsTransfer,
+  snapshot: fetchWalletSnapshot,
 };
 
 QZ.wallet = wallet;

@@ -1,41 +1,61 @@
 /** The module `candles`: the candles that are stored on this device, and downloads of any instrument's candles. */
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
-import { direct } from './archive/sources';
-import { start, sync, getSyncError, syncing, getSyncProgress } from './archive/sync';
-import { range, rangeCached } from './archive/range';
+import { fetchCandlesFromSource } from './archive/sources';
+import {
+  startCandleArchiveUpdates,
+  updateCandleArchive,
+  getSyncError,
+  isCandleArchiveUpdating,
+  getSyncProgress,
+} from './archive/sync';
+import { loadCandles, getArchivedCandles } from './archive/range';
 import { candleArchive } from './archive/device-archive';
 import { ex } from './ex';
-import { calm, fg } from './requests/foreground';
-import { instrument, instruments, via } from './archive/instruments';
-import { calculatePriceChangeFractions, livePrice, MTF, MTF_DEFAULT, rsi } from './archive/price-changes';
-import { aggregate, type StoredCandleRow } from './bars/candle-rows';
-import { align, BASE, CAL_FROM, KEEP, TF, TF_LIST, type BaseTimeframe } from './bars/timeframes';
+import { waitUntilNoChartLoads, delayBackgroundRequestsDuring } from './requests/foreground';
+import { findInstrument, listKnownInstruments, getSubstituteCandleFeed } from './archive/instruments';
+import {
+  calculatePriceChangeFractions,
+  getLivePrice,
+  PRICE_CHANGE_PERIODS,
+  DEFAULT_PRICE_CHANGE_PERIODS,
+  calculateRsi,
+} from './archive/price-changes';
+import { aggregateCandles, type StoredCandleRow } from './bars/candle-rows';
+import {
+  getCandleStart,
+  ARCHIVED_TIMEFRAMES,
+  EARLIEST_CANDLE_TIME,
+  ARCHIVE_DURATIONS,
+  TIMEFRAMES,
+  CHART_TIMEFRAMES,
+  type BaseTimeframe,
+} from './bars/timeframes';
 import type { Instrument, InstrumentKey, ShareSplit } from './types';
 
 export const candles = {
-  TF,
-  TF_LIST,
-  BASE,
-  KEEP,
-  CAL_FROM,
-  MTF,
-  MTF_DEFAULT,
-  align,
-  aggregate,
-  rsi,
-  instruments,
-  instrument,
-  via,
-  livePrice,
-  range,
-  rangeCached,
-  direct,
-  sync,
-  syncing,
-  start,
-  fg,
-  calm,
+  TF: TIMEFRAMES,
+  TF_LIST: CHART_TIMEFRAMES,
+  BASE: ARCHIVED_TIMEFRAMES,
+  KEEP: ARCHIVE_DURATIONS,
+  CAL_FROM: EARLIEST_CANDLE_TIME,
+  MTF: PRICE_CHANGE_PERIODS,
+  MTF_DEFAULT: DEFAULT_PRICE_CHANGE_PERIODS,
+  align: getCandleStart,
+  aggregate: aggregateCandles,
+  rsi: calculateRsi,
+  instruments: listKnownInstruments,
+  instrument: findInstrument,
+  via: getSubstituteCandleFeed,
+  livePrice: getLivePrice,
+  range: loadCandles,
+  rangeCached: getArchivedCandles,
+  direct: fetchCandlesFromSource,
+  sync: updateCandleArchive,
+  syncing: isCandleArchiveUpdating,
+  start: startCandleArchiveUpdates,
+  fg: delayBackgroundRequestsDuring,
+  calm: waitUntilNoChartLoads,
   geoErr: (error: unknown): boolean => ex.geoErr(error),
   /** Whether the table of price changes also calculates the relative strength index. */
   withRsi: false,

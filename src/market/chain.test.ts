@@ -11,9 +11,9 @@ import { net } from '../foundation/net';
 import { cb } from './rates/cb';
 import { fetchLatestTrades } from './events/spot-trades';
 import { ex } from './ex';
-import { LIST, symFor } from './exchanges/exchanges';
+import { EXCHANGE_LIST, getExchangePairSymbol } from './exchanges/exchanges';
 import { getFixedTimeframeLengthMs } from './bars/intervals';
-import { align } from './bars/timeframes';
+import { getCandleStart } from './bars/timeframes';
 import { tv } from './shares/tv';
 import type { Timeframe } from './types';
 import { yahoo } from './shares/yahoo';
@@ -41,8 +41,8 @@ function gaps(tf: Timeframe, times: readonly number[]): number {
   return times.slice(1).filter((t, i) => t - (times[i] ?? t) !== step).length;
 }
 
-describe.each(LIST.map(([id]) => [id] as const))('%s', (id) => {
-  const key = ex.key(id, symFor(id, 'BTC'));
+describe.each(EXCHANGE_LIST.map(([id]) => [id] as const))('%s', (id) => {
+  const key = ex.key(id, getExchangePairSymbol(id, 'BTC'));
 
   it('returns quotes, pairs and a long range of candles without gaps', async () => {
     const { p, open, ch24 } = await ex.ticker24(key);
@@ -53,7 +53,7 @@ describe.each(LIST.map(([id]) => [id] as const))('%s', (id) => {
 
     // The range needs more than one page from every exchange except HTX, which offers only its latest 2000 candles. The
     // range isn't longer than that.
-    const from = align(NOW - 1800 * 3_600_000, '1h');
+    const from = getCandleStart(NOW - 1800 * 3_600_000, '1h');
     const candles = await ex.klinesRange(key, '1h', from, NOW);
     expect([
       candles.length,
@@ -88,7 +88,7 @@ describe('the average', () => {
     ['1D', 700],
     ['1W', 100],
   ])('has candles of %s without gaps', async (tf, count) => {
-    const from = align(NOW, tf) - (count - 1) * (getFixedTimeframeLengthMs(tf) ?? 0);
+    const from = getCandleStart(NOW, tf) - (count - 1) * (getFixedTimeframeLengthMs(tf) ?? 0);
     const candles = await ex.klinesRange(key, tf, from);
     expect([
       candles.length,
@@ -109,8 +109,8 @@ it.each<[exchange: 'bitget' | 'bingx', Timeframe, count: number]>([
   ['bitget', '1W', 250],
   ['bingx', '1D', 30],
 ])('%s has candles of %s that begin at midnight UTC, however far back', async (id, tf, count) => {
-  const from = align(NOW, tf) - (count - 1) * (getFixedTimeframeLengthMs(tf) ?? 0);
-  const times = (await ex.klinesRange(ex.key(id, symFor(id, 'BTC')), tf, from)).map(({ t }) => t);
+  const from = getCandleStart(NOW, tf) - (count - 1) * (getFixedTimeframeLengthMs(tf) ?? 0);
+  const times = (await ex.klinesRange(ex.key(id, getExchangePairSymbol(id, 'BTC')), tf, from)).map(({ t }) => t);
   expect([times.length, times[0], gaps(tf, times)]).toEqual([count, from, 0]);
 });
 
@@ -126,7 +126,7 @@ it('trades of MEXC, which have no ids, have times in milliseconds', async () => 
 });
 
 it.each(['1D', '1W'] as const)('a candle of %s from Yahoo Finance keeps its time when it is finished', async (tf) => {
-  const start = align(NOW, tf);
+  const start = getCandleStart(NOW, tf);
   const bars = async (now: number) => {
     vi.setSystemTime(now);
     const rows = await yahoo.history('AAPL', tf, start, start + (getFixedTimeframeLengthMs(tf) ?? 0));

@@ -2,11 +2,11 @@
 import { isOlderThan } from '../foundation/time/age';
 import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
-import { bubbles, buckets, dots } from './events/events-by-candle';
+import { combineTradesToBubbles, sumEventsByCandle, combineLiquidationsToDots } from './events/events-by-candle';
 import {
   createEmptyEventSeries,
   normalizeTradesOrLiquidations,
-  orders,
+  combineFillsToOrders,
   type TradeOrLiquidation,
   type EventMarket,
   type EventSeries,
@@ -14,15 +14,15 @@ import {
 } from './events/events';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from './exchanges/exchanges';
 import {
-  LIQ,
-  LIQ_NAMES,
+  LIQUIDATION_EXCHANGES,
+  LIQUIDATION_EXCHANGE_NAMES,
   fetchLiquidations,
   fetchRecordedBigTrades,
   type LiquidationQuery,
   type RecordedTrades,
 } from './events/recorded-events';
 import { fetchLatestTradesForAverage, fetchLatestTrades } from './events/spot-trades';
-import { tapeOf } from './events/trade-tape';
+import { collectRecentTrades } from './events/trade-tape';
 import type { InstrumentKey } from './types';
 
 export interface EventOptions {
@@ -89,7 +89,10 @@ async function loadBigTrades(market: EventMarket, period: EventPeriod, min: numb
     ),
   ]);
   const everything: EventPeriod = { from: 0, to: Infinity };
-  const tape = tapeOf(name, [...latest.events, ...normalizeTradesOrLiquidations(recorded?.events ?? [], everything)]);
+  const tape = collectRecentTrades(name, [
+    ...latest.events,
+    ...normalizeTradesOrLiquidations(recorded?.events ?? [], everything),
+  ]);
   return addRecordedTrades(latest, recorded, normalizeTradesOrLiquidations(tape, period, min));
 }
 
@@ -115,6 +118,16 @@ async function load(key: InstrumentKey, from: number, to: number, options: Event
   return loaded;
 }
 
-export const chartEvents = { load, instrument, orders, tapeOf, bubbles, buckets, dots, LIQ, LIQ_NAMES };
+export const chartEvents = {
+  load,
+  instrument,
+  orders: combineFillsToOrders,
+  tapeOf: collectRecentTrades,
+  bubbles: combineTradesToBubbles,
+  buckets: sumEventsByCandle,
+  dots: combineLiquidationsToDots,
+  LIQ: LIQUIDATION_EXCHANGES,
+  LIQ_NAMES: LIQUIDATION_EXCHANGE_NAMES,
+};
 
 QZ.chartEvents = chartEvents;

@@ -3,7 +3,7 @@ import { HOUR } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
 import { currency } from './currency';
-import { bestLink, bestRef } from './rates/exchanger-urls';
+import { getExchangerOffersUrl, addPartnerId } from './rates/exchanger-urls';
 
 const file: { value: unknown } = { value: null };
 vi.spyOn(store, 'loadAux').mockImplementation(() => file.value as never);
@@ -85,15 +85,17 @@ test('a bank’s exchange rate is read; while the server is still fetching one, 
 test('links contain the partner number once, and lead only to the site that lists the exchangers', () => {
   const site = 'https://www.bestchange.com/';
   expect(
-    [`${site}a.html`, `${site}a?x=1`, `${site}a#top`, `${site}a?p=5#top`, undefined].map((link) => bestRef(link, '77')),
+    [`${site}a.html`, `${site}a?x=1`, `${site}a#top`, `${site}a?p=5#top`, undefined].map((link) =>
+      addPartnerId(link, '77'),
+    ),
   ).toEqual([`${site}a.html?p=77`, `${site}a?x=1&p=77`, `${site}a?p=77#top`, `${site}a?p=5#top`, `${site}?p=77`]);
-  expect(bestRef(`${site}a`, '')).toBe(`${site}a`);
+  expect(addPartnerId(`${site}a`, '')).toBe(`${site}a`);
   const links = { buy: `${site}buy.html`, sell: 'https://bestchange.com.evil.org/' };
-  expect([bestLink({ links }, 'buy', '7'), bestLink({ links }, 'sell', '7'), bestLink(null, 'buy', '7')]).toEqual([
-    `${site}buy.html?p=7`,
-    `${site}?p=7`,
-    `${site}?p=7`,
-  ]);
+  expect([
+    getExchangerOffersUrl({ links }, 'buy', '7'),
+    getExchangerOffersUrl({ links }, 'sell', '7'),
+    getExchangerOffersUrl(null, 'buy', '7'),
+  ]).toEqual([`${site}buy.html?p=7`, `${site}?p=7`, `${site}?p=7`]);
 });
 
 test('currencies have names and badges', () => {

@@ -2,40 +2,40 @@
 import { T } from '../foundation/i18n';
 import { logos } from '../foundation/logos';
 import { html, type Markup } from '../foundation/text/markup';
-import { curSym } from '../foundation/text/money';
+import { getCurrencySign } from '../foundation/text/money';
 import { QZ } from '../foundation/qz';
-import { banks, bestCurrencies, bestRate } from './rates/exchangers';
-import { BASE, FIATS, info } from './rates/catalog';
-import { FX, MONEY, STABLE, USDT } from './rates/instruments';
-import { BC_REF, bestLink, bestRef } from './rates/exchanger-urls';
+import { loadBanks, loadCurrenciesWithBanks, fetchBestBankRate } from './rates/exchangers';
+import { DOLLAR_AND_COINS, NON_DOLLAR_FIATS, getCurrencyInfo } from './rates/catalog';
+import { CURRENCY_PAIRS, HOLDABLE_CURRENCIES, STABLECOIN_INSTRUMENTS, USDT_INSTRUMENT } from './rates/instruments';
+import { BESTCHANGE_PARTNER_ID, getExchangerOffersUrl, addPartnerId } from './rates/exchanger-urls';
 
 function name(code: string): string {
-  return T(info(code).name);
+  return T(getCurrencyInfo(code).name);
 }
 
 /** Draws a currency's flag over its symbol. The symbol stays visible when the flag's picture can't be loaded. */
 function badge(code: string, extraClass = ''): Markup {
-  const { flag } = info(code);
-  const sign = curSym(code);
+  const { flag } = getCurrencyInfo(code);
+  const sign = getCurrencySign(code);
   return html`<span class="cur-flag ${extraClass}" aria-hidden="true">${flag && logos.img(flag)}<i>${sign.length > 3 ? sign.charAt(0) : sign}</i></span>`;
 }
 
 export const currency = {
-  FIATS,
-  BASE,
-  info,
+  FIATS: NON_DOLLAR_FIATS,
+  BASE: DOLLAR_AND_COINS,
+  info: getCurrencyInfo,
   name,
   badge,
-  STABLE,
-  USDT,
-  FX,
-  MONEY,
-  banks,
-  bestCurrencies,
-  bestRate,
-  BC_REF,
-  bestRef,
-  bestLink,
+  STABLE: STABLECOIN_INSTRUMENTS,
+  USDT: USDT_INSTRUMENT,
+  FX: CURRENCY_PAIRS,
+  MONEY: HOLDABLE_CURRENCIES,
+  banks: loadBanks,
+  bestCurrencies: loadCurrenciesWithBanks,
+  bestRate: fetchBestBankRate,
+  BC_REF: BESTCHANGE_PARTNER_ID,
+  bestRef: addPartnerId,
+  bestLink: getExchangerOffersUrl,
 };
 
 QZ.currency = currency;

@@ -1,30 +1,42 @@
 /** The module `ex`: prices and candles of nine crypto exchanges and of their average. */
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
-import { meanQuotes } from './average/average';
-import { klinesRange } from './average/candles';
-import { migrateDrawings } from './exchanges/migrate-drawings';
+import { averageQuotes } from './average/average';
+import { fetchMarketCandles } from './average/candles';
+import { migrateDrawingsToAverageCharts } from './exchanges/migrate-drawings';
 import {
-  aggregateSymbol,
+  getCommonPairSymbol,
   AVERAGE_EXCHANGE,
-  baseOf,
+  getCoinOfPair,
   DEFAULT_EXCHANGE,
-  is,
-  key,
-  LIST,
-  marketKey,
-  NAMES,
-  parse,
-  symFor,
+  isExchangeOrAverage,
+  buildMarketKey,
+  EXCHANGE_LIST,
+  getPricingMarketKey,
+  EXCHANGE_NAMES,
+  parseMarketKey,
+  getExchangePairSymbol,
 } from './exchanges/exchanges';
-import { aggregateInfo } from './average/last-averages';
+import { getLastAverageQuote } from './average/last-averages';
 import { fetchExchangeUsdtPairs, type MarketPair } from './exchanges/one-exchange';
-import { adapters } from './exchanges/page-adapters';
-import { price, ticker24, venues, where } from './average/quotes';
-import { block, blocked, geoErr, geoText, guarded, unblock } from './exchanges/blocked-exchanges';
-import { prefetch, srvOn } from './average/server-average';
-import { settle } from './requests/time-limits';
-import { fetchAveragePairs, listings } from './average/average-pairs';
+import { exchangeAdapters } from './exchanges/page-adapters';
+import {
+  fetchMarketPrice,
+  fetchTicker24Hours,
+  fetchPricesByExchange,
+  findExchangesOfInstrument,
+} from './average/quotes';
+import {
+  blockExchange,
+  isExchangeBlocked,
+  isRegionError,
+  getRegionErrorText,
+  requestUnlessBlocked,
+  unblockExchange,
+} from './exchanges/blocked-exchanges';
+import { prefetchServerAverages, canRequestServerAverages } from './average/server-average';
+import { waitForMostResults } from './requests/time-limits';
+import { fetchAveragePairs, fetchPairListings } from './average/average-pairs';
 
 export type { AverageQuote } from './average/average';
 export type { CandleOptions } from './average/candles';
@@ -32,7 +44,7 @@ export type { MarketPair } from './exchanges/one-exchange';
 export type { Ticker24Hours } from './average/quotes';
 
 function name(source: string): string {
-  return source === AVERAGE_EXCHANGE ? T('Средняя цена бирж') : (NAMES[source] ?? source);
+  return source === AVERAGE_EXCHANGE ? T('Средняя цена бирж') : (EXCHANGE_NAMES[source] ?? source);
 }
 
 function symbols(source?: string): Promise<MarketPair[]> {
@@ -40,43 +52,43 @@ function symbols(source?: string): Promise<MarketPair[]> {
 }
 
 export const ex = {
-  LIST,
-  NAMES,
-  is,
+  LIST: EXCHANGE_LIST,
+  NAMES: EXCHANGE_NAMES,
+  is: isExchangeOrAverage,
   name,
-  key,
-  parse,
-  aggregateSymbol,
-  marketKey,
-  symFor,
-  baseOf,
-  migrateDrawings,
+  key: buildMarketKey,
+  parse: parseMarketKey,
+  aggregateSymbol: getCommonPairSymbol,
+  marketKey: getPricingMarketKey,
+  symFor: getExchangePairSymbol,
+  baseOf: getCoinOfPair,
+  migrateDrawings: migrateDrawingsToAverageCharts,
 
-  price,
-  ticker24,
-  klinesRange,
+  price: fetchMarketPrice,
+  ticker24: fetchTicker24Hours,
+  klinesRange: fetchMarketCandles,
   symbols,
-  adapters,
+  adapters: exchangeAdapters,
 
-  guarded,
-  geoErr,
-  geoText,
-  block,
-  unblock,
-  blocked,
+  guarded: requestUnlessBlocked,
+  geoErr: isRegionError,
+  geoText: getRegionErrorText,
+  block: blockExchange,
+  unblock: unblockExchange,
+  blocked: isExchangeBlocked,
 
   /**
    * Pairs that need the latest price, such as those of open charts. If the device calculates the average price itself,
    * it requests these pairs one by one, because the exchanges' complete price lists are some seconds old.
    */
   hot: {} as Readonly<Record<string, 1 | undefined>>,
-  prefetch,
-  srvOn,
-  meanQuotes,
-  aggregateInfo,
-  listings,
-  venues,
-  where,
-  settle,
+  prefetch: prefetchServerAverages,
+  srvOn: canRequestServerAverages,
+  meanQuotes: averageQuotes,
+  aggregateInfo: getLastAverageQuote,
+  listings: fetchPairListings,
+  venues: fetchPricesByExchange,
+  where: findExchangesOfInstrument,
+  settle: waitForMostResults,
 };
 QZ.ex = ex;

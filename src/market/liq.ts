@@ -3,33 +3,50 @@
  * `liquidations/`.
  */
 import { QZ } from '../foundation/qz';
-import { coinIcon, exIcon, iconMiss, iconOk } from './liquidations/badges';
-import { refreshTile, tileLine } from './liquidations/total-24-hours';
-import { activeOf, filt, query, sumQuery } from './liquidations/filter';
-import { feed, summary } from './liquidations/requests';
-import { alertText, matches } from './liquidations/rules';
-import { exName, EXS, sideText, timeOf, usd, usdS } from './liquidations/texts';
+import {
+  renderLiquidatedCoinIcon,
+  renderExchangeIcon,
+  tryNextExchangeIcon,
+  showLoadedExchangeIcon,
+} from './liquidations/badges';
+import { refreshLiquidationTotal, renderLiquidationTotal } from './liquidations/total-24-hours';
+import {
+  describeActiveFilters,
+  getLiquidationFilter,
+  buildLiquidationQuery,
+  buildSummaryPeriodQuery,
+} from './liquidations/filter';
+import { fetchLiquidationFeed, fetchLiquidationSummary } from './liquidations/requests';
+import { createLiquidationAlertText, shouldReportLiquidation } from './liquidations/rules';
+import {
+  getLiquidationExchangeName,
+  LIQUIDATION_EXCHANGE_OPTIONS,
+  getPositionSideText,
+  formatLiquidationTime,
+  formatLiquidationAmount,
+  formatShortLiquidationAmount,
+} from './liquidations/texts';
 
 export const liq = {
-  feed,
-  summary,
-  refreshTile,
-  tileLine,
-  EXS,
-  usd,
-  usdS,
-  exName,
-  sideText,
-  timeOf,
-  exIcon,
-  coinIcon,
-  iconMiss,
-  iconOk,
-  filt,
-  activeOf,
-  query,
-  sumQuery,
-  matches,
-  alertText,
+  feed: fetchLiquidationFeed,
+  summary: fetchLiquidationSummary,
+  refreshTile: refreshLiquidationTotal,
+  tileLine: renderLiquidationTotal,
+  EXS: LIQUIDATION_EXCHANGE_OPTIONS,
+  usd: formatLiquidationAmount,
+  usdS: formatShortLiquidationAmount,
+  exName: getLiquidationExchangeName,
+  sideText: getPositionSideText,
+  timeOf: formatLiquidationTime,
+  exIcon: renderExchangeIcon,
+  coinIcon: renderLiquidatedCoinIcon,
+  iconMiss: tryNextExchangeIcon,
+  iconOk: showLoadedExchangeIcon,
+  filt: getLiquidationFilter,
+  activeOf: describeActiveFilters,
+  query: buildLiquidationQuery,
+  sumQuery: buildSummaryPeriodQuery,
+  matches: shouldReportLiquidation,
+  alertText: createLiquidationAlertText,
 };
 QZ.liq = liq;

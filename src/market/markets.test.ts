@@ -1,10 +1,15 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, MINUTE } from '../foundation/time/durations';
 import { addDays } from '../foundation/time/days';
-import { mkDiffRows, mkHalving } from './datasets/difficulty';
-import { etfCum, etfStats, sumFlowsByInterval, hasFlowsOfEveryTradingDay } from './datasets/etf-flows';
+import { calculateDifficultyChanges, calculateNextHalving } from './datasets/difficulty';
+import {
+  getCumulativeFundFlows,
+  sumFundFlows,
+  sumFlowsByInterval,
+  hasFlowsOfEveryTradingDay,
+} from './datasets/etf-flows';
 import { getBitcoinsHeldByEtfs, summarizeFunds } from './datasets/etf-funds';
-import { countdown, fM, formatTimeLeft, explainDataSourceError } from './datasets/texts';
+import { formatCountdown, formatMillions, formatTimeLeft, explainDataSourceError } from './datasets/texts';
 import { isUsTradingDay } from './shares/holidays';
 import type { EtfFlows } from './datasets/types';
 import type { markets as Markets } from './markets';
@@ -21,7 +26,7 @@ const outside = vi.hoisted(() => ({
   },
 }));
 vi.mock('../foundation/net', () => ({ net: { json: outside.answer } }));
-vi.mock('./shares/history', () => ({ history: () => outside.answer('history') }));
+vi.mock('./shares/history', () => ({ fetchTradingViewHistory: () => outside.answer('history') }));
 vi.mock('../foundation/store', () => ({
   store: {
     loadAux: (name: string) => JSON.parse(outside.files.get(name) ?? 'null'),
@@ -66,12 +71,9 @@ it('stored data stays when a response has none, and after a restart', async () =
 });
 
 it('amounts, remaining times and reasons of a failure are formatted', () => {
-  expect([fM(1500), fM(-120, false), fM(0.04), fM(null)].map(plain)).toEqual([
-    '+1,50 млрд $',
-    '−120,0 млн $',
-    '0,0 млн $',
-    '—',
-  ]);
+  expect(
+    [formatMillions(1500), formatMillions(-120, false), formatMillions(0.04), formatMillions(null)].map(plain),
+  ).toEqual(['+1,50 млрд $', '−120,0 млн $', '0,0 млн $', '—']);
   expect([59.48, 61, 1441, -5].map((minutes) => plain(formatTimeLeft(minutes * MINUTE)))).toEqual([
     '59 мин',
     '1 ч 1 мин',
@@ -93,7 +95,7 @@ it.each([
   ['2024-12-20T12:00:00', '2026-01-05T13:00:00', '1 г 0 мес 16 д 1 ч 0 мин 0 с'],
 ])('the countdown from %s to %s follows the calendar', (from, to, text) => {
   vi.setSystemTime(new Date(from));
-  expect(plain(countdown(Date.parse(to) - Date.now()).join(' '))).toBe(text);
+  expect(plain(formatCountdown(Date.parse(to) - Date.now()).join(' '))).toBe(text);
 });
 
 describe('the fear and greed index', () => {
@@ -134,7 +136,7 @@ it('older years of the market capitalisation are added before the server’s, by
 
 describe('the Bitcoin network', () => {
   it('changes of difficulty are listed with their block heights, without the points that are only for the chart', () => {
-    const rows = mkDiffRows([
+    const rows = calculateDifficultyChanges([
       { d: '2009-04-01', difficulty: 12, height: 10_080, change: 0.5 },
       { d: '2009-01-01', difficulty: 1 },
       { d: '2009-02-01', difficulty: 2, change: 9 },
@@ -151,10 +153,19 @@ describe('the Bitcoin network', () => {
 
   it('the time of the next halving is estimated from the last known block', () => {
     const tip = { height: 839_999, avg: 100_000, at: Date.now() };
-    expect(mkHalving({ tip })).toMatchObject({ at: 840_000, left: 1, reward: 6.25, eta: tip.at + 10 * MINUTE });
+    expect(calculateNextHalving({ tip })).toMatchObject({
+      at: 840_000,
+      left: 1,
+      reward: 6.25,
+      eta: tip.at + 10 * MINUTE,
+    });
     vi.advanceTimersByTime(10 * MINUTE);
-    expect(mkHalving({ tip })).toMatchObject({ at: 1_050_000, reward: 3.125, prev: { h: 840_000, d: '2024-04-20' } });
-    expect(mkHalving({ next: { height: 5 } })).toBeNull();
+    expect(calculateNextHalving({ tip })).toMatchObject({
+      at: 1_050_000,
+      reward: 3.125,
+      prev: { h: 840_000, d: '2024-04-20' },
+    });
+    expect(calculateNextHalving({ next: { height: 5 } })).toBeNull();
   });
 });
 
@@ -179,11 +190,18 @@ describe('flows of Bitcoin funds', () => {
   };
 
   it('are summed up to the last day that is complete, and no month is counted twice', () => {
-    expect(etfStats(data)).toMatchObject({ last: ['2024-05-08', -20], w: 30, m: 130, q: 430, y: 1430, byMonths: true });
-    expect(etfStats(data).partial?.[0]).toBe('2024-05-09');
+    expect(sumFundFlows(data)).toMatchObject({
+      last: ['2024-05-08', -20],
+      w: 30,
+      m: 130,
+      q: 430,
+      y: 1430,
+      byMonths: true,
+    });
+    expect(sumFundFlows(data).partial?.[0]).toBe('2024-05-09');
     expect(sumFlowsByInterval(data, 'M').map(([, flow]) => flow)).toEqual([1000, 300, 100, 30]);
     expect(sumFlowsByInterval(data, 'W').join(' ')).toBe('2024-04-29,100 2024-05-06,30');
-    expect(etfCum(data).at(-1)).toEqual(['2024-05-08', 1430]);
+    expect(getCumulativeFundFlows(data).at(-1)).toEqual(['2024-05-08', 1430]);
   });
 
   it('have no sum for a period in which a trading day is missing', () => {
@@ -198,7 +216,7 @@ describe('flows of Bitcoin funds', () => {
       false,
     ]);
     const months: EtfFlows['months'] = ['09', '10', '11'].map((number) => [`2026-${number}-01`, 100]);
-    expect([wholeSums({ ...month, months }), etfStats({ ...month, months }).q]).toEqual([
+    expect([wholeSums({ ...month, months }), sumFundFlows({ ...month, months }).q]).toEqual([
       [true, true, true, false],
       315,
     ]);

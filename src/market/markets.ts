@@ -3,35 +3,52 @@
  * `datasets/`.
  */
 import { QZ } from '../foundation/qz';
-import { mkDiffRows, mkHalving } from './datasets/difficulty';
-import { etfCum, etfStats } from './datasets/etf-flows';
-import { fng, fngColor, fngKept, fngName } from './datasets/fear-and-greed';
-import { fetchList, fetchOne, kept } from './datasets/dataset-cache';
-import { countdown, fM, formatLargeCoinQuantity, fT, fUsd } from './datasets/texts';
-import { selectAndRankTopCoins, parseCg, parseCmc, top, findTopCoins } from './datasets/top-coins';
+import { calculateDifficultyChanges, calculateNextHalving } from './datasets/difficulty';
+import { getCumulativeFundFlows, sumFundFlows } from './datasets/etf-flows';
+import {
+  loadFearAndGreedIndex,
+  getFearAndGreedColor,
+  getCachedFearAndGreedIndex,
+  getFearAndGreedName,
+} from './datasets/fear-and-greed';
+import { fetchDatasetList, fetchDataset, getCachedDataset } from './datasets/dataset-cache';
+import {
+  formatCountdown,
+  formatMillions,
+  formatLargeCoinQuantity,
+  formatTrillions,
+  formatLargeDollars,
+} from './datasets/texts';
+import {
+  selectAndRankTopCoins,
+  parseCoinGeckoResponse,
+  parseCoinMarketCapResponse,
+  loadTopCoins,
+  findTopCoins,
+} from './datasets/top-coins';
 
 export const markets = {
-  fetchOne,
-  fetchList,
-  kept,
-  fM,
-  fT,
-  fUsd,
-  etfStats,
-  fng,
-  fngKept,
-  fngName,
-  fngColor,
-  top,
+  fetchOne: fetchDataset,
+  fetchList: fetchDatasetList,
+  kept: getCachedDataset,
+  fM: formatMillions,
+  fT: formatTrillions,
+  fUsd: formatLargeDollars,
+  etfStats: sumFundFlows,
+  fng: loadFearAndGreedIndex,
+  fngKept: getCachedFearAndGreedIndex,
+  fngName: getFearAndGreedName,
+  fngColor: getFearAndGreedColor,
+  top: loadTopCoins,
   topParse: {
-    parseCmc,
-    parseCg,
+    parseCmc: parseCoinMarketCapResponse,
+    parseCg: parseCoinGeckoResponse,
     clean: selectAndRankTopCoins,
-    load: top,
+    load: loadTopCoins,
     find: findTopCoins,
     qty: formatLargeCoinQuantity,
-    countdown,
-    etfCum,
+    countdown: formatCountdown,
+    etfCum: getCumulativeFundFlows,
   },
 };
-Object.assign(QZ, { markets, mkDiffRows, mkHalving });
+Object.assign(QZ, { markets, mkDiffRows: calculateDifficultyChanges, mkHalving: calculateNextHalving });

@@ -4,7 +4,7 @@
  */
 import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
-import { failed, pool } from './requests/job-pool';
+import { isFailedJob, runJobsInParallel } from './requests/job-pool';
 import { parseMexcTimeframe, getFixedTimeframeLengthMs } from './bars/intervals';
 import { DEFAULT_EXCHANGE } from './exchanges/exchanges';
 import {
@@ -13,10 +13,10 @@ import {
   fetchExchangePrice,
   fetchExchangeTicker,
 } from './exchanges/one-exchange';
-import { adapters } from './exchanges/page-adapters';
+import { exchangeAdapters } from './exchanges/page-adapters';
 import type { Candle, Candles } from './types';
 
-const mexcAdapter = adapters[DEFAULT_EXCHANGE];
+const mexcAdapter = exchangeAdapters[DEFAULT_EXCHANGE];
 const createMarket = (sym: string) => ({ ex: DEFAULT_EXCHANGE, sym });
 
 /** Returns the last prices by symbol, in the exchange's order. */
@@ -49,7 +49,7 @@ export const mexc = {
   klinesRange: (symbol: string, interval: string, start: number, end: number): Promise<Candles> =>
     fetchExchangeCandles(createMarket(symbol), interval, start, end),
   symbols: () => fetchExchangeUsdtPairs(DEFAULT_EXCHANGE),
-  pool,
-  failed,
+  pool: runJobsInParallel,
+  failed: isFailedJob,
 };
 QZ.mexc = mexc;

@@ -5,7 +5,7 @@ import type { Asset } from '../diary/types';
 import type { Namespace } from '../foundation/qz';
 import { addDays } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
-import { is, marketKey } from './exchanges/exchanges';
+import { isExchangeOrAverage, getPricingMarketKey } from './exchanges/exchanges';
 import type { series as Series } from './series';
 import type { Candle } from './types';
 import type { clearHourlyCandleCache as ForgetPastHours } from './portfolio/hourly-candles';
@@ -120,7 +120,7 @@ async function start(doc = history()): Promise<void> {
   ({ series } = await import('./series'));
   ({ clearHourlyCandleCache: forgetPastHours } = await import('./portfolio/hourly-candles'));
   ({ QZ } = await import('../foundation/qz'));
-  QZ.ex = { is, marketKey } as never;
+  QZ.ex = { is: isExchangeOrAverage, marketKey: getPricingMarketKey } as never;
   engine.set(doc);
   const prices = { ETH: { p: 140 } };
   QZ.app = { live: engine.liveView(prices), prices, quotes: {}, tvq: {}, quoteList: () => [] } as never;

@@ -3,46 +3,56 @@
  * are calculated.
  */
 import { QZ } from '../foundation/qz';
-import { btcHours, convert } from './portfolio/currency-candles';
-import { btcKey, marketAssets, startMs, wantsBtc } from './portfolio/held-markets';
-import { ensureHourly, hourlyPrices, isCoinKnownUntradedOnDay } from './portfolio/update-hourly-prices';
-import { fineRows, clearMinuteCandleCache } from './portfolio/minute-rows';
+import { getHourlyBitcoinCloses, convertCandles } from './portfolio/currency-candles';
 import {
-  fineWait,
-  hourWait,
-  liveCandle,
-  older,
-  portfolio,
-  portfolioCached,
+  getBitcoinMarketKey,
+  listMarketAssetsEverHeld,
+  getPortfolioHistoryStart,
+  canSwitchAmountsToBitcoin,
+} from './portfolio/held-markets';
+import { updateHourlyPrices, hourlyPrices, isCoinWithoutTradesOnDay } from './portfolio/update-hourly-prices';
+import { loadMinuteCandles, clearMinuteCandleCache } from './portfolio/minute-rows';
+import {
+  MINUTE_CANDLES_WAIT_MS,
+  HOURLY_PRICES_WAIT_MS,
+  getLivePortfolioCandle,
+  loadOlderPortfolioCandles,
+  loadPortfolioCandles,
+  getCachedPortfolioCandles,
   buildPortfolioCandlesFromStoredPrices,
-  prefetch,
+  prefetchMinuteCandles,
 } from './portfolio/candles';
 import { clearHourlyCandleCache } from './portfolio/hourly-candles';
-import { align, TF, TF_LIST, tfLabel } from './portfolio/timeframes';
+import {
+  getPortfolioCandleStart,
+  PORTFOLIO_TIMEFRAMES,
+  PORTFOLIO_TIMEFRAME_LIST,
+  getPortfolioTimeframeLabel,
+} from './portfolio/timeframes';
 import type { Day } from '../diary/types';
 import type { MarketKey } from './types';
 
 export const series = {
-  TF,
-  TF_LIST,
-  tfLabel,
-  align,
-  hourWait,
-  fineWait,
-  marketAssets,
-  startMs,
-  btcKey,
-  wantsBtc,
-  ensureHourly,
-  btcHours,
-  portfolio,
-  portfolioCached,
+  TF: PORTFOLIO_TIMEFRAMES,
+  TF_LIST: PORTFOLIO_TIMEFRAME_LIST,
+  tfLabel: getPortfolioTimeframeLabel,
+  align: getPortfolioCandleStart,
+  hourWait: HOURLY_PRICES_WAIT_MS,
+  fineWait: MINUTE_CANDLES_WAIT_MS,
+  marketAssets: listMarketAssetsEverHeld,
+  startMs: getPortfolioHistoryStart,
+  btcKey: getBitcoinMarketKey,
+  wantsBtc: canSwitchAmountsToBitcoin,
+  ensureHourly: updateHourlyPrices,
+  btcHours: getHourlyBitcoinCloses,
+  portfolio: loadPortfolioCandles,
+  portfolioCached: getCachedPortfolioCandles,
   portfolioStored: buildPortfolioCandlesFromStoredPrices,
-  prefetch,
-  older,
-  fineRows,
-  liveCandle,
-  convert,
+  prefetch: prefetchMinuteCandles,
+  older: loadOlderPortfolioCandles,
+  fineRows: loadMinuteCandles,
+  liveCandle: getLivePortfolioCandle,
+  convert: convertCandles,
   /**
    * Returns a market's closing price of a day from the stored hourly prices. Null if no hour of the day is stored, or
    * if the last stored one hasn't ended yet.
@@ -51,7 +61,7 @@ export const series = {
   /** Returns the time of a day's closing price. It is before midnight if the day's last hours aren't stored. */
   dayToldTo: (key: MarketKey, day: Day): number => hourlyPrices.getDayCloseTime(key, day),
   hasDay: (key: MarketKey, day: Day): boolean => hourlyPrices.isDayCloseFinal(key, day),
-  isUntraded: isCoinKnownUntradedOnDay,
+  isUntraded: isCoinWithoutTradesOnDay,
   flushHourly: (): void => hourlyPrices.flush(),
   clearCache(): void {
     hourlyPrices.clear();

@@ -8,7 +8,7 @@ import { DAY, HOUR, MINUTE } from '../foundation/time/durations';
 import { ignoreFailure } from '../foundation/time/waiting';
 import { candleArchive } from './archive/device-archive';
 import { getSplitEffectiveTime, isSplitSizedJump } from './archive/splits';
-import { align } from './bars/timeframes';
+import { getCandleStart } from './bars/timeframes';
 import { candles } from './candles';
 
 /** How far back to look for the last daily candle. Exchanges close for holidays for less time than this. */
@@ -42,7 +42,9 @@ interface HeldPrice {
  * or opened shortly before midnight is from after the last split.
  */
 export function canHaveSplitSince(moment: number | null | undefined): boolean {
-  return isOlderThan(moment, LONG_CLOSURE) || (moment ?? 0) < getSplitEffectiveTime([align(Date.now(), '1D'), 1]);
+  return (
+    isOlderThan(moment, LONG_CLOSURE) || (moment ?? 0) < getSplitEffectiveTime([getCandleStart(Date.now(), '1D'), 1])
+  );
 }
 
 /** Whether the price is far from the last daily close. Also true while no daily candles have been requested. */
@@ -58,7 +60,9 @@ function isFarFromLastClose(key: string, price: number): boolean {
  * candle isn't used, because its prices may already be those after the split.
  */
 function isLikelySplit(key: string, price: number): boolean {
-  const eve = candleArchive.getRows(key, '1D', Date.now() - MAX_EXCHANGE_CLOSURE, align(Date.now(), '1D')).at(-1);
+  const eve = candleArchive
+    .getRows(key, '1D', Date.now() - MAX_EXCHANGE_CLOSURE, getCandleStart(Date.now(), '1D'))
+    .at(-1);
   if (!eve || candles.splits(key).some(([day]) => day > eve[0])) return false;
   const change = Math.max(eve[4] / price, price / eve[4]);
   return USUAL_RATIOS.some((ratio) => change < ratio * OVERNIGHT_MOVE && change > ratio / OVERNIGHT_MOVE);
@@ -73,7 +77,7 @@ export async function forceInstrumentCandleSync(instrumentKey: string): Promise<
  * Decides which prices can't be used yet, because an unreported split may have changed them. Alerts and demo accounts
  * each have their own instance.
  */
-export class SplitPriceHoldTracker {
+export class UnreportedSplitGuard {
   private readonly heldPrices = new Map<string, HeldPrice>();
 
   /**

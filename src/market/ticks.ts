@@ -2,12 +2,12 @@
 import { T } from '../foundation/i18n';
 import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
-import { step, timeBars } from './ticks/bars';
-import { WATCHDOG } from './ticks/trade-connection';
-import { REST, fetchOneSecondCandles } from './ticks/rest';
-import { order, WS } from './ticks/sockets';
+import { addTradeToCandle, buildCandlesFromTrades } from './ticks/bars';
+import { SILENCE_TIMEOUT_MS } from './ticks/trade-connection';
+import { RECENT_TRADE_SOURCES, fetchOneSecondCandles } from './ticks/rest';
+import { listTradeSocketsByPreference, TRADE_SOCKETS } from './ticks/sockets';
 import { type TradeListener, CoinTradeStream } from './ticks/stream';
-import { MAX } from './ticks/recent-trades';
+import { MAX_RECENT_TRADES } from './ticks/recent-trades';
 import { getUsdtPairCoin, type LiveTrade } from './ticks/trades';
 import type { Instrument } from './types';
 
@@ -62,7 +62,7 @@ function open(symbol: string, onTrades: TradeListener): TradeSubscription {
  */
 async function history(symbol: string): Promise<LiveTrade[]> {
   const coin = getUsdtPairCoin(symbol);
-  for (const source of REST) {
+  for (const source of RECENT_TRADE_SOURCES) {
     const trades = await source.trades(coin).catch(() => []);
     if (trades.length === 0) continue;
     const stream = streams.get(coin);
@@ -79,17 +79,17 @@ function supports({ src, sym }: Pick<Instrument, 'src' | 'sym'>): boolean {
 }
 
 export const ticks = {
-  WS,
-  REST,
-  MAX,
+  WS: TRADE_SOCKETS,
+  REST: RECENT_TRADE_SOURCES,
+  MAX: MAX_RECENT_TRADES,
   LINGER,
-  WATCHDOG,
+  WATCHDOG: SILENCE_TIMEOUT_MS,
   open,
   history,
   seconds: (symbol: string, from: number, to: number) => fetchOneSecondCandles(getUsdtPairCoin(symbol), from, to),
-  timeBars,
-  step,
+  timeBars: buildCandlesFromTrades,
+  step: addTradeToCandle,
   supports,
-  order,
+  order: listTradeSocketsByPreference,
 };
 QZ.ticks = ticks;

@@ -1,25 +1,31 @@
 /** What the server's owner shows to users: themes, parts of the app, the season and dated events. */
 import { server } from '../account/server';
 import { QZ } from '../foundation/qz';
-import { config, now } from './conditions/stored-conditions';
-import { banners, dateOf, dismiss } from './conditions/events';
-import { refreshOwnerSettings, onResume, setService, sig, start } from './conditions/refresh';
+import { getServerOwnerSettings, getServerTime } from './conditions/stored-conditions';
+import { listCurrentBanners, formatLastDayOfEvent, dismissBanner } from './conditions/events';
+import {
+  refreshServerOwnerSettings,
+  refreshServerOwnerSettingsOnResume,
+  updateMaintenanceAndAnnouncements,
+  getServerOwnerSettingsSignature,
+  startServerOwnerSettingsUpdates,
+} from './conditions/refresh';
 import {
   getFeatureState,
   type FeatureState,
-  MARKETS,
+  MARKET_FEATURES,
   getThemeSeasonOrDefault,
-  SEASONS,
-  isVisibleToUsers,
+  SEASONAL_THEMES,
+  isThemeOrFeatureVisible,
 } from './conditions/visibility';
-import { bannerHtml, mountBanner } from './notices/banner-area';
+import { renderBannerArea, mountBannerArea } from './notices/banner-area';
 
 function isAdmin(): boolean {
   return server.isAdmin();
 }
 
 function shownToUser(id: string): boolean {
-  return isVisibleToUsers(config(), id);
+  return isThemeOrFeatureVisible(getServerOwnerSettings(), id);
 }
 
 function visible(id: string): boolean {
@@ -31,30 +37,30 @@ function skinVisible(skin: string): boolean {
 }
 
 export const cond = {
-  MARKETS,
-  SEASONS,
-  start,
-  onResume,
-  fetch: refreshOwnerSettings,
-  now,
-  config,
-  setService,
-  sig,
+  MARKETS: MARKET_FEATURES,
+  SEASONS: SEASONAL_THEMES,
+  start: startServerOwnerSettingsUpdates,
+  onResume: refreshServerOwnerSettingsOnResume,
+  fetch: refreshServerOwnerSettings,
+  now: getServerTime,
+  config: getServerOwnerSettings,
+  setService: updateMaintenanceAndAnnouncements,
+  sig: getServerOwnerSettingsSignature,
   show: (id: string): { free: boolean } => ({ free: shownToUser(id) }),
   shownToUser,
   visible,
-  feature: (name: string): FeatureState => getFeatureState(config(), name, isAdmin()),
-  season: (): string => getThemeSeasonOrDefault(config()),
-  seasonal: (skin: string): boolean => SEASONS.includes(skin),
+  feature: (name: string): FeatureState => getFeatureState(getServerOwnerSettings(), name, isAdmin()),
+  season: (): string => getThemeSeasonOrDefault(getServerOwnerSettings()),
+  seasonal: (skin: string): boolean => SEASONAL_THEMES.includes(skin),
   skinVisible,
   skinOpen: skinVisible,
   /** Whether users can see the exchange rates of currency exchange services. Always true. */
   bestchange: (): boolean => true,
-  dateOf,
-  banners,
-  dismiss,
-  bannerHtml,
-  mountBanner,
+  dateOf: formatLastDayOfEvent,
+  banners: listCurrentBanners,
+  dismiss: dismissBanner,
+  bannerHtml: renderBannerArea,
+  mountBanner: mountBannerArea,
 };
 
 QZ.cond = cond;

@@ -1,31 +1,43 @@
 /** Maintenance and announcements of the server's owner, and notices about sign-ins on other devices. */
 import { QZ } from '../foundation/qz';
-import { current, list, waiting } from './notices/announcements';
-import { stripHtml } from './notices/banner-area';
-import { down, maintenance } from './notices/maintenance';
-import { openStrip, show } from './notices/notice-sheets';
-import { platformName, signinClick, signinHtml, viaText, when } from './notices/sign-ins';
-import { check, heard, onPause, onResume, start } from './notices/watch-service-state';
+import { getCurrentAnnouncement, listCurrentAnnouncements, getNextUnseenAnnouncement } from './notices/announcements';
+import { renderMaintenanceStrip } from './notices/banner-area';
+import { isServerClosedForMaintenance, getCurrentMaintenance } from './notices/maintenance';
+import { openMaintenanceDetails, showNextNotice } from './notices/notice-sheets';
+import {
+  getPlatformName,
+  handleNewSignInClick,
+  renderNewSignIns,
+  describeSignInMethod,
+  formatSignInTime,
+} from './notices/sign-ins';
+import {
+  checkServiceState,
+  updateMaintenanceAfterRequest,
+  pauseNotices,
+  resumeNotices,
+  startServiceStateChecks,
+} from './notices/watch-service-state';
 
 export const notice = {
-  start,
-  onPause,
-  onResume,
-  heard,
-  check,
-  maintenance,
-  down,
-  list,
-  current,
-  waiting,
-  show,
-  stripHtml,
-  openStrip,
-  signinHtml,
-  signinClick,
-  platformName,
-  viaText,
-  when,
+  start: startServiceStateChecks,
+  onPause: pauseNotices,
+  onResume: resumeNotices,
+  heard: updateMaintenanceAfterRequest,
+  check: checkServiceState,
+  maintenance: getCurrentMaintenance,
+  down: isServerClosedForMaintenance,
+  list: listCurrentAnnouncements,
+  current: getCurrentAnnouncement,
+  waiting: getNextUnseenAnnouncement,
+  show: showNextNotice,
+  stripHtml: renderMaintenanceStrip,
+  openStrip: openMaintenanceDetails,
+  signinHtml: renderNewSignIns,
+  signinClick: handleNewSignInClick,
+  platformName: getPlatformName,
+  viaText: describeSignInMethod,
+  when: formatSignInTime,
 };
 
 QZ.notice = notice;

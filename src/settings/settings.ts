@@ -13,14 +13,22 @@ import { QZ } from '../foundation/qz';
 import { SETTINGS_GROUPS } from './frame/groups';
 import { createSettingsHomePage, type SettingsPages } from './frame/home';
 import { createSettingsView } from './frame/page';
-import { money } from './money/page';
-import { about } from './pages/about';
-import { account, security } from './pages/account';
-import { look } from './pages/look';
-import { portfolio } from './pages/portfolio';
-import { quotes } from './pages/quotes';
+import { moneySettingsPage } from './money/page';
+import { aboutSettingsPage } from './pages/about';
+import { accountSettingsPage, securitySettingsPage } from './pages/account';
+import { appearanceSettingsPage } from './pages/look';
+import { portfolioSettingsPage } from './pages/portfolio';
+import { quotesSettingsPage } from './pages/quotes';
 
-const PAGES: SettingsPages = { account, look, money, quotes, portfolio, security, about };
+const PAGES: SettingsPages = {
+  account: accountSettingsPage,
+  look: appearanceSettingsPage,
+  money: moneySettingsPage,
+  quotes: quotesSettingsPage,
+  portfolio: portfolioSettingsPage,
+  security: securitySettingsPage,
+  about: aboutSettingsPage,
+};
 
 views['settings'] = createSettingsView(createSettingsHomePage(PAGES));
 for (const { id } of SETTINGS_GROUPS) views[`set-${id}` as const] = createSettingsView(PAGES[id]);

@@ -5,8 +5,8 @@ import { T } from '../foundation/i18n';
 import { icon } from '../foundation/icons';
 import { html, type Markup } from '../foundation/text/markup';
 import { cb } from '../market/rates/cb';
-import { curSym } from '../foundation/text/money';
-import { num } from '../foundation/text/numbers';
+import { getCurrencySign } from '../foundation/text/money';
+import { formatNumber } from '../foundation/text/numbers';
 
 /** Joins the parts with " · " and skips empty ones. */
 export function joinWithMiddleDots(...parts: readonly (string | false | null | undefined)[]): string {
@@ -15,7 +15,7 @@ export function joinWithMiddleDots(...parts: readonly (string | false | null | u
 
 export function formatExchangeRate(currency: string, ratePerDollar: number | null | undefined): string {
   return ratePerDollar != null && ratePerDollar > 0
-    ? `${num(ratePerDollar, ratePerDollar < 10 ? 4 : 2)}\u00a0${curSym(currency)}`
+    ? `${formatNumber(ratePerDollar, ratePerDollar < 10 ? 4 : 2)}\u00a0${getCurrencySign(currency)}`
     : '—';
 }
 

@@ -3,26 +3,26 @@ import { native } from '../foundation/native';
 import { QZ } from '../foundation/qz';
 import { MINUTE } from '../foundation/time/durations';
 import {
-  available,
-  check,
-  current,
+  getAvailableUpdate,
+  checkForUpdate,
+  getInstalledVersion,
   CHECK_INTERVAL,
-  isNewer,
-  mark,
+  isNewerThanInstalled,
+  showUpdateBadges,
   updateRecord,
-  tell,
+  notifyOfUpdate,
 } from './update/check-for-update';
 import {
-  install,
+  installUpdate,
   installState,
   startInstaller,
   handleDownloadProgress,
   isUpdateDownloaded,
-  viaBrowser,
-  why,
+  downloadUpdateInBrowser,
+  describeDownloadError,
 } from './update/install';
-import { sheet } from './update/update-sheet';
-import { cmp } from './update/versions';
+import { openUpdateSheet } from './update/update-sheet';
+import { compareVersions } from './update/versions';
 
 const FIRST_CHECK_MS = 4000;
 /**
@@ -34,34 +34,34 @@ const SHEET_DELAY_MS = 1500;
 function start(): void {
   const { latest } = updateRecord.get();
   // If the latest known version is already installed, the native host can delete the downloaded file.
-  if (latest && !isNewer(latest)) native.sync('clearUpdate');
-  mark();
-  setTimeout(() => void check(), FIRST_CHECK_MS);
-  setInterval(() => void check(), CHECK_INTERVAL + MINUTE);
-  if (native.sync('takeAction') === 'update') setTimeout(sheet, SHEET_DELAY_MS);
+  if (latest && !isNewerThanInstalled(latest)) native.sync('clearUpdate');
+  showUpdateBadges();
+  setTimeout(() => void checkForUpdate(), FIRST_CHECK_MS);
+  setInterval(() => void checkForUpdate(), CHECK_INTERVAL + MINUTE);
+  if (native.sync('takeAction') === 'update') setTimeout(openUpdateSheet, SHEET_DELAY_MS);
 }
 
 function onResume(): void {
   const waited = installState.waitPermission;
   installState.waitPermission = false;
   if (waited && isUpdateDownloaded()) startInstaller();
-  else void check();
+  else void checkForUpdate();
 }
 
 export const update = {
   start,
   onResume,
-  check,
-  available,
-  isNewer,
-  cmp,
-  current,
-  mark,
-  tell,
-  sheet,
-  install,
-  viaBrowser,
-  why,
+  check: checkForUpdate,
+  available: getAvailableUpdate,
+  isNewer: isNewerThanInstalled,
+  cmp: compareVersions,
+  current: getInstalledVersion,
+  mark: showUpdateBadges,
+  tell: notifyOfUpdate,
+  sheet: openUpdateSheet,
+  install: installUpdate,
+  viaBrowser: downloadUpdateInBrowser,
+  why: describeDownloadError,
   state: updateRecord.get,
   get waitPermission(): boolean {
     return installState.waitPermission;

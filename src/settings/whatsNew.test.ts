@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { startApp, useFreshDevice } from '../../tests/fakes/settings-app';
 import { state } from '../app/state';
 import { findUnseenReleaseNote, collectReleaseNoteLines } from './release-notes/select-notes';
-import { latest, type ReleaseNoteLine, type ReleaseNote } from './release-notes/notes';
+import { getLatestReleaseNote, type ReleaseNoteLine, type ReleaseNote } from './release-notes/notes';
 
 beforeEach(useFreshDevice);
 
@@ -17,7 +17,7 @@ const MANY = Array.from({ length: 12 }, (): ReleaseNoteLine => ['zap', 'older'])
 const TABLE = [NEWEST, noteOf('2.9.1', ['zap', 'skipped']), noteOf('2.3.0', ...MANY)];
 
 test('the app, its package and its newest release note have the same version', () => {
-  expect([JSON.parse(readFileSync('package.json', 'utf8')).version, latest().v]).toEqual([
+  expect([JSON.parse(readFileSync('package.json', 'utf8')).version, getLatestReleaseNote().v]).toEqual([
     state.version,
     state.version,
   ]);
@@ -35,8 +35,12 @@ test.each([
 });
 
 test.each(['ru', 'en', 'zh'] as const)('the newest release note shows all of its lines (%s)', (lang) => {
-  const shown = collectReleaseNoteLines([latest()], latest(), '', { lang, windows: false, wide: true });
-  expect(shown).toEqual(latest().short?.[lang]);
+  const shown = collectReleaseNoteLines([getLatestReleaseNote()], getLatestReleaseNote(), '', {
+    lang,
+    windows: false,
+    wide: true,
+  });
+  expect(shown).toEqual(getLatestReleaseNote().short?.[lang]);
 });
 
 test('a version without a release note shows the last one before it, unless that was already seen', () => {

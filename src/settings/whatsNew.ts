@@ -4,9 +4,9 @@ import { QZ } from '../foundation/qz';
 import { stringOrEmpty } from '../foundation/type-guards';
 import { createDeviceRecord } from './device-record';
 import { findUnseenReleaseNote } from './release-notes/select-notes';
-import { latest, note, NOTES } from './release-notes/notes';
-import { full, show } from './release-notes/notes-sheets';
-import { cmp } from './update/versions';
+import { getLatestReleaseNote, findReleaseNote, RELEASE_NOTES } from './release-notes/notes';
+import { openFullReleaseNotes, openShortReleaseNotes } from './release-notes/notes-sheets';
+import { compareVersions } from './update/versions';
 
 const seenVersionRecord = createDeviceRecord('qz-whatsnew', ({ seen }) => ({ seen: stringOrEmpty(seen) }));
 
@@ -17,13 +17,20 @@ const seenVersionRecord = createDeviceRecord('qz-whatsnew', ({ seen }) => ({ see
 function maybe(newUser = false): boolean {
   const { version } = state;
   const { seen } = seenVersionRecord.get();
-  if (!/^\d+(?:\.\d+)+$/.test(version) || (!newUser && seen && cmp(seen, version) >= 0)) return false;
+  if (!/^\d+(?:\.\d+)+$/.test(version) || (!newUser && seen && compareVersions(seen, version) >= 0)) return false;
   seenVersionRecord.change({ seen: version });
-  const due = newUser ? null : findUnseenReleaseNote(NOTES, version, seen);
-  if (due) show(due.v, seen);
+  const due = newUser ? null : findUnseenReleaseNote(RELEASE_NOTES, version, seen);
+  if (due) openShortReleaseNotes(due.v, seen);
   return due !== null;
 }
 
-export const whatsNew = { NOTES, maybe, show, full, latest, note };
+export const whatsNew = {
+  NOTES: RELEASE_NOTES,
+  maybe,
+  show: openShortReleaseNotes,
+  full: openFullReleaseNotes,
+  latest: getLatestReleaseNote,
+  note: findReleaseNote,
+};
 
 QZ.whatsNew = whatsNew;

@@ -6,13 +6,20 @@
 import type { DisplayedTradeResult, TradeCardData } from '../forms/trade-card/trade-card-data';
 import { createTradeCardTexts } from '../forms/trade-card/trade-card-texts';
 import { QZ } from '../foundation/qz';
-import { glow, grad, HERO, rr, SCALE, W } from './card/canvas';
-import { draw, drawCoin } from './card/draw';
-import { coinInto } from './card/figures';
+import {
+  drawSoftGlow,
+  createGradientWithStops,
+  SCENE_HEIGHT,
+  traceRoundedRectangle,
+  PIXELS_PER_UNIT,
+  CARD_WIDTH,
+} from './card/canvas';
+import { drawCard, addLateAssetLogo } from './card/draw';
+import { drawAssetLogo } from './card/figures';
 import { hasFonts, loadFonts } from './card/fonts';
-import { fitFont, spacing } from './card/lettering';
-import { cssVar, sceneSrc, skin } from './card/look';
-import { SCENES } from './card/scenes/scenes';
+import { fitFont, setLetterSpacing } from './card/lettering';
+import { getCssVariable, getScenePictureUrl, getCardSkin } from './card/look';
+import { CARD_SCENES } from './card/scenes/scenes';
 
 function mood(data: TradeCardData): { res: DisplayedTradeResult | null; good: boolean } {
   const { res, good } = createTradeCardTexts(data);
@@ -20,25 +27,25 @@ function mood(data: TradeCardData): { res: DisplayedTradeResult | null; good: bo
 }
 
 export const card = {
-  W,
-  SCALE,
-  HERO,
-  SCENES,
-  skin,
+  W: CARD_WIDTH,
+  SCALE: PIXELS_PER_UNIT,
+  HERO: SCENE_HEIGHT,
+  SCENES: CARD_SCENES,
+  skin: getCardSkin,
   /** Returns the trade's result, and `good`, which chooses between a theme's pictures for a gain and for a loss. */
   mood,
-  sceneSrc,
+  sceneSrc: getScenePictureUrl,
   hasFonts,
   loadFonts,
-  draw,
-  drawCoin,
+  draw: drawCard,
+  drawCoin: addLateAssetLogo,
   fitFont,
-  glow,
-  grad,
-  spacing,
-  cssVar,
-  rr,
-  coinInto,
+  glow: drawSoftGlow,
+  grad: createGradientWithStops,
+  spacing: setLetterSpacing,
+  cssVar: getCssVariable,
+  rr: traceRoundedRectangle,
+  coinInto: drawAssetLogo,
 };
 
 QZ.card = card;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { jvLogo, voiceMark } from './logo';
-import { autumnLogo } from './logo/autumn';
+import { renderAppLogoOfTheme, renderCommunityLogoOfTheme } from './logo';
+import { renderAutumnLogo } from './logo/autumn';
 import { LOGO_THEMES } from './logo/logo-colours';
 
 const ids = (markup: unknown): string[] => [...String(markup).matchAll(/\bid="([^"]+)"/g)].map(([, id]) => id ?? '');
@@ -10,11 +10,11 @@ test.each(Object.keys(LOGO_THEMES))(
   '%s: every id that a logo refers to exists, and no two logos on a page share an id',
   (skin) => {
     const drawings = [
-      jvLogo(skin, { id: 'a', animated: true }),
-      jvLogo(skin, { id: 'b' }),
-      voiceMark(skin),
-      autumnLogo(),
-      autumnLogo(),
+      renderAppLogoOfTheme(skin, { id: 'a', animated: true }),
+      renderAppLogoOfTheme(skin, { id: 'b' }),
+      renderCommunityLogoOfTheme(skin),
+      renderAutumnLogo(),
+      renderAutumnLogo(),
     ];
     for (const drawing of drawings) expect(used(drawing).filter((id) => !ids(drawing).includes(id))).toEqual([]);
     const all = drawings.flatMap(ids);
@@ -23,7 +23,9 @@ test.each(Object.keys(LOGO_THEMES))(
 );
 
 test('an unknown theme has the standard logo, and the newspaper theme its crest', () => {
-  expect(String(jvLogo('constructor', { id: 'x' }))).toBe(String(jvLogo('standard', { id: 'x' })));
-  expect(String(jvLogo('wallst', { animated: true }))).toContain('img/wallst/crest-mark.svg');
-  expect(String(jvLogo('spb', { tile: false }))).not.toContain('<rect');
+  expect(String(renderAppLogoOfTheme('constructor', { id: 'x' }))).toBe(
+    String(renderAppLogoOfTheme('standard', { id: 'x' })),
+  );
+  expect(String(renderAppLogoOfTheme('wallst', { animated: true }))).toContain('img/wallst/crest-mark.svg');
+  expect(String(renderAppLogoOfTheme('spb', { tile: false }))).not.toContain('<rect');
 });

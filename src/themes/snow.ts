@@ -4,11 +4,11 @@
  */
 import { QZ } from '../foundation/qz';
 import { html, type Markup } from '../foundation/text/markup';
-import { classify, sample, SENS, type Mood } from './mood/moods';
-import { createThemeClock, sunAlt, TIMES, type ThemeClock } from './sky/daytime';
+import { getMoodOfChange, getTypicalChange, MOOD_SENSITIVITIES, type Mood } from './mood/moods';
+import { createThemeClock, getSunAltitude, DAYTIME_OPTIONS, type ThemeClock } from './sky/daytime';
 import { createMoodTheme } from './stage/theme';
 import { renderWinterIcon } from './winter/icon';
-import { target } from './winter/winter-weather';
+import { getWinterWeather } from './winter/winter-weather';
 import type { WinterPainter } from './winter/painter';
 import './winter/winter.css';
 
@@ -53,12 +53,12 @@ function did(deed: (winter: WinterPainter) => boolean): boolean {
 
 export const snow = {
   ...face,
-  SENS,
-  TIMES,
-  classify,
-  sample,
-  target,
-  sunAlt,
+  SENS: MOOD_SENSITIVITIES,
+  TIMES: DAYTIME_OPTIONS,
+  classify: getMoodOfChange,
+  sample: getTypicalChange,
+  target: getWinterWeather,
+  sunAlt: getSunAltitude,
   daytime: hours.at,
   icon: (mood: string, key?: string | number): Markup =>
     renderWinterIcon(mood, face.active() && hours.day.night > 0.6, key),

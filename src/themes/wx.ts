@@ -4,9 +4,9 @@ import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
 import { renderAutumnIcon } from './autumn/icon';
 import type { AutumnPainter } from './autumn/painter';
-import { classify, sample, SENS } from './mood/moods';
-import { target } from './mood/autumn-weather';
-import { createThemeClock, sunAlt, TIMES, type ThemeClock } from './sky/daytime';
+import { getMoodOfChange, getTypicalChange, MOOD_SENSITIVITIES } from './mood/moods';
+import { getAutumnWeather } from './mood/autumn-weather';
+import { createThemeClock, getSunAltitude, DAYTIME_OPTIONS, type ThemeClock } from './sky/daytime';
 import { createMoodTheme } from './stage/theme';
 
 const defaults = { leaves: true, weather: true, time: 'auto' };
@@ -38,13 +38,13 @@ const { face, callPainter, painter } = createMoodTheme<typeof defaults, AutumnPa
 
 export const wx = {
   ...face,
-  SENS,
-  TIMES,
+  SENS: MOOD_SENSITIVITIES,
+  TIMES: DAYTIME_OPTIONS,
   LEAF_PATH: MAPLE_LEAF_PATH,
-  classify,
-  sample,
-  target,
-  sunAlt,
+  classify: getMoodOfChange,
+  sample: getTypicalChange,
+  target: getAutumnWeather,
+  sunAlt: getSunAltitude,
   daytime: hours.at,
   icon: (mood: string, key?: string | number): Markup =>
     renderAutumnIcon(mood, face.active() && hours.day.night > 0.6, key),

@@ -6,15 +6,15 @@ import { html } from '../foundation/text/markup';
 import { registerMarketPage, bindClickHandlers } from '../views/markets/kit/page-session';
 import { RebalancingTab } from './bot-page/rebalancing-tab';
 import { renderBotInDevelopmentNotice, selectedBotTab } from './bot-page/page-markup';
-import { renderLiquidationsTab, openLiq } from './bot-page/liquidations-tab';
-import { period, getPeriodPresets } from './rebalance/simulation-period';
-import { prices } from './rebalance/closing-prices';
-import { conf, fromPortfolio } from './rebalance/rebalance-settings';
-import { simulate } from './rebalance/simulate';
-import { stats } from './rebalance/performance';
-import { days, steps } from './rebalance/simulation-steps';
-import { TF } from './rebalance/timeframes';
-import { setHtml, el } from '../foundation/ui/elements';
+import { renderLiquidationsTab, openLiquidationBotChart } from './bot-page/liquidations-tab';
+import { getSimulationPeriod, getPeriodPresets } from './rebalance/simulation-period';
+import { loadClosingPrices } from './rebalance/closing-prices';
+import { getRebalanceSettings, createTargetsFromPortfolio } from './rebalance/rebalance-settings';
+import { simulateRebalancing } from './rebalance/simulate';
+import { calculatePerformance } from './rebalance/performance';
+import { listSimulationDays, listSimulationSteps } from './rebalance/simulation-steps';
+import { REBALANCE_TIMEFRAMES } from './rebalance/timeframes';
+import { setHtml, createElementFromMarkup } from '../foundation/ui/elements';
 
 /**
  * Whether the user may use the bots: administrators always, others only if the server's settings show the feature to
@@ -25,23 +25,23 @@ function allowed(): boolean {
 }
 
 export const botModule = {
-  TF,
-  conf,
-  fromPortfolio,
-  simulate,
-  stats,
-  prices,
-  days,
-  steps,
-  period,
-  presets: () => getPeriodPresets(conf()),
+  TF: REBALANCE_TIMEFRAMES,
+  conf: getRebalanceSettings,
+  fromPortfolio: createTargetsFromPortfolio,
+  simulate: simulateRebalancing,
+  stats: calculatePerformance,
+  prices: loadClosingPrices,
+  days: listSimulationDays,
+  steps: listSimulationSteps,
+  period: getSimulationPeriod,
+  presets: () => getPeriodPresets(getRebalanceSettings()),
   allowed,
-  openLiq,
+  openLiq: openLiquidationBotChart,
 };
 QZ.bot = botModule;
 
 registerMarketPage('bot', (pageSession) => {
-  const root = el(html`<div></div>`);
+  const root = createElementFromMarkup(html`<div></div>`);
   pageSession.host.append(root);
   if (!allowed()) return setHtml(root, renderBotInDevelopmentNotice());
   bindClickHandlers(root, {

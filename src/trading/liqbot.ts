@@ -1,14 +1,20 @@
 /** The module `QZ.liqbot`: a bot that trades on liquidations. The implementation is in `liqbot/`. */
 import { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { QZ } from '../foundation/qz';
-import { backtest } from './liqbot/engine/backtest';
-import { grid, RISK } from './liqbot/engine/strategies';
-import { optimize } from './liqbot/engine/optimize';
-import { quantile, signal } from './liqbot/engine/signal';
-import { candles, coinOf, history, MAX_BARS, span } from './liqbot/bot-history';
-import { enter } from './liqbot/orders';
+import { runBacktest } from './liqbot/engine/backtest';
+import { listStrategiesToTest, RISK_LEVELS } from './liqbot/engine/strategies';
+import { findBestStrategy } from './liqbot/engine/optimize';
+import { getLiquidationQuantile, getTradeSignal } from './liqbot/engine/signal';
+import {
+  loadBotCandles,
+  getCoinOfChart,
+  loadBotHistory,
+  MAX_BOT_CANDLES,
+  getBotHistoryPeriod,
+} from './liqbot/bot-history';
+import { openBotPosition } from './liqbot/orders';
 import { LiquidationBotPanel } from './liqbot/panel/panel';
-import { DEFAULTS, LEVS, settings, TFS } from './liqbot/bot-settings';
+import { DEFAULT_BOT_SETTINGS, BOT_LEVERAGES, getLiquidationBotSettings, BOT_TIMEFRAMES } from './liqbot/bot-settings';
 
 const openPanels = new Map<AssetChart, LiquidationBotPanel>();
 
@@ -37,22 +43,22 @@ function close(widget?: AssetChart | null): void {
 }
 
 export const liquidationBotModule = {
-  DEFAULTS,
-  LEVS,
-  TFS,
-  RISK,
-  MAX_BARS,
-  settings,
-  signal,
-  quantile,
-  backtest,
-  grid,
-  optimize,
-  span,
-  candles,
-  history,
-  enter,
-  coinOf,
+  DEFAULTS: DEFAULT_BOT_SETTINGS,
+  LEVS: BOT_LEVERAGES,
+  TFS: BOT_TIMEFRAMES,
+  RISK: RISK_LEVELS,
+  MAX_BARS: MAX_BOT_CANDLES,
+  settings: getLiquidationBotSettings,
+  signal: getTradeSignal,
+  quantile: getLiquidationQuantile,
+  backtest: runBacktest,
+  grid: listStrategiesToTest,
+  optimize: findBestStrategy,
+  span: getBotHistoryPeriod,
+  candles: loadBotCandles,
+  history: loadBotHistory,
+  enter: openBotPosition,
+  coinOf: getCoinOfChart,
   open,
   close,
   panels,

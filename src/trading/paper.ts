@@ -7,54 +7,64 @@
 import { on as onEvent } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import { onRealTimePrice } from '../market/ticks/real-time-price';
-import { Account } from './account/account';
+import { PaperAccount } from './account/account';
 import { MAX_FILLS } from './account/fill';
-import { marginOf, MMR } from './account/margin';
-import { on } from './account/account-events';
+import { getPositionMargin, MAINTENANCE_MARGIN_RATE } from './account/margin';
+import { listenForPaperAccountChanges } from './account/account-events';
 import { mergePaperRecords } from './account/merge-records';
-import { FEE, FEES, LEVERAGES } from './account/record';
-import { fillText, lines } from './account/texts';
-import { demo, session, simSettings, START } from './demo/accounts';
-import { check, feed, getDemoAccountStockTickers, watch } from './demo/price-feed';
-import { livePrice } from './demo/prices';
-import { panel } from './panel/trading-panel';
-import { tradeSheet } from './panel/trading-sheet';
-import { saveXlsx, xlsx } from './panel/account-workbook';
+import { DEFAULT_FEE, FEE_OPTIONS, LEVERAGES } from './account/record';
+import { createFillMessage, createPaperAccountLines } from './account/texts';
+import {
+  getDemoAccount,
+  createReplayAccount,
+  readLastReplaySettings,
+  TEMPORARY_ACCOUNT_DEPOSIT,
+} from './demo/accounts';
+import {
+  recheckDemoAccountPrices,
+  passPriceToDemoAccount,
+  getDemoAccountStockTickers,
+  pollTradedInstruments,
+} from './demo/price-feed';
+import { getTradablePrice } from './demo/prices';
+import { mountTradingPanel } from './panel/trading-panel';
+import { openTradingSheet } from './panel/trading-sheet';
+import { saveAccountWorkbook, createAccountWorkbook } from './panel/account-workbook';
 
 export const paperModule = {
-  Account,
-  START,
-  FEE,
-  FEES,
+  Account: PaperAccount,
+  START: TEMPORARY_ACCOUNT_DEPOSIT,
+  FEE: DEFAULT_FEE,
+  FEES: FEE_OPTIONS,
   LEVERAGES,
   MAX_FILLS,
-  MMR,
-  marginOf,
+  MMR: MAINTENANCE_MARGIN_RATE,
+  marginOf: getPositionMargin,
   joined: mergePaperRecords,
-  on,
-  demo,
-  session,
-  simSettings,
-  livePrice,
-  feed,
-  check,
-  watch,
+  on: listenForPaperAccountChanges,
+  demo: getDemoAccount,
+  session: createReplayAccount,
+  simSettings: readLastReplaySettings,
+  livePrice: getTradablePrice,
+  feed: passPriceToDemoAccount,
+  check: recheckDemoAccountPrices,
+  watch: pollTradedInstruments,
   shares: getDemoAccountStockTickers,
-  fillText,
-  lines,
-  panel,
-  tradeSheet,
-  xlsx,
-  saveXlsx,
+  fillText: createFillMessage,
+  lines: createPaperAccountLines,
+  panel: mountTradingPanel,
+  tradeSheet: openTradingSheet,
+  xlsx: createAccountWorkbook,
+  saveXlsx: saveAccountWorkbook,
 };
 QZ.paper = paperModule;
 
-onRealTimePrice(feed);
+onRealTimePrice(passPriceToDemoAccount);
 
 for (const event of ['live', 'quotes'] as const)
   onEvent(event, () => {
-    watch();
-    check();
+    pollTradedInstruments();
+    recheckDemoAccountPrices();
   });
 // New daily candles can confirm a share split, after which a price that was on hold is accepted.
-onEvent('candles', check);
+onEvent('candles', recheckDemoAccountPrices);

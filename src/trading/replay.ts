@@ -2,14 +2,20 @@
 import { vc } from '../app/vc';
 import { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { showReplayResultAfterReload } from './replay/after-reload';
-import { RP_ICONS } from './replay/replay-control-bar';
+import { REPLAY_ICONS } from './replay/replay-control-bar';
 import { handleReplayShortcut } from './replay/replay-shortcuts';
-import { barPath, barTicks } from './replay/candle-path';
+import { createCandlePricePath, splitPathIntoTicks } from './replay/candle-path';
 import { ChartReplayPlayer } from './replay/replay-player';
-import { SPEEDS } from './replay/replay-session';
-import { SUB_TF } from './replay/replay-data-loader';
+import { REPLAY_SPEEDS } from './replay/replay-session';
+import { LOWER_TIMEFRAMES } from './replay/replay-data-loader';
 
-export const replayModule = { SPEEDS, SUB_TF, RP_ICONS, barPath, barTicks };
+export const replayModule = {
+  SPEEDS: REPLAY_SPEEDS,
+  SUB_TF: LOWER_TIMEFRAMES,
+  RP_ICONS: REPLAY_ICONS,
+  barPath: createCandlePricePath,
+  barTicks: splitPathIntoTicks,
+};
 Object.assign(vc, replayModule);
 
 AssetChart.guests.push((widget) => new ChartReplayPlayer(widget));

@@ -15,16 +15,21 @@ import { engine } from '../diary/engine';
 import { QZ } from '../foundation/qz';
 import type { QuoteItem } from '../market/types';
 import { portfolioSetup } from '../views/setup/setup';
-import { baseKind, commodityOf, tvKind } from './search/instrument-types';
-import { POPULAR } from './search/popular-instruments';
-import { pick } from './search/instrument-search';
-import { chartable } from './tabs/instrument-info';
-import { enabled, clearWorkspaceCache, getLoadedWorkspace, isWorkspaceDisabledByFlag } from './tabs/workspace-state';
+import { getTokenType, getCommodityOfToken, getTypeFromTradingView } from './search/instrument-types';
+import { POPULAR_INSTRUMENTS } from './search/popular-instruments';
+import { openChartInstrumentSearch } from './search/instrument-search';
+import { isChartableAsset } from './tabs/instrument-info';
+import {
+  isWorkspaceEnabled,
+  clearWorkspaceCache,
+  getLoadedWorkspace,
+  isWorkspaceDisabledByFlag,
+} from './tabs/workspace-state';
 import { parseStoredQuote } from './tabs/parse-workspace-state';
 import type { OpenInstrumentOptions, OpenInstrumentRequest } from './tabs/types';
 import { saveChartImage as saveSnapshot } from './view/chart-image';
 import { WorkspaceScreen } from './view/workspace-screen';
-import { sheetOpen } from '../foundation/ui/sheets/stack';
+import { isSheetOpen } from '../foundation/ui/sheets/stack';
 import { $ } from '../foundation/ui/elements';
 
 let screen: WorkspaceScreen | null = null;
@@ -50,7 +55,7 @@ function open(request: OpenInstrumentRequest, options?: OpenInstrumentOptions): 
  * sheet is already open.
  */
 function openInsteadOfSheet(request: OpenInstrumentRequest): boolean {
-  return enabled() && !sheetOpen() && open(request);
+  return isWorkspaceEnabled() && !isSheetOpen() && open(request);
 }
 
 /**
@@ -105,7 +110,7 @@ async function snapshot(): Promise<void> {
 
 export const workspaceModule = {
   mount,
-  enabled,
+  enabled: isWorkspaceEnabled,
   isOn,
   /**
    * Whether a chart tab covers the diary. The Back button then doesn't change the diary's page: in a browser it leaves
@@ -123,11 +128,11 @@ export const workspaceModule = {
   redraw,
   activeWidget,
   snapshot,
-  chartable,
-  pick,
-  POPULAR,
-  commodityOf,
-  baseKind,
-  tvKind,
+  chartable: isChartableAsset,
+  pick: openChartInstrumentSearch,
+  POPULAR: POPULAR_INSTRUMENTS,
+  commodityOf: getCommodityOfToken,
+  baseKind: getTokenType,
+  tvKind: getTypeFromTradingView,
 };
 QZ.term = workspaceModule;

@@ -4,10 +4,36 @@
  */
 import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
-import * as changes from './favourites/changes';
-import { key, markColor, MARKS, MAX_GROUPS, MAX_ITEMS, quote } from './favourites/favourites-model';
+import {
+  createFavouriteGroup,
+  renameFavouriteGroup,
+  removeFavouriteGroup,
+  moveFavouriteGroup,
+  toggleFavouriteGroup,
+  addFavourite,
+  setFavouriteColour,
+  removeFavourite,
+  removeFavouriteInstrument,
+  moveFavourite,
+} from './favourites/changes';
+import {
+  getFavouriteKey,
+  getFavouriteColourCode,
+  FAVOURITE_COLOURS,
+  MAX_FAVOURITE_GROUPS,
+  MAX_FAVOURITES,
+  parseFavouriteInstrument,
+} from './favourites/favourites-model';
 import { FavouritesPanel, type FavouritesPanelHooks } from './favourites/favourites-panel';
-import { find, fromSpec, has, instruments, markOf, reloadFavourites, state } from './favourites/favourites-store';
+import {
+  findFavouriteById,
+  toFavouriteInstrument,
+  isFavourite,
+  listFavouriteInstruments,
+  getFavouriteColourName,
+  reloadFavourites,
+  getFavourites,
+} from './favourites/favourites-store';
 
 function mount(host: HTMLElement, hooks?: FavouritesPanelHooks): FavouritesPanel {
   return new FavouritesPanel(host, hooks);
@@ -15,19 +41,28 @@ function mount(host: HTMLElement, hooks?: FavouritesPanelHooks): FavouritesPanel
 
 /** The public functions and constants of the favourites, including all functions of `favourites/changes.ts`. */
 export const watchlistModule = {
-  MARKS,
-  MAX_GROUPS,
-  MAX_ITEMS,
-  markColor,
-  quote,
-  fromSpec,
-  key,
-  state,
-  find,
-  instruments,
-  has,
-  markOf,
-  ...changes,
+  MARKS: FAVOURITE_COLOURS,
+  MAX_GROUPS: MAX_FAVOURITE_GROUPS,
+  MAX_ITEMS: MAX_FAVOURITES,
+  markColor: getFavouriteColourCode,
+  quote: parseFavouriteInstrument,
+  fromSpec: toFavouriteInstrument,
+  key: getFavouriteKey,
+  state: getFavourites,
+  find: findFavouriteById,
+  instruments: listFavouriteInstruments,
+  has: isFavourite,
+  markOf: getFavouriteColourName,
+  createGroup: createFavouriteGroup,
+  renameGroup: renameFavouriteGroup,
+  removeGroup: removeFavouriteGroup,
+  moveGroup: moveFavouriteGroup,
+  collapse: toggleFavouriteGroup,
+  add: addFavourite,
+  setMark: setFavouriteColour,
+  remove: removeFavourite,
+  removeQuote: removeFavouriteInstrument,
+  move: moveFavourite,
   mount,
 };
 QZ.watchlist = watchlistModule;

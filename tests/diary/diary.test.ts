@@ -5,7 +5,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import { addAsset } from '../../src/diary/document/assets';
-import { newDb } from '../../src/diary/document/document';
+import { createEmptyDiary } from '../../src/diary/document/document';
 import type { Operation } from '../../src/diary/types';
 import { addDays } from '../../src/foundation/time/days';
 import type { Namespace } from '../../src/foundation/qz';
@@ -89,7 +89,7 @@ function stored(
   ops: readonly (readonly [ago: number, fields: Partial<Operation>])[],
   displayCur = 'USD',
 ): Record<string, unknown> {
-  const doc = newDb();
+  const doc = createEmptyDiary();
   Object.assign(doc.settings, { setup: 'done', displayCur });
   for (const ticker of ['USDT', 'BTC', 'ETH']) {
     addAsset(

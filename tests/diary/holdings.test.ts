@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { createDiary, createOperation } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
-import { addDays, dayNow } from '../../src/foundation/time/days';
+import { addDays, getToday } from '../../src/foundation/time/days';
 import { openInBrowser } from '../open-in-browser';
 import { waitForToast } from '../toasts';
 
@@ -18,7 +18,7 @@ const THIRD = 1 / 3;
  */
 async function portfolio(width: number): Promise<Page> {
   const page = await openInBrowser({ width, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
-  const day = addDays(dayNow(), -1);
+  const day = addDays(getToday(), -1);
   const doc = createDiary({
     ops: [
       createOperation(day, 'deposit', { asset: 'USDT', qty: 1000 }),
@@ -160,7 +160,7 @@ async function enter(page: Page, cat: string | null, fields: Record<string, stri
 
 it('a name means the category that has it now, and forms for an earlier day offer the categories of that day', async () => {
   const page = await portfolio(1000);
-  const day = addDays(dayNow(), -1);
+  const day = addDays(getToday(), -1);
   const form = (type: 'deposit' | 'withdraw', asset: string): Promise<void> =>
     page.evaluate(([kind, id]) => QZ.forms.opForm?.(kind, null, { asset: id }), [type, asset] as const);
 

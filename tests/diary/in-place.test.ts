@@ -3,19 +3,19 @@
  */
 import { expect, test } from 'vitest';
 import { addAsset } from '../../src/diary/document/assets';
-import { newDb } from '../../src/diary/document/document';
+import { createEmptyDiary } from '../../src/diary/document/document';
 import type { NewOperation } from '../../src/diary/types';
-import { addDays, dayNow } from '../../src/foundation/time/days';
+import { addDays, getToday } from '../../src/foundation/time/days';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../open-in-browser';
 import { freezePrices } from '../freeze-prices';
 
 declare const QZ: Required<Namespace>;
 
-const ago = (days: number): string => addDays(dayNow(), -days);
+const ago = (days: number): string => addDays(getToday(), -days);
 
 test('after any operation the updated overview equals a newly drawn one', async () => {
-  const doc = newDb();
+  const doc = createEmptyDiary();
   addAsset(doc, { id: 'USDT', ticker: 'USDT', kind: 'cash', cat: 'Валютный фонд' });
   for (const id of ['BTC', 'ETH']) addAsset(doc, { id, ticker: id, sym: `${id}USDT`, cat: id });
   doc.ops.push({ id: 'first', d: ago(3), t: 1, type: 'deposit', asset: 'USDT', qty: 50_000, price: 1 });

@@ -4,13 +4,13 @@ import { expect, test } from 'vitest';
 import { createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../src/diary/fixture';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { addDays, dayNow } from '../../src/foundation/time/days';
+import { addDays, getToday } from '../../src/foundation/time/days';
 import { openInBrowser } from '../open-in-browser';
 
 declare const QZ: Required<Namespace>;
 
 const DAYS = 400;
-const ago = (days: number) => addDays(dayNow(), -days);
+const ago = (days: number) => addDays(getToday(), -days);
 const perDollar = (day: number) => 3.8 + 0.4 * Math.sin(day / 9);
 
 /**

@@ -3,13 +3,13 @@ import { expect, it } from 'vitest';
 import { createDiary, createOperation } from '../../src/diary/fixture';
 import type { NewOperation } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { addDays, dayNow } from '../../src/foundation/time/days';
+import { addDays, getToday } from '../../src/foundation/time/days';
 import { openInBrowser } from '../open-in-browser';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
-const ago = (days: number): string => addDays(dayNow(), -days);
+const ago = (days: number): string => addDays(getToday(), -days);
 
 it('a stake whose coins have left says so, ends on that day, and stays ended', async () => {
   const page = await openInBrowser({

@@ -2,7 +2,7 @@
  * Simulates a native host inside the page if its address has "?host=android" or "?host=windows". Must run before the
  * app's scripts. The host's files are stored in `localStorage` with a prefix of their own.
  */
-import { isRelayable } from '../../src/foundation/network/hosts';
+import { canRequestThroughRelay } from '../../src/foundation/network/hosts';
 import { pickInBrowser, saveInBrowser } from './browser-files';
 import { createHost, type HostResult, type TextStorage } from './simulated-host';
 import type { VaultWorld } from './host-vault';
@@ -51,7 +51,7 @@ const store: TextStorage = {
  * the relay of the app's server accepts are sent through it.
  */
 async function ask(method: string, url: string, headers: string, body: string, ms: number): Promise<HostResult> {
-  const relayed = isRelayable(url);
+  const relayed = canRequestThroughRelay(url);
   const answer = await fetch(relayed ? `${page.QZ_SERVER_BASE}/v1/relay?u=${encodeURIComponent(url)}` : url, {
     method,
     headers: relayed ? { 'X-Relay-Headers': headers } : (JSON.parse(headers) as Record<string, string>),

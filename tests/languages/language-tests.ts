@@ -5,7 +5,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { LANGS } from '../../src/foundation/text/languages';
+import { LANGUAGE_NAMES } from '../../src/foundation/text/languages';
 import { openInBrowser } from '../open-in-browser';
 import { WAIT_TIMEOUT_MS } from '../timeouts';
 import { isLoaded, findSidewaysScrolling } from '../whole/screen-faults';
@@ -94,7 +94,10 @@ export function testEveryLanguage(width: number): void {
   });
   afterAll(() => close?.());
 
-  test.for(LANGS)('%s: every screen is translated, none scrolls sideways, and no text is cut off', async ([code]) => {
-    expect(await walk(code)).toEqual([]);
-  });
+  test.for(LANGUAGE_NAMES)(
+    '%s: every screen is translated, none scrolls sideways, and no text is cut off',
+    async ([code]) => {
+      expect(await walk(code)).toEqual([]);
+    },
+  );
 }

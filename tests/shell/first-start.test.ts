@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { createDiary, createOperation } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
-import { addDays, dayNow } from '../../src/foundation/time/days';
+import { addDays, getToday } from '../../src/foundation/time/days';
 import { openInBrowser } from '../open-in-browser';
 import { openFileDialog } from '../file-dialog';
 import { waitForToast } from '../toasts';
@@ -162,7 +162,7 @@ it('a backup restored on the first page ends the set-up', async () => {
   const setup = page.locator('.setup');
   await press(setup, /^Импорт данных/);
   const dialog = await openFileDialog(page, () => press(setup, /^Резервная копия/));
-  const copy = createDiary({ ops: [createOperation(addDays(dayNow(), -1), 'deposit', { asset: 'USDT', qty: 700 })] });
+  const copy = createDiary({ ops: [createOperation(addDays(getToday(), -1), 'deposit', { asset: 'USDT', qty: 700 })] });
   await dialog.setFiles({
     name: 'copy.json',
     mimeType: 'application/json',

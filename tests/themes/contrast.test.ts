@@ -2,7 +2,7 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { MODES } from '../../src/themes/mood/moods';
+import { MOODS } from '../../src/themes/mood/moods';
 import { openInBrowser } from '../open-in-browser';
 import { freezePrices } from '../freeze-prices';
 import { getBoundingBox, type Patch, findLowestContrast } from './contrast-ratio';
@@ -140,7 +140,7 @@ afterAll(() => Promise.all(closers.map((close) => close())));
  * other combination, unless the environment variable CONTRAST is "all".
  */
 function scenes({ heaviest, times }: AnimatedTheme, turn: number) {
-  const all = (heaviest ? MODES : [undefined]).flatMap((fixed, m) =>
+  const all = (heaviest ? MOODS : [undefined]).flatMap((fixed, m) =>
     (times ?? [undefined]).map((time, t) => ({ fixed, time, shown: (m + t + turn) % 2 === 0 })),
   );
   return all.filter(({ shown }) => shown || !times || process.env['CONTRAST'] === 'all');

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../src/diary/fixture';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { addDays, dayNow } from '../../src/foundation/time/days';
+import { addDays, getToday } from '../../src/foundation/time/days';
 
 declare const QZ: Required<Namespace>;
 
@@ -18,7 +18,7 @@ const HELD = [
   { id: 'PAXG', name: 'PAX Gold', cat: GOLD, color: '#B8892B', qty: 2.15, price: 4200 },
 ];
 
-const ago = (days: number) => addDays(dayNow(), -days);
+const ago = (days: number) => addDays(getToday(), -days);
 
 function createSampleDiary(): Diary {
   const pricesOn = (day: number) =>

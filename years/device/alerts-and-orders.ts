@@ -1,9 +1,9 @@
 /** Sets alerts and places orders of the demo account, as a user does in the app. */
-import { remove, saveAlertRule } from '../../src/alerts/edits/save-rules';
-import { log } from '../../src/alerts/firing/alert-history';
-import { list } from '../../src/alerts/rules/rule-list';
+import { deleteAlertRule, saveAlertRule } from '../../src/alerts/edits/save-rules';
+import { getAlertHistory } from '../../src/alerts/firing/alert-history';
+import { listAllAlertRules } from '../../src/alerts/rules/rule-list';
 import { isPriceFreshEnoughToTrade } from '../../src/charts/widgets/asset/running-candle';
-import { demo } from '../../src/trading/demo/accounts';
+import { getDemoAccount } from '../../src/trading/demo/accounts';
 import { TradingService, type OrderInput } from '../../src/trading/demo/trading-service';
 import { getLastPriceUnlessSplitSuspected } from '../../src/trading/demo/prices';
 import type { Fill, Order, OrderResult } from '../../src/trading/account/types';
@@ -18,11 +18,11 @@ export function setAlert(fields: AlertFields): string {
 }
 
 export function removeAlert(id: string): void {
-  remove(id);
+  deleteAlertRule(id);
 }
 
 export function listAlertIds(): string[] {
-  return list().map(({ id }) => id);
+  return listAllAlertRules().map(({ id }) => id);
 }
 
 /**
@@ -30,7 +30,7 @@ export function listAlertIds(): string[] {
  * is unknown.
  */
 export function listAlertHistory(): { alert: string | null; t: number }[] {
-  return log();
+  return getAlertHistory();
 }
 
 export type OrderFields = OrderInput;
@@ -42,9 +42,9 @@ export type OrderFields = OrderInput;
  */
 export async function placeOrder(coin: string, order: OrderFields): Promise<string> {
   const key = getMarketKey(coin);
-  if (!demo().funded()) demo().fund(100_000);
+  if (!getDemoAccount().funded()) getDemoAccount().fund(100_000);
   const service = new TradingService({
-    account: demo,
+    account: getDemoAccount,
     key: () => key,
     title: () => coin,
     price: () => getLastPriceUnlessSplitSuspected(key)?.p ?? null,
@@ -58,7 +58,7 @@ export async function placeOrder(coin: string, order: OrderFields): Promise<stri
 }
 
 export function cancelOrder(id: string): void {
-  demo().cancel(id);
+  getDemoAccount().cancel(id);
 }
 
 export interface DemoTrades {
@@ -70,10 +70,10 @@ export interface DemoTrades {
 
 export function getDemoTrades(coin: string): DemoTrades {
   const key = getMarketKey(coin);
-  const { orders, fills } = demo().d;
+  const { orders, fills } = getDemoAccount().d;
   return {
     orders: orders.filter((order) => order.key === key),
     fills: fills.filter((fill) => fill.key === key),
-    held: demo().position(key)?.qty ?? 0,
+    held: getDemoAccount().position(key)?.qty ?? 0,
   };
 }

@@ -2,7 +2,7 @@
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
 import { QZ } from '../../src/foundation/qz';
-import { money as page } from '../../src/settings/money/page';
+import { moneySettingsPage as page } from '../../src/settings/money/page';
 
 function applyCurrencyChange(): void {
   app.save();

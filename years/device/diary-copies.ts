@@ -1,5 +1,5 @@
 /** Lists the figures of the open diary, and rebuilds, backs up and restores the diary. */
-import { backupObject } from '../../src/account/cloud/backup-object';
+import { createBackup } from '../../src/account/cloud/backup-object';
 import { engine } from '../../src/diary/engine';
 import { applyBackup } from '../../src/excel/backup/apply';
 
@@ -26,7 +26,7 @@ export function rebuildDiary(): void {
 }
 
 export function createBackupFile(): string {
-  return JSON.stringify(backupObject());
+  return JSON.stringify(createBackup());
 }
 
 export async function restoreBackup(file: string): Promise<void> {

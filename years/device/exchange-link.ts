@@ -2,9 +2,9 @@
 import { pf } from '../../src/app/pf';
 import { engine } from '../../src/diary/engine';
 import { storeExchangeKeyIfValid, type KeyCandidate } from '../../src/linked/sheets/connect/store-new-key';
-import { replaceKey } from '../../src/linked/sheets/connect/key-sheet';
-import { link } from '../../src/linked/connection/account-connection';
-import { setCat } from '../../src/linked/sheets/categories/coin-category';
+import { replaceKeyOfConnection } from '../../src/linked/sheets/connect/key-sheet';
+import { getAccountConnection } from '../../src/linked/connection/account-connection';
+import { changeAssetCategory } from '../../src/linked/sheets/categories/coin-category';
 import { syncLinkedAccountAfterRunningSync } from '../../src/linked/sync/sync';
 
 /** Checks the key, creates a linked portfolio and reads the account. Returns the portfolio's id. */
@@ -22,7 +22,10 @@ export async function connectExchangeAccount(name: string, candidate: KeyCandida
  * with the new key.
  */
 export async function replaceExchangeKey(candidate: KeyCandidate): Promise<void> {
-  await replaceKey(link(), await storeExchangeKeyIfValid({ ...candidate, acct: link()?.acct }));
+  await replaceKeyOfConnection(
+    getAccountConnection(),
+    await storeExchangeKeyIfValid({ ...candidate, acct: getAccountConnection()?.acct }),
+  );
   await syncLinkedAccountAfterRunningSync();
 }
 
@@ -35,7 +38,7 @@ export async function reloadExchangeHistory(): Promise<void> {
 }
 
 /** Returns when the open portfolio's account was last read successfully, or 0 if it never was. */
-export const getAccountReadAt = (): number => link()?.lastOk ?? 0;
+export const getAccountReadAt = (): number => getAccountConnection()?.lastOk ?? 0;
 
 /**
  * Returns the imported deposits and withdrawals without a known price. They count at the closing price of their day.
@@ -59,4 +62,4 @@ export const listUnrecordedWithdrawals = (): { asset: string; units: number; at:
 export const listAccountCoins = (): { id: string; cat: string }[] =>
   engine.activeAssets().filter((asset) => asset.api && !engine.isStable(asset));
 
-export const moveCoinToCategory = (id: string, cat: string): boolean => setCat(id, cat);
+export const moveCoinToCategory = (id: string, cat: string): boolean => changeAssetCategory(id, cat);

@@ -1,7 +1,7 @@
 /** Returns the figures that the app's screens show, computed by the functions that the screens themselves use. */
 import { getAssetRowsIncludingSoldToday } from '../../src/app/kit/assets/sort';
-import { assetTotals } from '../../src/app/kit/assets/table';
-import { conv, totalIn } from '../../src/app/kit/format-money';
+import { calculateAssetTotals } from '../../src/app/kit/assets/table';
+import { convertDollars, getPortfolioTotalInCurrency } from '../../src/app/kit/format-money';
 import { state } from '../../src/app/state';
 import { engine } from '../../src/diary/engine';
 import { exporter } from '../../src/excel/exporter';
@@ -24,7 +24,7 @@ export function getOverview(currency: string): { worth: Amount; day: Amount; eve
   if (!live) return null;
   const income = (code: 'ALL' | '1D'): Amount =>
     catchingUp ? null : (calculatePnlAndReturn(code, live, currency)?.income ?? null);
-  return { worth: totalIn(live, currency), day: income('1D'), ever: income('ALL') };
+  return { worth: getPortfolioTotalInCurrency(live, currency), day: income('1D'), ever: income('ALL') };
 }
 
 /** Returns the rows and the totals of the asset table, in dollars. `day` is today's change. */
@@ -35,7 +35,7 @@ export function getAssetTable(): {
 } | null {
   if (!state.live) return null;
   const rows = getAssetRowsIncludingSoldToday(state.live);
-  const { v: worth, dayAbs: day } = assetTotals(rows, state.live);
+  const { v: worth, dayAbs: day } = calculateAssetTotals(rows, state.live);
   return { rows: rows.map(({ id, v, dayAbs }) => ({ id, worth: v, day: dayAbs })), worth, day };
 }
 
@@ -51,7 +51,7 @@ export interface MonthFigures {
  */
 export function listMonthFigures(currency: string): MonthFigures[] {
   const all = engine.allViews(state.live);
-  const counting = { all, cur: currency, convert: conv };
+  const counting = { all, cur: currency, convert: convertDollars };
   const money = sumDepositsAndWithdrawalsByBucket(
     counting,
     engine.flowItems(null, null),

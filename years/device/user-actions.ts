@@ -10,7 +10,7 @@ import type { Operation, Stake } from '../../src/diary/types';
 import { renameCategoryOrShowError } from '../../src/forms/category/rename-category-or-toast';
 import { AssetPricePoller } from '../../src/forms/operation/asset-price-watcher';
 import { QZ } from '../../src/foundation/qz';
-import { dayNow } from '../../src/foundation/time/days';
+import { getToday } from '../../src/foundation/time/days';
 import { createStakeFromDraft } from '../../src/views/staking/stake-record';
 
 export * from './exchange-link';
@@ -65,7 +65,7 @@ export function saveStake(typed: Omit<Stake, 'id'>): string {
 /** Ends a stake now. Returns false if the diary doesn't have this stake. */
 export function endStake(id: string): boolean {
   const stake = engine.stake(id);
-  if (stake) engine.saveStake({ ...stake, ended: dayNow(), endedAt: Date.now() });
+  if (stake) engine.saveStake({ ...stake, ended: getToday(), endedAt: Date.now() });
   void app.afterDataChange();
   return stake !== null;
 }

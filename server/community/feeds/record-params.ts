@@ -1,5 +1,5 @@
 /** Finds the post or reply that a request's URL names. */
-import { type FeedKind, FEEDS } from '../../../src/account/client/community-kinds';
+import { type FeedKind, FEED_KINDS } from '../../../src/account/client/community-kinds';
 import { createNotFoundError } from '../../requests/kit/http-error';
 import type { FeedRecordStore, FeedRecord } from '../records/feed-record-store';
 
@@ -18,7 +18,7 @@ export function getRawFeedRecordParams(request: { params: unknown }): FeedRecord
 }
 
 export function requireFeedKind(params: FeedRecordParams): FeedKind {
-  const feed = FEEDS.find((known) => known === params.feed);
+  const feed = FEED_KINDS.find((known) => known === params.feed);
   if (!feed) throw createNotFoundError();
   return feed;
 }

@@ -2,7 +2,7 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { type Static, Type } from 'typebox';
 import type { FeedKind } from '../../../src/account/client/community-kinds';
-import { hasFieldAndTextId } from '../../../src/community/rules/draft-ids';
+import { hasInputFieldId } from '../../../src/community/rules/draft-ids';
 import { MAX_LENGTH, MAX_POST_PICTURES, MIN_LENGTH } from '../../../src/community/rules/limits';
 import { parseTickers } from '../../../src/community/rules/tickers';
 import type { FeedItem, FeedReply } from '../../../src/community/rules/records';
@@ -12,7 +12,7 @@ import type { Account } from '../../accounts/account-store';
 import {
   createValidator,
   OptionalOrNull,
-  createFieldErrorCodeOption,
+  createInvalidFieldErrorOption,
   createBodyValidationOptions,
 } from '../../requests/kit/body';
 import { parseJpeg, PictureField } from '../../media/jpeg';
@@ -39,7 +39,7 @@ const PostBody = Type.Object({
   text: TextField,
   symbols: OptionalOrNull(Type.Array(Type.String(), { maxItems: 100 })),
   images: Type.Optional(
-    Type.Array(PictureField, { maxItems: MAX_POST_PICTURES, ...createFieldErrorCodeOption('bad_image') }),
+    Type.Array(PictureField, { maxItems: MAX_POST_PICTURES, ...createInvalidFieldErrorOption('bad_image') }),
   ),
   source: TextField,
   sourceName: TextField,
@@ -77,7 +77,7 @@ function findEarlierRecord(
   if (sameDraft?.print === fingerprint && !sameDraft.hidden) return sameDraft;
   // An earlier text from the same field was already published, and the device may not know that. That text stays, and
   // the device receives it before it can publish another one.
-  if (sameDraft && !sameDraft.hidden && hasFieldAndTextId(draft))
+  if (sameDraft && !sameDraft.hidden && hasInputFieldId(draft))
     throw new HttpError(409, 'conflict', 'Another text of this field has arrived', {
       first: toFeedItemOrReply(services, sameDraft, account),
     });

@@ -10,7 +10,7 @@ import { HttpError } from '../../requests/kit/http-error';
 import { parseUserText } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
 import { getRawFeedRecordParams, POST_ROUTE, requireFeedRecord } from '../feeds/record-params';
-import { requirePublicAccount } from '../profiles/public-routes';
+import { requireCommunityMember } from '../profiles/public-routes';
 import {
   formatAppealForAdmin,
   formatReportTargetForAdminCommand,
@@ -75,7 +75,7 @@ export function reportAndAppealRoutes(services: CommunityServices): FastifyPlugi
 
     api.post('/users/:id/report', REPORT_BODY, async (request) => {
       const { account } = auth.requireSignedIn(request);
-      const { id } = requirePublicAccount(services, request);
+      const { id } = requireCommunityMember(services, request);
       return addReport(services, account, id, { profile: id }, request.body.reason);
     });
 

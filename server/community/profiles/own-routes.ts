@@ -4,7 +4,7 @@ import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import type { CodeRequiredResponse, ProfileRecord } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/account-store';
-import { createFieldErrorCodeOption, createBodyValidationOptions } from '../../requests/kit/body';
+import { createInvalidFieldErrorOption, createBodyValidationOptions } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
 import { truncateWriteAheadLog } from '../../database/statement-cache';
 import { maskEmailAddress } from '../../email/address';
@@ -16,7 +16,7 @@ import { toProfileCard } from './profile-card';
 
 const MAX_PHOTO_SIZE = 512;
 const PHOTO_OPTIONS = {
-  ...createBodyValidationOptions({ image: Type.String(createFieldErrorCodeOption('bad_image')) }),
+  ...createBodyValidationOptions({ image: Type.String(createInvalidFieldErrorOption('bad_image')) }),
   bodyLimit: 2 * 1024 * 1024,
 };
 

@@ -1,12 +1,12 @@
 /** Checks the changes to a profile and returns what has to be stored. Nothing is stored here. */
 import { type Static, Type } from 'typebox';
 import { MAX_LENGTH } from '../../../src/community/rules/limits';
-import { BADGES, isProfileGlowAllowed, GLOWS, rankNeed } from '../../../src/community/rules/look';
+import { BADGES, isProfileGlowAllowed, GLOWS, getRatingRequiredForSticker } from '../../../src/community/rules/look';
 import { validateUserName } from '../../../src/community/rules/names';
 import { parseTickers } from '../../../src/community/rules/tickers';
 import { DAY, SECOND } from '../../../src/foundation/time/durations';
 import type { Account } from '../../accounts/account-store';
-import { OptionalOrNull, createFieldErrorCodeOption } from '../../requests/kit/body';
+import { OptionalOrNull, createInvalidFieldErrorOption } from '../../requests/kit/body';
 import { NonNegativeNumber } from '../../requests/kit/query';
 import { HttpError } from '../../requests/kit/http-error';
 import { parseUserText } from '../../requests/kit/user-text';
@@ -20,7 +20,7 @@ const RESERVED_NAMES =
   /jovimar|^(?:ruzer|admin|administrator|moderator|support|official|team|system|anonymous|админ|администратор|администрация|модератор|поддержка|команда|аноним)$/i;
 
 export const PROFILE_FIELDS = {
-  nick: Type.Optional(Type.String(createFieldErrorCodeOption('login_format'))),
+  nick: Type.Optional(Type.String(createInvalidFieldErrorOption('login_format'))),
   about: Type.Optional(Type.String()),
   tickers: Type.Optional(Type.Array(Type.String(), { maxItems: 100 })),
   badge: OptionalOrNull(Type.Unsafe<string>(Type.Enum(BADGES.map(([key]) => key)))),
@@ -71,7 +71,7 @@ function parseBadgeAndGlowChange(
 ): ProfileChange {
   if (badge === profile.badge && glow === profile.glow) return {};
   if (profile.rating < 0) throw new HttpError(403, 'rating_negative', 'Below zero the look stays as it is');
-  const neededRating = badge === profile.badge ? 0 : (rankNeed(badge) ?? 0);
+  const neededRating = badge === profile.badge ? 0 : (getRatingRequiredForSticker(badge) ?? 0);
   if (profile.rating < neededRating)
     throw new HttpError(403, 'level_required', 'This sticker needs a higher rating', { need: neededRating });
   if (!isProfileGlowAllowed({ badge, glow }))

@@ -15,7 +15,7 @@ import { toProfileCard } from './profile-card';
  * Returns the account whose id is in the request's URL. Throws for accounts without a name, because they aren't part of
  * the community.
  */
-export function requirePublicAccount(
+export function requireCommunityMember(
   { accounts, profiles }: CommunityServices,
   { params }: { params: unknown },
 ): Account {
@@ -28,7 +28,7 @@ export function publicProfileRoutes(services: CommunityServices): FastifyPluginA
   const { auth, profiles, records, bans, files } = services;
   return async (api) => {
     api.get('/users/:id', async (request): Promise<PublicProfile> => {
-      const [viewer, member] = [auth.findSignedIn(request)?.account, requirePublicAccount(services, request)];
+      const [viewer, member] = [auth.findSignedIn(request)?.account, requireCommunityMember(services, request)];
       const { id, role, created } = auth.toUser(member);
       const profile = profiles.getProfile(id);
       const written = records.countWrittenBy(id);
@@ -56,7 +56,7 @@ export function publicProfileRoutes(services: CommunityServices): FastifyPluginA
       const { feed = 'ideas', cursor } = request.query;
       return loadPostsPage(
         services,
-        { feed, cursor, author: requirePublicAccount(services, request).id },
+        { feed, cursor, author: requireCommunityMember(services, request).id },
         auth.findSignedIn(request)?.account,
       );
     });

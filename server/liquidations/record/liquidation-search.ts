@@ -13,7 +13,7 @@ const INDEXED_SIZES = [1_000_000, 100_000, 10_000];
  * Returns the SQL conditions for exchange and side. They fit the tables of liquidations and of totals;
  * `getLiquidationFilterSqlParameters` returns their values.
  */
-export function buildExchangeAndSideConditions({ exchanges, side }: LiquidationFilter): string {
+export function buildExchangeAndSideSqlConditions({ exchanges, side }: LiquidationFilter): string {
   const exchangeCondition = exchanges ? `AND ex IN (${exchanges.map((_, index) => `:ex${index}`).join(', ')})` : '';
   return `${exchangeCondition} ${side ? 'AND side = :side' : ''}`;
 }
@@ -91,7 +91,7 @@ export class RecordedLiquidationSearch {
   select<Row>(columns: string, clauses = ''): (slice: IdRange, values?: object) => Row[] {
     const statement = this.db.prepare<object, Row>(
       `SELECT ${columns} FROM ${this.list} AND id BETWEEN :low AND :high AND at BETWEEN :from AND :to AND usd >= :min
-       ${this.filter.sym ? 'AND sym = :sym' : ''} ${buildExchangeAndSideConditions(this.filter)} ${clauses}`,
+       ${this.filter.sym ? 'AND sym = :sym' : ''} ${buildExchangeAndSideSqlConditions(this.filter)} ${clauses}`,
     );
     return (slice, values) => statement.all({ ...this.values, ...slice, ...values });
   }

@@ -10,7 +10,7 @@ import type { LiquidationStore } from './liquidation-store';
 import {
   RecordedLiquidationSearch,
   getLiquidationFilterSqlParameters,
-  buildExchangeAndSideConditions,
+  buildExchangeAndSideSqlConditions,
   type SliceOptions,
 } from './liquidation-search';
 
@@ -62,7 +62,7 @@ async function* sumSingleLiquidations(
 function buildCoinTotalsQuery(filter: LiquidationFilter): string {
   const period = `span = :span AND t = :t AND ${filter.sym ? 'sym = :sym' : "sym > ''"}`;
   return filter.exchanges || filter.side
-    ? `SELECT sym, ${SIDE_TOTALS}, sum(n) AS n FROM liquidation_totals WHERE ${period} ${buildExchangeAndSideConditions(filter)} GROUP BY sym`
+    ? `SELECT sym, ${SIDE_TOTALS}, sum(n) AS n FROM liquidation_totals WHERE ${period} ${buildExchangeAndSideSqlConditions(filter)} GROUP BY sym`
     : `SELECT sym, long, short, n FROM liquidation_coins WHERE ${period}`;
 }
 
@@ -83,7 +83,7 @@ async function* readStoredTotals(
   }
   const cellsOfPeriod = `
     SELECT t, ex, side, usd, n, top_usd AS topUsd, top_id AS topId, top_at AS topAt, top_sym AS topSym
-    FROM liquidation_totals WHERE span = :span AND t = :t AND sym = :sym ${buildExchangeAndSideConditions(filter)}`;
+    FROM liquidation_totals WHERE span = :span AND t = :t AND sym = :sym ${buildExchangeAndSideSqlConditions(filter)}`;
   for await (const cells of readPeriods<PeriodTotal>(cellsOfPeriod, splitIntoTotalsPeriods(...hours, step)))
     yield { cells, coins: [] };
   for await (const coins of readPeriods<CoinTotal>(buildCoinTotalsQuery(filter), splitIntoTotalsPeriods(...hours)))

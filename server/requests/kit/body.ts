@@ -42,7 +42,7 @@ export function pickKnownFields<Shape extends TObject>(
 }
 
 /** Returns an option for a field's schema: the error code with which a wrong value is refused. */
-export function createFieldErrorCodeOption(code: ServerErrorCode) {
+export function createInvalidFieldErrorOption(code: ServerErrorCode) {
   return { refusedAs: code };
 }
 

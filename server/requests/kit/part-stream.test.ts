@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
-import { createPartStream } from './part-stream';
+import { createOnDemandStream } from './part-stream';
 
 test('a response in parts holds none of them in memory while it waits for the turn of the next one', async () => {
   setFlagsFromString('--expose-gc');
@@ -20,7 +20,7 @@ test('a response in parts holds none of them in memory while it waits for the tu
     return part;
   };
   let size = 0;
-  const answer = createPartStream(next).on('data', ({ length }: Buffer) => (size += length));
+  const answer = createOnDemandStream(next).on('data', ({ length }: Buffer) => (size += length));
   await once(answer, 'end');
   expect([size, held]).toEqual([5 * 256 * 1024, [0, 0, 0, 0, 0, 0]]);
 });

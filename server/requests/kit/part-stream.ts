@@ -6,7 +6,7 @@ import { createEventLoopYielder } from '../../database/event-loop-yielder';
  * waits. A stream made from a generator would keep the latest part, and thousands of waiting responses could fill the
  * memory.
  */
-export function createPartStream(readNextPart: () => Buffer | null): Readable {
+export function createOnDemandStream(readNextPart: () => Buffer | null): Readable {
   const yieldToOthers = createEventLoopYielder();
   let isBegun = false;
   return new Readable({

@@ -4,14 +4,14 @@ import { expect, test } from 'vitest';
 import { AsyncCache } from '../../async-cache';
 import { getClientNetwork } from '../kit/client-info';
 import { ConcurrencyLimiter } from './concurrency-limiter';
-import { ReadRequestTask, runInTaskContext } from './server-task';
+import { ReadRequestTask, runAsPartOfTask } from './server-task';
 
 /**
  * Runs a job as part of a request from the client with this IP address. `raw.destroyed` says whether the client has
  * already disconnected.
  */
 function as<Result>(ip: string, job: () => Result, raw = { destroyed: false }): Result {
-  return runInTaskContext(
+  return runAsPartOfTask(
     new ReadRequestTask(getClientNetwork(ip), { req: { socket: {} }, ...raw } as ServerResponse),
     job,
   );

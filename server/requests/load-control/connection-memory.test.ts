@@ -9,7 +9,7 @@ import Fastify from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
 import { addErrorHandlers } from '../responses/error-handlers';
 import { ClientMemoryLimiter } from './connection-memory';
-import { runInTaskContext, WriteRequestTask } from './server-task';
+import { runAsPartOfTask, WriteRequestTask } from './server-task';
 
 const MEGABYTE = 1024 * 1024;
 
@@ -273,9 +273,7 @@ test('the client whose requests to data sources take most memory loses the large
     return new Promise(() => {});
   });
   const fetch = (site: string, megabytes: number) =>
-    void runInTaskContext(new WriteRequestTask(site), () =>
-      source({ method: 'GET', url: `${megabytes}`, headers: {} }),
-    );
+    void runAsPartOfTask(new WriteRequestTask(site), () => source({ method: 'GET', url: `${megabytes}`, headers: {} }));
   for (const megabytes of [1, 4, 3]) fetch('stranger', megabytes);
   fetch('guest', 3);
   await expect.poll(() => lost).toEqual(['4']);
@@ -288,7 +286,7 @@ test('a client that loses connections keeps a request to a data source that has 
     signal?.addEventListener('abort', () => (isLost = true));
     return new Promise(() => {});
   });
-  void runInTaskContext(new WriteRequestTask('10.0.0.1'), () => source({ method: 'GET', url: '', headers: {} }));
+  void runAsPartOfTask(new WriteRequestTask('10.0.0.1'), () => source({ method: 'GET', url: '', headers: {} }));
   const greedy = Array.from({ length: 200 }, () => open('10.0.0.1', 'GET /events').resume());
   await expect.poll(() => closed(greedy)).toBeGreaterThan(50);
   expect(isLost).toBe(false);

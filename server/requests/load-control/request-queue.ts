@@ -107,7 +107,7 @@ const turnByTask = new WeakMap<ServerTask, Promise<void>>();
  * the same value would process it at the same moment. A request that waits for several values gets one turn for all of
  * them.
  */
-export async function waitForTurnToProcess<T>(value: T): Promise<T> {
+export async function waitForTurnInRequestQueue<T>(value: T): Promise<T> {
   const task = getCurrentTask();
   const turn =
     turnByTask.get(task) ??

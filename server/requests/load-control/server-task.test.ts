@@ -9,7 +9,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { createEventLoopYielder } from '../../database/event-loop-yielder';
 import { AsyncCache } from '../../async-cache';
 import { queueRequestsFairly } from './request-queue';
-import { runDetachedFromClient, runRequestsAsServerTasks } from './server-task';
+import { runEvenIfClientDisconnects, runRequestsAsServerTasks } from './server-task';
 
 const STEPS = 40;
 /**
@@ -51,7 +51,7 @@ async function busyServer() {
     });
   }
   server.post('/written', () => work('written'));
-  server.get('/gathered', () => runDetachedFromClient(() => work('gathered')));
+  server.get('/gathered', () => runEvenIfClientDisconnects(() => work('gathered')));
   server.get<{ Params: { name: string } }>('/shared/:name', ({ params: { name } }) =>
     recent.get(name, () => work(name)),
   );

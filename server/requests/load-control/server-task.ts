@@ -117,12 +117,12 @@ export function getCurrentClientNetwork(): string | undefined {
   return taskContext.getStore()?.clientNetwork;
 }
 
-export function runInTaskContext<Result>(task: ServerTask, job: () => Result): Result {
+export function runAsPartOfTask<Result>(task: ServerTask, job: () => Result): Result {
   return taskContext.run(task, job);
 }
 
 /** Runs a job as the server's own work, so that it continues after the client that caused it has disconnected. */
-export function runDetachedFromClient<Result>(job: () => Result): Result {
+export function runEvenIfClientDisconnects<Result>(job: () => Result): Result {
   return taskContext.run(undefined, job);
 }
 
@@ -145,7 +145,7 @@ declare module 'fastify' {
 export function runRequestsAsServerTasks(server: FastifyInstance): void {
   server.addHook('preHandler', ({ ip, method, routeOptions }, { raw }, done) => {
     const onlyAsks = method === 'GET' || method === 'HEAD' || routeOptions.config.onlyAsks;
-    runInTaskContext(
+    runAsPartOfTask(
       onlyAsks ? new ReadRequestTask(getClientNetwork(ip), raw) : new WriteRequestTask(getClientNetwork(ip)),
       done,
     );

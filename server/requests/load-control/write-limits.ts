@@ -11,7 +11,7 @@ import { getClientNetwork } from '../kit/client-info';
 import { LARGE_BODY_BYTES } from './large-bodies';
 import { RateLimiter } from '../kit/rate-limiter';
 import { ConcurrencyLimiter } from './concurrency-limiter';
-import { ReadRequestTask, runInTaskContext } from './server-task';
+import { ReadRequestTask, runAsPartOfTask } from './server-task';
 
 /** How many write requests an account may send within `WINDOW_MS`. This is far more than all devices of a user need. */
 const MAX_WRITES_PER_ACCOUNT = 40;
@@ -51,7 +51,7 @@ export function queueWriteRequestsFairly(server: FastifyInstance): void {
   server.addHook('preParsing', async ({ ip, method, headers }, { raw }, body) => {
     if (method === 'GET' || method === 'HEAD') return body;
     const waitForTurn = () =>
-      runInTaskContext(new ReadRequestTask(getClientNetwork(ip), raw), () => limiter.run(() => letOthersIn()));
+      runAsPartOfTask(new ReadRequestTask(getClientNetwork(ip), raw), () => limiter.run(() => letOthersIn()));
     // A request with a body waits for its turn when the body was read. An empty body is never read, so its request
     // waits below.
     if (Number(headers['content-length'] ?? 0) > 0)

@@ -10,7 +10,7 @@ import { applyAccountSnapshot } from '../../../src/linked/history/apply-snapshot
 import { getNextSyncPeriodStart } from '../../../src/linked/connection/account-connection';
 import type { SignedFetch } from '../../../src/linked/connection/types';
 import { fetchOkxSnapshot as readOkx } from '../../../src/linked/okx/okx-snapshot';
-import { tradeAnswer } from '../../../src/linked/orders/trade-result';
+import { parseTradeResponse } from '../../../src/linked/orders/trade-result';
 import { createVault } from '../../../tests/fakes/host-vault';
 import { listPairsOnExchange } from '../coins';
 import { createSimulatedAccountApi } from '.';
@@ -39,7 +39,9 @@ function device(ex: DemoExchange, rights: KeyPermission = 'trade') {
       const wanted = JSON.stringify({ kind: 'order', inst: btc, side: 'buy', type: 'market', ...request });
       const { status, text } = await host.vaultTrade(id, wanted, 'en', 1000);
       try {
-        return status < 0 ? (text ?? '') : `№${(tradeAnswer(ex, status, JSON.parse(text ?? '')) as { id: string }).id}`;
+        return status < 0
+          ? (text ?? '')
+          : `№${(parseTradeResponse(ex, status, JSON.parse(text ?? '')) as { id: string }).id}`;
       } catch (error) {
         return (error as { code: string }).code;
       }

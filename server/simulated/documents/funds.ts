@@ -2,7 +2,7 @@
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import { getCoinPriceSeries } from '../coins';
 import type { SimulatedService } from '../service';
-import { createSeededRandomSource, drawNormalNumber } from '../random';
+import { createSeededRandomSource, drawNormallyDistributedNumber } from '../random';
 import { TRADING_HOURS, listTradingSessionsStartingBetween } from '../trading-hours';
 
 const LAUNCH = Date.UTC(2024, 0, 11);
@@ -44,7 +44,10 @@ export function generateEtfFlows(now: number): FundDay[] {
     const { o, c } = getCoinPriceSeries('BTC').bar(t, t + DAY);
     const random = createSeededRandomSource(`funds/${t}`);
     const flows = FUNDS.map(([fund, size, lean]) => {
-      const flow = size < 10 && random() < 0.6 ? 0 : size * (lean + (c / o - 1) * 35 + drawNormalNumber(random) * 0.6);
+      const flow =
+        size < 10 && random() < 0.6
+          ? 0
+          : size * (lean + (c / o - 1) * 35 + drawNormallyDistributedNumber(random) * 0.6);
       const isMissing = (fund === 'BTC' && t < LATE_LAUNCH) || (fund === 'IBIT' && now < end + LATE_REPORT_MS);
       return isMissing ? null : Math.round(flow * 10) / 10;
     });

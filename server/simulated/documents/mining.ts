@@ -3,7 +3,7 @@
  */
 import { DAY, SECOND } from '../../../src/foundation/time/durations';
 import { createJsonResponse, type SimulatedService } from '../service';
-import { createSeededRandomSource, drawNormalNumber } from '../random';
+import { createSeededRandomSource, drawNormallyDistributedNumber } from '../random';
 
 const BLOCKS_PER_PERIOD = 2016;
 const BLOCK_MS = 596_000;
@@ -33,11 +33,14 @@ function getBlockHeight(t: number): number {
  */
 function getDifficulty(period: number): number {
   const age = ((period + 30) * BLOCKS_PER_PERIOD) / (FOURTH_HALVING.height + 30 * BLOCKS_PER_PERIOD);
-  return 8.6e13 * age ** 4.5 * (1 + 0.02 * drawNormalNumber(createSeededRandomSource(`difficulty/${period}`)));
+  return (
+    8.6e13 * age ** 4.5 * (1 + 0.02 * drawNormallyDistributedNumber(createSeededRandomSource(`difficulty/${period}`)))
+  );
 }
 
 function getHashrate(t: number): number {
-  const randomFactor = 1 + 0.05 * drawNormalNumber(createSeededRandomSource(`hashrate/${Math.floor(t / DAY)}`));
+  const randomFactor =
+    1 + 0.05 * drawNormallyDistributedNumber(createSeededRandomSource(`hashrate/${Math.floor(t / DAY)}`));
   return (getDifficulty(Math.floor(getBlockHeight(t) / BLOCKS_PER_PERIOD)) * 2 ** 32 * randomFactor) / 600;
 }
 

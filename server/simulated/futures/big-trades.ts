@@ -3,7 +3,7 @@ import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import type { BigTrade, BigTradeSource } from '../../big-trades';
 import { createEventLoopYielder } from '../../database/event-loop-yielder';
 import { type FuturesMarket, COINS_WITH_FUTURES } from '../coins';
-import { createSeededRandomSource, drawNormalNumber } from '../random';
+import { createSeededRandomSource, drawNormallyDistributedNumber } from '../random';
 import { interpolatePriceWithinCandle, getHourlyVolatilityVersusTypical } from './volatility';
 
 const KEEP_DAYS = 90;
@@ -19,7 +19,7 @@ function generateTradesOfHour({ base, path, turnover }: FuturesMarket, start: nu
     .toSorted((a, b) => a - b)
     .map((moment) => {
       const { price, rising } = interpolatePriceWithinCandle(path, start + moment);
-      const usd = Math.round(MIN_DOLLARS + 60_000 * depth * Math.exp(drawNormalNumber(random) * 1.2));
+      const usd = Math.round(MIN_DOLLARS + 60_000 * depth * Math.exp(drawNormallyDistributedNumber(random) * 1.2));
       return [start + moment, rising === random() < 0.8 ? 'buy' : 'sell', price, usd, 1 + Math.floor(random() * 30)];
     });
 }

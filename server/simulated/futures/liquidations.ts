@@ -9,7 +9,7 @@ import type { ReportedLiquidation } from '../../liquidations/liquidation';
 import { getPeriodStart } from '../../liquidations/record/periods';
 import { KEEP_DAYS } from '../../liquidations/record/liquidation-store';
 import { COINS_WITH_FUTURES, getCoinPriceSeries } from '../coins';
-import { type RandomSource, createSeededRandomSource, drawNormalNumber } from '../random';
+import { type RandomSource, createSeededRandomSource, drawNormallyDistributedNumber } from '../random';
 import { interpolatePriceWithinCandle, getHourlyVolatilityVersusTypical } from './volatility';
 
 const EXCHANGES = ['binance', 'binance', 'binance', 'bybit', 'bybit', 'okx', 'okx', 'bitget', 'htx', 'gate'];
@@ -58,7 +58,9 @@ function generateInterval(
       const usd =
         10 +
         Math.round(
-          (DOLLARS_PER_HOUR / perHour) * volatility * Math.exp(spread * (drawNormalNumber(random) - spread / 2)),
+          (DOLLARS_PER_HOUR / perHour) *
+            volatility *
+            Math.exp(spread * (drawNormallyDistributedNumber(random) - spread / 2)),
         );
       // While the price falls, most liquidated positions are long. While it rises, most are short.
       const side = rising === random() < 0.8 ? 'short' : 'long';

@@ -1,6 +1,6 @@
 /** Simulates a public API for Bitcoin and Litecoin addresses. Transactions come in pages of 25. */
 import { createHash } from 'node:crypto';
-import { valid } from '../../../src/linked/connection/chains';
+import { isValidAddress } from '../../../src/linked/connection/chains';
 import { createJsonResponse, type SimulatedService } from '../service';
 import { generateTransfers } from './holdings';
 
@@ -33,7 +33,7 @@ export function createEsploraNode(chain: 'btc' | 'ltc'): SimulatedService {
   return ({ path, now }) => {
     const [, address, listed, after] = /^\/address\/([^/]+)(\/txs\/chain)?(?:\/(\w+))?$/.exec(path) ?? [];
     if (!address) return undefined;
-    if (!valid(chain, address)) return { status: 400, type: 'text/plain', body: 'Invalid Bitcoin address' };
+    if (!isValidAddress(chain, address)) return { status: 400, type: 'text/plain', body: 'Invalid Bitcoin address' };
     const all = generateTransactions(address, chain.toUpperCase(), now);
     const first = all.findIndex(({ txid }) => txid === after) + 1;
     if (listed) return createJsonResponse(all.slice(first, first + PAGE));

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BlockchainNodeClient } from '../../../src/linked/wallet/node-client';
-import { snapshot } from '../../../src/linked/wallet/snapshot';
+import { fetchWalletSnapshot } from '../../../src/linked/wallet/snapshot';
 import { querySimulatedNode } from '.';
 
 const NOW = Date.UTC(2026, 5, 10);
@@ -8,7 +8,7 @@ const NOW = Date.UTC(2026, 5, 10);
 const ask = async (url: string, body?: unknown): Promise<unknown> =>
   JSON.parse(String(querySimulatedNode(url, body, NOW).body));
 const nodes: BlockchainNodeClient = { getNodes: (id) => [id], get: ask, post: ask };
-const read = (chain: string, addr: string) => snapshot({ chain, addr }, NOW, true, 0, nodes);
+const read = (chain: string, addr: string) => fetchWalletSnapshot({ chain, addr }, NOW, true, 0, nodes);
 
 test.each([
   ['evm', `0x${'1'.repeat(40)}`, ['ETH', 'BNB', 'POL']],

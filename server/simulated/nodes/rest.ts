@@ -1,12 +1,12 @@
 /** Simulates the REST APIs of Tron and TON. Each wallet also holds a worthless token that imitates a stablecoin. */
-import { valid } from '../../../src/linked/connection/chains';
+import { isValidAddress } from '../../../src/linked/connection/chains';
 import { createJsonResponse, type SimulatedService } from '../service';
 import { calculateBalanceInSmallestUnits } from './holdings';
 
 export const tron: SimulatedService = ({ path, now }) => {
   const address = /^\/v1\/accounts\/([^/]+)$/.exec(path)?.[1];
   if (!address) return undefined;
-  if (!valid('tron', address))
+  if (!isValidAddress('tron', address))
     return createJsonResponse({ success: false, error: 'A valid account address is required.', statusCode: 400 }, 400);
   const all = Number(calculateBalanceInSmallestUnits(address, 'TRX', 6, now));
   const staked = Math.floor(all / 4);
@@ -24,7 +24,7 @@ export const tron: SimulatedService = ({ path, now }) => {
 export const ton: SimulatedService = ({ path, now }) => {
   const [, address, tokens] = /^\/v2\/accounts\/([^/]+)(\/jettons)?$/.exec(path) ?? [];
   if (!address) return undefined;
-  if (!valid('ton', address)) return createJsonResponse({ error: `can't decode address ${address}` }, 400);
+  if (!isValidAddress('ton', address)) return createJsonResponse({ error: `can't decode address ${address}` }, 400);
   if (!tokens)
     return createJsonResponse({
       address,
@@ -43,6 +43,7 @@ export const ton: SimulatedService = ({ path, now }) => {
 export const tonReserve: SimulatedService = ({ path, query, now }) => {
   if (path !== '/api/v2/getAddressBalance') return undefined;
   const address = query.get('address') ?? '';
-  if (!valid('ton', address)) return createJsonResponse({ ok: false, error: 'Incorrect address', code: 416 }, 416);
+  if (!isValidAddress('ton', address))
+    return createJsonResponse({ ok: false, error: 'Incorrect address', code: 416 }, 416);
   return createJsonResponse({ ok: true, result: String(calculateBalanceInSmallestUnits(address, 'TON', 9, now)) });
 };

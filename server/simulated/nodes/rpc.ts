@@ -3,7 +3,7 @@
  * order of its requests.
  */
 import { recordOrEmpty } from '../../../src/foundation/type-guards';
-import { valid } from '../../../src/linked/connection/chains';
+import { isValidAddress } from '../../../src/linked/connection/chains';
 import { parseJson, type ResponseRow, getFirstNonEmptyText } from '../../../src/linked/connection/parse-fields';
 import type { EvmNetwork } from '../../../src/linked/wallet/evm-networks';
 import { createJsonResponse, type SimulatedService } from '../service';
@@ -32,7 +32,7 @@ function createRpcNode(run: RunMethod): SimulatedService {
 export function createEvmNode({ id, coin, tokens }: EvmNetwork): SimulatedService {
   return createRpcNode((method, first, now) => {
     if (method === 'eth_getBalance')
-      return valid('evm', first)
+      return isValidAddress('evm', first)
         ? `0x${calculateBalanceInSmallestUnits(`${id}/${getFirstNonEmptyText(first).toLowerCase()}`, coin, 18, now).toString(16)}`
         : undefined;
     if (method !== 'eth_call') return undefined;
@@ -58,7 +58,7 @@ const MINTS = [
 export const solana: SimulatedService = createRpcNode((method, first, now) => {
   const address = getFirstNonEmptyText(first);
   const context = { slot: Math.floor(now / 400) };
-  if (!valid('sol', address)) return undefined;
+  if (!isValidAddress('sol', address)) return undefined;
   if (method === 'getBalance')
     return { context, value: Number(calculateBalanceInSmallestUnits(address, 'SOL', 9, now)) };
   if (method !== 'getTokenAccountsByOwner') return undefined;

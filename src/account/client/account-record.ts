@@ -6,7 +6,7 @@ import { emit, on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { config, enabled } from './server-addresses';
+import { getServerSettings, hasServerAddress } from './server-addresses';
 
 const RECORD_NAME = 'qz-account';
 
@@ -78,10 +78,10 @@ function reloadAccountRecord(): AccountRecord {
  * The account record in memory. Read it again after every `await`, because a sign-in, a sign-out or another tab can
  * replace it.
  */
-export function account(): AccountRecord {
+export function getAccountRecord(): AccountRecord {
   if (cachedRecord) return cachedRecord;
   // Older versions stored the session in the diary's settings, so it is removed from there.
-  const old = config() as Record<string, unknown>;
+  const old = getServerSettings() as Record<string, unknown>;
   delete old['token'];
   delete old['user'];
   return reloadAccountRecord();
@@ -92,7 +92,7 @@ function serializeSession({ token, user: who, key }: AccountRecord): string {
 }
 
 function adoptSessionOfOtherTab(): void {
-  if (serializeSession(account()) !== serializeSession(reloadAccountRecord())) emit('server:account');
+  if (serializeSession(getAccountRecord()) !== serializeSession(reloadAccountRecord())) emit('server:account');
 }
 
 function writeAccountRecord(newRecord: AccountRecord): boolean {
@@ -106,21 +106,21 @@ function writeAccountRecord(newRecord: AccountRecord): boolean {
  * Stores the account record and returns whether that succeeded. If another tab has ended or replaced the session,
  * nothing is stored, and the other tab's record is loaded instead.
  */
-export function saveAccount(): boolean {
-  const newRecord = account();
+export function saveAccountRecord(): boolean {
+  const newRecord = getAccountRecord();
   if (readAccountRecord().token === storedToken) return writeAccountRecord(newRecord);
   adoptSessionOfOtherTab();
   return false;
 }
 
 /** Whether a user is signed in. This is false without a server address, even if a session is stored. */
-export function signedIn(): boolean {
-  const { token, user: who } = account();
-  return Boolean(token) && who?.kind === 'account' && enabled();
+export function isUserSignedIn(): boolean {
+  const { token, user: who } = getAccountRecord();
+  return Boolean(token) && who?.kind === 'account' && hasServerAddress();
 }
 
-export function user(): User | null {
-  return signedIn() ? (account().user ?? null) : null;
+export function getSignedInUser(): User | null {
+  return isUserSignedIn() ? (getAccountRecord().user ?? null) : null;
 }
 
 /**
@@ -128,12 +128,12 @@ export function user(): User | null {
  * the address of the account that was signed in before. Returns undefined after a sign-out on this device.
  */
 export function getAccountEmailUnlessSignedOut(): string | undefined {
-  const { former } = account();
-  return signedIn() ? user()?.mail : former?.unasked ? former.mail : undefined;
+  const { former } = getAccountRecord();
+  return isUserSignedIn() ? getSignedInUser()?.mail : former?.unasked ? former.mail : undefined;
 }
 
 export function isAdmin(): boolean {
-  return user()?.role === 'admin';
+  return getSignedInUser()?.role === 'admin';
 }
 
 export function replaceStoredAccount(newAccount: AccountRecord): void {
@@ -142,18 +142,18 @@ export function replaceStoredAccount(newAccount: AccountRecord): void {
 }
 
 function endLocalSession(isEndedByServer: boolean): void {
-  const { user: who, sync, former } = account();
+  const { user: who, sync, former } = getAccountRecord();
   const leftoverData = QZ.cloud?.leftBehind();
   const lastAccount = who ? { user: who.id, sync, unasked: isEndedByServer, mail: who.mail } : former;
   replaceStoredAccount({ sync: {}, ...(lastAccount && { former: lastAccount }) });
   if (!who || !leftoverData) return;
   // The session is already deleted at this point, so it ends even if the storage has no room for the leftover data.
-  Object.assign(account().former ?? {}, { left: leftoverData });
-  saveAccount();
+  Object.assign(getAccountRecord().former ?? {}, { left: leftoverData });
+  saveAccountRecord();
 }
 
 /** Removes the session and the data key from this device. The diary stays, and the server isn't informed. */
-export function signOut(): void {
+export function signOutOnThisDevice(): void {
   endLocalSession(false);
 }
 
@@ -162,9 +162,9 @@ export function signOut(): void {
  * user signs in, because no other copy of them exists.
  */
 export function signOutAfterAccountDeletion(): void {
-  signOut();
-  delete account().former?.left;
-  saveAccount();
+  signOutOnThisDevice();
+  delete getAccountRecord().former?.left;
+  saveAccountRecord();
 }
 
 /** Signs out because the server has ended the session, and lets the app tell the user. */
@@ -178,10 +178,10 @@ export function handleSessionEnded(): void {
  * `resetSignedOutAccountSyncState` ignores its deletion.
  */
 export function recordPortfolioCreatedWhileSignedOut(portfolioId: string): void {
-  const { former } = account();
+  const { former } = getAccountRecord();
   if (!former) return;
   former.created = [...(former.created ?? []), portfolioId];
-  saveAccount();
+  saveAccountRecord();
 }
 
 /**
@@ -191,19 +191,19 @@ export function recordPortfolioCreatedWhileSignedOut(portfolioId: string): void 
  * deleted portfolio.
  */
 export function resetSignedOutAccountSyncState(deletedPortfolioId?: string): void {
-  const { former } = account();
+  const { former } = getAccountRecord();
   if (!former || (deletedPortfolioId !== undefined && former.created?.includes(deletedPortfolioId))) return;
   const { hash, hand, marks } = former.sync;
   former.sync = { hash, hand, marks };
-  saveAccount();
+  saveAccountRecord();
   // This event updates the overview, which shows what the next sign-in will do.
   emit('notice');
 }
 
 export function removeSignedOutAccountRecord(): void {
-  if (!account().former) return;
-  delete account().former;
-  saveAccount();
+  if (!getAccountRecord().former) return;
+  delete getAccountRecord().former;
+  saveAccountRecord();
 }
 
 /**
@@ -214,10 +214,10 @@ export function updateStoredUser<Answer extends { user?: User | null }>(
   response: Answer,
   selectDisplayedFields: (storedUser: User) => unknown = (storedUser) => storedUser,
 ): Answer {
-  const [before, now] = [account().user, response?.user];
+  const [before, now] = [getAccountRecord().user, response?.user];
   if (!before || !now || JSON.stringify(before) === JSON.stringify(now)) return response;
-  account().user = now;
-  saveAccount();
+  getAccountRecord().user = now;
+  saveAccountRecord();
   if (JSON.stringify(selectDisplayedFields(before)) !== JSON.stringify(selectDisplayedFields(now)))
     emit('server:account');
   return response;

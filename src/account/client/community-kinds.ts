@@ -1,5 +1,5 @@
 /** The kinds of feeds and reactions, named as in the server's API. */
-export const FEEDS = ['news', 'community', 'ideas'] as const;
+export const FEED_KINDS = ['news', 'community', 'ideas'] as const;
 export const REACTIONS = [
   ['up', '👍'],
   ['down', '👎'],
@@ -15,5 +15,5 @@ export const REACTIONS = [
   ['bear', '🐻'],
 ] as const;
 
-export type FeedKind = (typeof FEEDS)[number];
+export type FeedKind = (typeof FEED_KINDS)[number];
 export type ReactionKind = (typeof REACTIONS)[number][0];

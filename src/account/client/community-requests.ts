@@ -1,8 +1,8 @@
 /** Requests for feeds, posts, comments and profiles. The caller gives the type of each response. */
-import { base, tryBases } from './server-addresses';
-import { type FeedKind, FEEDS, REACTIONS } from './community-kinds';
+import { getMainServerAddress, listServerAddressesToTry } from './server-addresses';
+import { type FeedKind, FEED_KINDS, REACTIONS } from './community-kinds';
 import { updateStoredUser, type User } from './account-record';
-import { API, authed, request, appendQuery } from './requests';
+import { API_VERSION, requestWithSession, requestAppServer, appendQuery } from './requests';
 
 type OptionalText = string | null | undefined;
 type ResponseWithUser = { user?: User };
@@ -14,7 +14,7 @@ const userPath = (id: string): string => `/users/${encodeURIComponent(id)}`;
 
 /** Adds the user's reaction to a post, or removes the reaction if `on` is false. */
 function react<A>(kind: FeedKind, id: string, reaction: string, on = true): Promise<A> {
-  return authed('POST', `${itemPath(kind, id)}/react`, { kind: reaction, on: on !== false });
+  return requestWithSession('POST', `${itemPath(kind, id)}/react`, { kind: reaction, on: on !== false });
 }
 
 /**
@@ -22,9 +22,9 @@ function react<A>(kind: FeedKind, id: string, reaction: string, on = true): Prom
  * changed.
  */
 async function requestOwnProfile<A extends ResponseWithUser>(
-  ...requestArguments: Parameters<typeof authed>
+  ...requestArguments: Parameters<typeof requestWithSession>
 ): Promise<A> {
-  return updateStoredUser(await authed<A>(...requestArguments));
+  return updateStoredUser(await requestWithSession<A>(...requestArguments));
 }
 
 /**
@@ -32,36 +32,38 @@ async function requestOwnProfile<A extends ResponseWithUser>(
  * an image can't be loaded from elsewhere.
  */
 function buildServerFileUrl(path: OptionalText, expectedForm: RegExp): string | null {
-  const [address] = tryBases();
+  const [address] = listServerAddressesToTry();
   return address && typeof path === 'string' && expectedForm.test(path) ? address + path : null;
 }
 
 export const communityRequests = {
-  FEEDS,
+  FEEDS: FEED_KINDS,
   REACTIONS,
   feed: <A>(kind: FeedKind, cursor?: OptionalText, filter?: OptionalText, about?: OptionalText): Promise<A> =>
-    request('GET', appendQuery(`/voice/${kind}`, { about, cursor, filter: filter === 'all' ? null : filter })),
-  item: <A>(kind: FeedKind, id: string): Promise<A> => request('GET', itemPath(kind, id)),
+    requestAppServer('GET', appendQuery(`/voice/${kind}`, { about, cursor, filter: filter === 'all' ? null : filter })),
+  item: <A>(kind: FeedKind, id: string): Promise<A> => requestAppServer('GET', itemPath(kind, id)),
   comments: <A>(kind: FeedKind, id: string, cursor?: OptionalText): Promise<A> =>
-    request('GET', appendQuery(`${itemPath(kind, id)}/comments`, { cursor })),
+    requestAppServer('GET', appendQuery(`${itemPath(kind, id)}/comments`, { cursor })),
   post: <A>(
     kind: FeedKind,
     post: { text: string; images?: readonly unknown[]; [field: string]: unknown },
-  ): Promise<A> => authed('POST', `/voice/${kind}`, post, post.images?.length ? { timeout: 90_000 } : {}),
+  ): Promise<A> => requestWithSession('POST', `/voice/${kind}`, post, post.images?.length ? { timeout: 90_000 } : {}),
   /** Finds the user's own post or comment by the id of its draft, to know whether the server has received it. */
   sent: <A>(draft: string): Promise<A> =>
-    authed('GET', `/voice/sent/${encodeURIComponent(draft)}`, null, { timeout: 5000 }),
-  article: <A>(id: string): Promise<A> => request('GET', `${itemPath('news', id)}/article`, null, { timeout: 15_000 }),
-  removePost: (kind: FeedKind, id: string): Promise<unknown> => authed('POST', `${itemPath(kind, id)}/delete`, {}),
+    requestWithSession('GET', `/voice/sent/${encodeURIComponent(draft)}`, null, { timeout: 5000 }),
+  article: <A>(id: string): Promise<A> =>
+    requestAppServer('GET', `${itemPath('news', id)}/article`, null, { timeout: 15_000 }),
+  removePost: (kind: FeedKind, id: string): Promise<unknown> =>
+    requestWithSession('POST', `${itemPath(kind, id)}/delete`, {}),
   comment: <A>(kind: FeedKind, id: string, text: string, replyTo?: OptionalText, draft?: string): Promise<A> =>
-    authed('POST', `${itemPath(kind, id)}/comments`, { text, replyTo: replyTo || undefined, draft }),
+    requestWithSession('POST', `${itemPath(kind, id)}/comments`, { text, replyTo: replyTo || undefined, draft }),
   removeComment: (kind: FeedKind, id: string, cid: string): Promise<unknown> =>
-    authed('POST', `${replyPath(kind, id, cid)}/delete`, {}),
+    requestWithSession('POST', `${replyPath(kind, id, cid)}/delete`, {}),
   react,
   reactReply: <A>(kind: FeedKind, id: string, cid: string, reaction: string, on = true): Promise<A> =>
-    authed('POST', `${replyPath(kind, id, cid)}/react`, { kind: reaction, on: on !== false }),
+    requestWithSession('POST', `${replyPath(kind, id, cid)}/react`, { kind: reaction, on: on !== false }),
   report: <A>(kind: FeedKind, id: string, reason: string, commentId?: OptionalText): Promise<A> =>
-    authed('POST', `${itemPath(kind, id)}/report`, { reason, commentId: commentId || undefined }),
+    requestWithSession('POST', `${itemPath(kind, id)}/report`, { reason, commentId: commentId || undefined }),
   like: <A>(kind: FeedKind, id: string, unlike = false): Promise<A> => react(kind, id, 'like', !unlike),
 
   profile: <A extends ResponseWithUser>(): Promise<A> => requestOwnProfile('GET', '/profile'),
@@ -70,10 +72,11 @@ export const communityRequests = {
   uploadAvatar: <A extends ResponseWithUser>(image: string): Promise<A> =>
     requestOwnProfile('POST', '/profile/avatar', { image }, { timeout: 60_000 }),
   removeAvatar: <A extends ResponseWithUser>(): Promise<A> => requestOwnProfile('POST', '/profile/avatar/remove', {}),
-  userProfile: <A>(id: string): Promise<A> => request('GET', userPath(id)),
+  userProfile: <A>(id: string): Promise<A> => requestAppServer('GET', userPath(id)),
   userItems: <A>(id: string, feed?: FeedKind | null, cursor?: OptionalText): Promise<A> =>
-    request('GET', appendQuery(`${userPath(id)}/items`, { feed: feed ?? 'ideas', cursor })),
-  reportUser: <A>(id: string, reason: string): Promise<A> => authed('POST', `${userPath(id)}/report`, { reason }),
+    requestAppServer('GET', appendQuery(`${userPath(id)}/items`, { feed: feed ?? 'ideas', cursor })),
+  reportUser: <A>(id: string, reason: string): Promise<A> =>
+    requestWithSession('POST', `${userPath(id)}/report`, { reason }),
 
   mediaUrl: (path: OptionalText): string | null => buildServerFileUrl(path, /^\/v1\/media\/[\w-]+$/),
   avatarUrl: (path: OptionalText): string | null => buildServerFileUrl(path, /^\/v1\/avatars\/[\w-]+\/\d+$/),
@@ -82,9 +85,9 @@ export const communityRequests = {
    * set.
    */
   shareUrl: (kind: FeedKind, id: string): string | null =>
-    base() && `${base()}/${API}/share/${kind}/${encodeURIComponent(id)}`,
+    getMainServerAddress() && `${getMainServerAddress()}/${API_VERSION}/share/${kind}/${encodeURIComponent(id)}`,
   /** Returns the address of a news image on the publisher's server, or null if it isn't a valid https address. */
   imageUrl: (url: OptionalText): string | null =>
     typeof url === 'string' && /^https:\/\/[^\s"'<>]{8,600}$/.test(url) ? url : null,
-  donateOptions: <A>(): Promise<A> => request('GET', '/donate/options'),
+  donateOptions: <A>(): Promise<A> => requestAppServer('GET', '/donate/options'),
 };

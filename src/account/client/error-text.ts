@@ -1,6 +1,6 @@
 /** Texts for the user that explain why a request to the app's server failed. */
 import { T, appendReason } from '../../foundation/i18n';
-import { num } from '../../foundation/text/numbers';
+import { formatNumber } from '../../foundation/text/numbers';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import type { ClientErrorCode, UserFacingErrorCode } from '../../foundation/network/error-codes';
 import type { ServerError } from '../server-error';
@@ -94,14 +94,14 @@ function formatWaitTime(seconds: unknown): string {
 
 function formatErrorText(phrase: string, { code, retryAfter, body }: Partial<ServerError>): string {
   const responseBody = recordOrEmpty(body);
-  const requiredRating = responseBody['need'] == null ? '…' : num(Number(responseBody['need']), 0);
+  const requiredRating = responseBody['need'] == null ? '…' : formatNumber(Number(responseBody['need']), 0);
   const text = T(phrase, { t: formatWaitTime(retryAfter), n: requiredRating });
   const detail = responseBody[DETAIL_FIELDS.get(code) ?? ''];
   return typeof detail === 'string' ? appendReason(text, detail) : text;
 }
 
 /** Returns a translated text for the user. If the error code is unknown, the text depends on the HTTP status. */
-export function errorText(failed: unknown): string {
+export function getServerErrorText(failed: unknown): string {
   const error: Partial<ServerError> = recordOrEmpty(failed);
   const { offline, code, status, message = '' } = error;
   if (offline) return message;

@@ -2,7 +2,7 @@
  * Requests to the app's server for prices, candles and exchange rates, and for the price alerts that the server checks.
  */
 import { isFiniteNumber } from '../../foundation/type-guards';
-import { authed, request, appendQuery } from './requests';
+import { requestWithSession, requestAppServer, appendQuery } from './requests';
 
 /**
  * A price that the server has averaged over exchanges. Each entry of `v` is [exchange, exchange symbol, price, included
@@ -20,7 +20,7 @@ type CandleRow = [t: number, o: number, h: number, l: number, c: number, v: numb
 type AveragedCandleRow = [...CandleRow, sources: number];
 
 async function requestMarketData<Answer>(path: string, timeout: number): Promise<Partial<Answer>> {
-  const response = await request('GET', path, null, { timeout, isPublic: true });
+  const response = await requestAppServer('GET', path, null, { timeout, isPublic: true });
   return response !== null && typeof response === 'object' ? response : {};
 }
 
@@ -83,6 +83,7 @@ export const marketRequests = {
     requestMarketData(appendQuery('/fx/banks', { cur: currency }), 12_000),
   fxRate: (bank: number | string): Promise<unknown> => requestMarketData(appendQuery('/fx/rate', { bank }), 12_000),
   /** Replaces all alert rules that the server checks for this account. */
-  setAlertRules: (rules: readonly object[]): Promise<unknown> => authed('PUT', '/alerts', { rules }),
-  alertEvents: (since?: number): Promise<unknown> => authed('GET', `/alerts/events?since=${Number(since) || 0}`),
+  setAlertRules: (rules: readonly object[]): Promise<unknown> => requestWithSession('PUT', '/alerts', { rules }),
+  alertEvents: (since?: number): Promise<unknown> =>
+    requestWithSession('GET', `/alerts/events?since=${Number(since) || 0}`),
 };

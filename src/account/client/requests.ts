@@ -4,11 +4,17 @@ import { i18n, T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { createErrorWithCode, type ServerError } from '../server-error';
-import { baseFailed, baseOk, config, enabled, tryBases } from './server-addresses';
+import {
+  recordServerAddressFailure,
+  recordServerAddressResponse,
+  getServerSettings,
+  hasServerAddress,
+  listServerAddressesToTry,
+} from './server-addresses';
 import { setServerConnected } from './server-connection';
-import { account, handleSessionEnded, signedIn } from './account-record';
+import { getAccountRecord, handleSessionEnded, isUserSignedIn } from './account-record';
 
-export const API = 'v1';
+export const API_VERSION = 'v1';
 const USUAL_TIMEOUT = 15_000;
 /**
  * The default timeout for all server addresses but the last, so that an unreachable one costs little time. Requests
@@ -61,11 +67,11 @@ export function buildDeviceHeaders(): Record<string, string> {
     Accept: 'application/json',
     'X-App-Version': state.version,
     'X-Platform': state.info.platform || 'web',
-    'X-Device': config().deviceId ?? '',
+    'X-Device': getServerSettings().deviceId ?? '',
   };
 }
 
-export function buildRequestHeaders(token = account().token): Record<string, string> {
+export function buildRequestHeaders(token = getAccountRecord().token): Record<string, string> {
   return {
     ...buildDeviceHeaders(),
     'Accept-Language': i18n.serverLang(),
@@ -96,29 +102,31 @@ async function sendRequest<Answer>(
   body: unknown,
   { timeout, token, endsSession: ends, isPublic }: RequestOptions,
 ): Promise<Answer> {
-  const session = account().token;
+  const session = getAccountRecord().token;
   const text = body == null ? '' : JSON.stringify(body);
   const headers = { ...buildRequestHeaders(token), ...(text && { 'Content-Type': 'application/json; charset=utf-8' }) };
-  const addresses = tryBases();
+  const addresses = listServerAddressesToTry();
   for (const [i, address] of addresses.entries()) {
     const isLastAddress = i === addresses.length - 1;
     const addressTimeout =
       timeout ?? (isLastAddress || text.length > LARGE_BODY_LENGTH ? USUAL_TIMEOUT : FIRST_ADDRESS_TIMEOUT);
-    const outcome = await net.requestJson(method, `${address}/${API}${path}`, headers, text, addressTimeout).then(
-      (answer) => ({ answer: answer as Answer }),
-      (error: ServerError) => ({ error }),
-    );
-    const hasSessionChanged = account().token !== session;
+    const outcome = await net
+      .requestJson(method, `${address}/${API_VERSION}${path}`, headers, text, addressTimeout)
+      .then(
+        (answer) => ({ answer: answer as Answer }),
+        (error: ServerError) => ({ error }),
+      );
+    const hasSessionChanged = getAccountRecord().token !== session;
     if (hasSessionChanged && !isPublic) throw createSessionEndedError();
     if ('answer' in outcome) {
-      baseOk(address);
+      recordServerAddressResponse(address);
       setServerConnected(true);
       QZ.notice?.heard(null, path);
       return outcome.answer;
     }
     const { error } = outcome;
     if (!error.code && isServerUnreachable(error)) {
-      baseFailed(address);
+      recordServerAddressFailure(address);
       if (!isLastAddress) continue;
       setServerConnected(false);
       // The browser's own error message isn't meant for users.
@@ -143,14 +151,14 @@ async function sendRequest<Answer>(
  * Sends a request to the app's server. If the session ends or changes before the response arrives, the request fails
  * with the code "cancelled", unless `isPublic` is set.
  */
-export async function request<Answer = unknown>(
+export async function requestAppServer<Answer = unknown>(
   method: string,
   path: string,
   body?: unknown,
   options: RequestOptions = {},
 ): Promise<Answer> {
   if (!options.endsSession) return sendRequest(method, path, body, options);
-  endingSession = account().token;
+  endingSession = getAccountRecord().token;
   try {
     return await sendRequest(method, path, body, options);
   } finally {
@@ -159,14 +167,15 @@ export async function request<Answer = unknown>(
 }
 
 /** Sends a request that needs an account. Fails without sending anything if nobody is signed in. */
-export async function authed<Answer = unknown>(
+export async function requestWithSession<Answer = unknown>(
   method: string,
   path: string,
   body?: unknown,
   options?: RequestOptions,
 ): Promise<Answer> {
-  if (enabled() && !signedIn()) throw createErrorWithCode('register_required', T('Войдите в аккаунт'), { status: 403 });
-  return request<Answer>(method, path, body, options);
+  if (hasServerAddress() && !isUserSignedIn())
+    throw createErrorWithCode('register_required', T('Войдите в аккаунт'), { status: 403 });
+  return requestAppServer<Answer>(method, path, body, options);
 }
 
 /** Adds query parameters to a path and leaves out empty ones. */

@@ -1,6 +1,6 @@
 /** The addresses of the app's own server, and which of them are in a cooldown after a failure. */
 import { engine } from '../../diary/engine';
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import { isCoolingDown } from '../../foundation/time/age';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { isRecord } from '../../foundation/type-guards';
@@ -31,12 +31,12 @@ function trimTrailingSlashes(address: unknown): string | null {
 }
 
 /** The server settings of the open diary. Returns an empty object while no diary is open. */
-export function config(): ServerSettings {
+export function getServerSettings(): ServerSettings {
   const settings = engine.get()?.settings;
   if (!settings) return {};
   if (!isRecord(settings.server)) settings.server = { base: null };
   const serverSettings = settings.server as ServerSettings;
-  serverSettings.deviceId ||= uid();
+  serverSettings.deviceId ||= createUniqueId();
   if (
     serverSettings.base &&
     trimTrailingSlashes(serverSettings.base) === trimTrailingSlashes(buildSettings.QZ_SERVER_OLD_BASE)
@@ -46,20 +46,20 @@ export function config(): ServerSettings {
 }
 
 /** The server's main address without trailing slashes. Null if neither the user nor the build has set one. */
-export function base(): string | null {
-  return trimTrailingSlashes(config().base) ?? trimTrailingSlashes(buildSettings.QZ_SERVER_BASE);
+export function getMainServerAddress(): string | null {
+  return trimTrailingSlashes(getServerSettings().base) ?? trimTrailingSlashes(buildSettings.QZ_SERVER_BASE);
 }
 
 /** Whether this build or the user has set a server address. */
-export function enabled(): boolean {
-  return base() !== null;
+export function hasServerAddress(): boolean {
+  return getMainServerAddress() !== null;
 }
 
 /** The server's addresses, beginning with the one that responded most recently. */
-export function bases(): string[] {
-  const first = base();
+export function listServerAddresses(): string[] {
+  const first = getMainServerAddress();
   if (first === null) return [];
-  const former = config().base ? null : trimTrailingSlashes(buildSettings.QZ_SERVER_OLD_BASE);
+  const former = getServerSettings().base ? null : trimTrailingSlashes(buildSettings.QZ_SERVER_OLD_BASE);
   if (former === null || former === first) return [first];
   return former === lastWorkingAddress ? [former, first] : [first, former];
 }
@@ -71,23 +71,23 @@ function getCooldownEnd(address: string): number {
 }
 
 /** The server's addresses that aren't in a cooldown after a failure. */
-export function liveBases(): string[] {
-  return bases().filter((address) => getCooldownEnd(address) === 0);
+export function listAvailableServerAddresses(): string[] {
+  return listServerAddresses().filter((address) => getCooldownEnd(address) === 0);
 }
 
 /**
  * All addresses in the order in which a request tries them: first those without a cooldown, then the others, sorted by
  * the end of their cooldown.
  */
-export function tryBases(): string[] {
-  return bases().toSorted((a, b) => getCooldownEnd(a) - getCooldownEnd(b));
+export function listServerAddressesToTry(): string[] {
+  return listServerAddresses().toSorted((a, b) => getCooldownEnd(a) - getCooldownEnd(b));
 }
 
 /**
  * The server address that responded most recently. Null if none has responded yet, if that address has failed since, or
- * after `resetHealth`.
+ * after `resetServerAddressHealth`.
  */
-export function lastBase(): string | null {
+export function getLastWorkingServerAddress(): string | null {
   return lastWorkingAddress;
 }
 
@@ -96,7 +96,7 @@ export function endServerAddressCooldown(address: string): void {
 }
 
 /** Records that an address has responded. This ends its cooldown, and the next requests try it first. */
-export function baseOk(address: string): void {
+export function recordServerAddressResponse(address: string): void {
   endServerAddressCooldown(address);
   lastWorkingAddress = address;
 }
@@ -105,7 +105,7 @@ export function baseOk(address: string): void {
  * Starts a cooldown for an address that couldn't be reached. The cooldown doubles with each failure up to
  * `MAX_COOLDOWN_MS`.
  */
-export function baseFailed(address: string): void {
+export function recordServerAddressFailure(address: string): void {
   const failures = (addressHealth.get(address)?.failures ?? 0) + 1;
   addressHealth.set(address, {
     failures,
@@ -115,7 +115,7 @@ export function baseFailed(address: string): void {
 }
 
 /** Ends all cooldowns and forgets which address responded most recently. */
-export function resetHealth(): void {
+export function resetServerAddressHealth(): void {
   addressHealth.clear();
   lastWorkingAddress = null;
 }

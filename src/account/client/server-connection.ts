@@ -1,7 +1,7 @@
 /** Remembers whether the app's server could be reached at the last request or check. */
 import { emit } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
-import { enabled } from './server-addresses';
+import { hasServerAddress } from './server-addresses';
 
 let isReachable: boolean | null = null;
 let lastResponseAt = -Infinity;
@@ -9,8 +9,8 @@ let lastResponseAt = -Infinity;
 /**
  * Whether the server can be reached. Null until the first response or failure, and false if no server address is set.
  */
-export function connected(): boolean | null {
-  return enabled() && isReachable;
+export function isServerReachable(): boolean | null {
+  return hasServerAddress() && isReachable;
 }
 
 export function setServerConnected(isConnected: boolean): void {

@@ -5,7 +5,7 @@ import { resetRouteCooldowns } from '../../foundation/network/route';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { getRequestErrorCode } from '../server-error';
-import { request } from './requests';
+import { requestAppServer } from './requests';
 
 const MAX_AGE_MS = 10 * MINUTE;
 /** While the server can't reach the exchanges, its features are fetched again after this time. */
@@ -74,7 +74,7 @@ async function fetchServerFeatures(): Promise<ServerFeatures> {
   requestedAt = Date.now();
   try {
     const previousFeatures = cachedFeatures;
-    cachedFeatures = parseServerFeatures(await request('GET', '/health', null, { timeout: 10_000 }));
+    cachedFeatures = parseServerFeatures(await requestAppServer('GET', '/health', null, { timeout: 10_000 }));
     cachedAt = Date.now();
     // The server can reach the exchanges again. If it runs on this machine, the browser doesn't report the restored
     // connection, so the cooldowns are ended here.
@@ -99,14 +99,14 @@ function isFresh(moment: number): boolean {
  * Returns the server's features from the cache or fetches them. Never fails: if the server can't be reached, `unknown`
  * is true in the result.
  */
-export function features(): Promise<ServerFeatures> {
+export function loadServerFeatures(): Promise<ServerFeatures> {
   if (pendingRequest) return pendingRequest;
   if (cachedFeatures && isFresh(cachedAt)) return Promise.resolve(cachedFeatures);
   return (pendingRequest = fetchServerFeatures());
 }
 
 /** Returns the cached features, or null before the first response. */
-export function featuresNow(): ServerFeatures | null {
+export function getCachedServerFeatures(): ServerFeatures | null {
   return cachedFeatures;
 }
 
@@ -114,8 +114,8 @@ export function featuresNow(): ServerFeatures | null {
  * Whether the server averages prices over exchanges, as last reported. If the report is old, the features are fetched
  * again in the background.
  */
-export function hasAvg(): boolean {
-  if (!isFresh(requestedAt)) void features();
+export function hasServerAveragePrices(): boolean {
+  if (!isFresh(requestedAt)) void loadServerFeatures();
   return cachedFeatures ? Boolean(cachedFeatures.avg) : getLocalItem(AVERAGES_STORAGE_KEY) === '1';
 }
 
@@ -123,6 +123,6 @@ export function hasAvg(): boolean {
  * The providers of the quick sign-in (OAuth), each with whether the server supports it. Null before the server's first
  * response, or if the response doesn't list them.
  */
-export function oauthProviders(): OAuthProviders | null {
+export function getOAuthProviders(): OAuthProviders | null {
   return cachedFeatures?.oauth ?? null;
 }

@@ -2,9 +2,16 @@
 import { net } from '../../foundation/net';
 import { on } from '../../foundation/bus';
 import type { ServerError } from '../server-error';
-import { baseFailed, baseOk, bases, enabled, endServerAddressCooldown, resetHealth } from './server-addresses';
-import { hasServerRespondedWithin, connected, setServerConnected } from './server-connection';
-import { API, buildDeviceHeaders, request, isServerUnreachable } from './requests';
+import {
+  recordServerAddressFailure,
+  recordServerAddressResponse,
+  listServerAddresses,
+  hasServerAddress,
+  endServerAddressCooldown,
+  resetServerAddressHealth,
+} from './server-addresses';
+import { hasServerRespondedWithin, isServerReachable, setServerConnected } from './server-connection';
+import { API_VERSION, buildDeviceHeaders, requestAppServer, isServerUnreachable } from './requests';
 
 const PROBE_TIMEOUT = 7000;
 /** No check is needed if the server has responded to any request within this time. */
@@ -19,10 +26,10 @@ let isWatching = false;
  */
 async function probeAddress(address: string): Promise<string> {
   try {
-    await net.requestJson('GET', `${address}/${API}/health`, buildDeviceHeaders(), '', PROBE_TIMEOUT);
+    await net.requestJson('GET', `${address}/${API_VERSION}/health`, buildDeviceHeaders(), '', PROBE_TIMEOUT);
   } catch (error) {
     if (isServerUnreachable(error as ServerError)) {
-      baseFailed(address);
+      recordServerAddressFailure(address);
       throw error;
     }
   }
@@ -31,9 +38,9 @@ async function probeAddress(address: string): Promise<string> {
 }
 
 async function probeAllAddresses(): Promise<string | null> {
-  const fastestAddress = await Promise.any(bases().map(probeAddress)).catch(() => null);
+  const fastestAddress = await Promise.any(listServerAddresses().map(probeAddress)).catch(() => null);
   pendingProbe = null;
-  if (fastestAddress) baseOk(fastestAddress);
+  if (fastestAddress) recordServerAddressResponse(fastestAddress);
   setServerConnected(fastestAddress !== null);
   return fastestAddress;
 }
@@ -42,7 +49,7 @@ async function probeAllAddresses(): Promise<string | null> {
  * Checks all addresses at once. Returns the one that responds first, which later requests then try first, or null if
  * none responds.
  */
-export function probe(): Promise<string | null> {
+export function findRespondingServerAddress(): Promise<string | null> {
   return (pendingProbe ??= probeAllAddresses());
 }
 
@@ -50,34 +57,34 @@ export function probe(): Promise<string | null> {
  * Returns whether the server can be reached. Sends a request only if the server hasn't responded recently or `force` is
  * set.
  */
-export async function ping(force = false): Promise<boolean> {
-  if (!enabled()) setServerConnected(false);
+export async function checkServerReachable(force = false): Promise<boolean> {
+  if (!hasServerAddress()) setServerConnected(false);
   else if (force || !hasServerRespondedWithin(RECENT_RESPONSE_MS))
-    await request('GET', '/health', null, { timeout: 10_000 }).catch(() => null);
-  return connected() === true;
+    await requestAppServer('GET', '/health', null, { timeout: 10_000 }).catch(() => null);
+  return isServerReachable() === true;
 }
 
 /**
  * Forgets earlier failures and checks the server's addresses again. Called when the device is online again or has
  * changed its network.
  */
-export function netChanged(): Promise<string | null> {
-  resetHealth();
-  return probe();
+export function recheckServerAddresses(): Promise<string | null> {
+  resetServerAddressHealth();
+  return findRespondingServerAddress();
 }
 
 /** Starts checking regularly whether the server can be reached. */
-export function watch(): void {
+export function startServerConnectionChecks(): void {
   if (isWatching) return;
   isWatching = true;
-  void probe();
+  void findRespondingServerAddress();
   const poll = (): void => {
-    if (!document.hidden) void (connected() === false ? probe() : ping());
+    if (!document.hidden) void (isServerReachable() === false ? findRespondingServerAddress() : checkServerReachable());
   };
   setInterval(poll, (globalThis as { QZ_SRV_PING_MS?: number }).QZ_SRV_PING_MS ?? 20_000);
   on('net:offline', () => setServerConnected(false));
-  for (const event of ['net:online', 'net:changed'] as const) on(event, () => void netChanged());
+  for (const event of ['net:online', 'net:changed'] as const) on(event, () => void recheckServerAddresses());
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden && !connected()) void probe();
+    if (!document.hidden && !isServerReachable()) void findRespondingServerAddress();
   });
 }

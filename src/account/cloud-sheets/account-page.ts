@@ -12,19 +12,19 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { type User, user } from '../client/account-record';
-import { synchroniser } from '../cloud/live-sync';
-import { type AccountSecurity, security } from '../session/account-changes';
-import { changePasswordSheet, mailSheet } from '../sheets/email-and-password';
-import { deleteAccountSheet } from '../sheets/account-deletion';
-import { cloudChoice } from './conflict-choice';
-import { cloudRecoveries, cloudRestore } from './restore-sheets';
+import { type User, getSignedInUser } from '../client/account-record';
+import { diarySynchroniser } from '../cloud/live-sync';
+import { type AccountSecurity, fetchAccountSecurity } from '../session/account-changes';
+import { openPasswordChangeSheet, openEmailChangeSheet } from '../sheets/email-and-password';
+import { openAccountDeletionSheet } from '../sheets/account-deletion';
+import { openSyncConflictSheet } from './conflict-choice';
+import { openRecoveryCopiesSheet, openBackupRevisionsSheet } from './restore-sheets';
 import { confirmAndSignOut } from './sign-out';
 import { type AccountStateOrNone, describeSyncStatus } from './sync-status-text';
 import { $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { isoAt } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
+import { getDayOfMoment } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 const createActionAttribute = (name: string): Markup => html`data-acc="${name}"`;
@@ -39,14 +39,14 @@ function userProfileRow(who: User): Markup {
   const photo = QZ.profile?.avatar(avatar, nick || mail, 44, glow);
   const name = nick ? QZ.profile?.nameHtml(nick, who) : mail;
   const joined = Date.parse(created ?? '');
-  const since = Number.isFinite(joined) && T('с {d}', { d: fmtDate(isoAt(joined)) });
+  const since = Number.isFinite(joined) && T('с {d}', { d: formatDate(getDayOfMoment(joined)) });
   const note = [nick ? mail : T('Имя в «Ruzer» ещё не выбрано'), since].filter(Boolean).join(' · ');
   const title = html`${name}${role === 'admin' && html` <span class="badge">${T('команда')}</span>`}`;
   return renderClickableSettingRow({ key: 'accprofile', lead: photo, title, note }, createActionAttribute('profile'));
 }
 
 function syncStatusRows(accountState: AccountStateOrNone): MarkupPart {
-  const { conflict, newer, errorCode } = synchroniser.getStatus();
+  const { conflict, newer, errorCode } = diarySynchroniser.getStatus();
   const help = html`<button type="button" class="icon-btn" ${createActionAttribute('synchelp')} aria-label="${T('Что это?')}">${icon('info')}</button>`;
   const choice = html`<button type="button" class="btn primary" ${createActionAttribute('choice')}><span class="btn-t">${T('Выбрать, какие данные оставить')}</span></button>`;
   return [
@@ -71,7 +71,7 @@ function settingsLinkRow(name: string, sign: string, title: string, note: string
 }
 
 function accountPageMarkup(accountState: AccountStateOrNone): Markup {
-  const who = user();
+  const who = getSignedInUser();
   if (!who) return html``;
   const mailNote = who.mail ? T('Почта для входа — сменить') : T('Чтобы задать новый пароль, если забудете');
   const devices = accountState?.sessions
@@ -103,7 +103,7 @@ function accountPageMarkup(accountState: AccountStateOrNone): Markup {
   ]}`;
 }
 
-export function syncHelp(): void {
+export function openSyncHelp(): void {
   const what = T(
     'Все портфели, операции и настройки автоматически синхронизируются между устройствами при подключении к интернету. При разных изменениях можно выбрать версию. В аккаунте хранятся три последние копии.',
   );
@@ -115,23 +115,23 @@ export function syncHelp(): void {
   );
   const { body } = openSheet({
     title: T('Синхронизация'),
-    body: html`<div class="form"><p class="sub">${what}</p><p class="sub">${user()?.mail ? spareKey : ownKey}</p></div>`,
+    body: html`<div class="form"><p class="sub">${what}</p><p class="sub">${getSignedInUser()?.mail ? spareKey : ownKey}</p></div>`,
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
   });
   // With end-to-end encryption a password reset can't restore the data, so the text must not promise it.
   const explainKey = ({ e2e }: AccountSecurity): unknown => e2e && setText($('p:last-child', body), ownKey);
-  void security().then(explainKey, () => {});
+  void fetchAccountSecurity().then(explainKey, () => {});
 }
 
 const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
-  ['synchelp', syncHelp],
-  ['choice', cloudChoice],
-  ['restore', cloudRestore],
-  ['recoveries', cloudRecoveries],
-  ['password', changePasswordSheet],
-  ['mail', mailSheet],
+  ['synchelp', openSyncHelp],
+  ['choice', openSyncConflictSheet],
+  ['restore', openBackupRevisionsSheet],
+  ['recoveries', openRecoveryCopiesSheet],
+  ['password', openPasswordChangeSheet],
+  ['mail', openEmailChangeSheet],
   ['profile', () => QZ.profile?.mine()],
-  ['delete', deleteAccountSheet],
+  ['delete', openAccountDeletionSheet],
   ['logout', (done) => confirmAndSignOut(false, done)],
   ['everywhere', (done) => confirmAndSignOut(true, done)],
 ]);
@@ -146,4 +146,4 @@ function click(event: MouseEvent, done: () => void): boolean {
   return runAction !== undefined;
 }
 
-export const account = { syncLine, html: accountPageMarkup, click };
+export const cloudAccountPage = { syncLine, html: accountPageMarkup, click };

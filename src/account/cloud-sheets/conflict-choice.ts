@@ -4,10 +4,10 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { getBackupDataWithoutCopying } from '../cloud/backup-object';
-import { synchroniser } from '../cloud/live-sync';
+import { diarySynchroniser } from '../cloud/live-sync';
 import { getSyncErrorText } from '../cloud/sync-error-text';
 import { syncPorts } from '../cloud/sync-ports';
-import { type BackupData, counts, isEmpty } from '../merge/backup-data';
+import { type BackupData, countBackupContents, isBackupEmpty } from '../merge/backup-data';
 import { getErrorDetails } from '../sync/sync-error';
 import { parseRevisionInfoWithDefaults } from '../sync/sync-state';
 import { downloadAccountCopy } from '../sync/transfer';
@@ -30,7 +30,7 @@ interface DisplayedCopy {
 }
 
 function describeContents(copy: BackupData): string {
-  const entryCounts = counts(copy);
+  const entryCounts = countBackupContents(copy);
   return (
     formatDiaryCounts(entryCounts) +
     (entryCounts.portfolios > 1 ? ` · ${T('портфелей: {n}', { n: entryCounts.portfolios })}` : '')
@@ -72,17 +72,17 @@ async function loadAccountCopy(): Promise<[Markup, DisplayedCopy | null]> {
   }
 }
 
-const describeUnlessEmpty = (copy: BackupData): string => (isEmpty(copy) ? '' : describeContents(copy));
+const describeUnlessEmpty = (copy: BackupData): string => (isBackupEmpty(copy) ? '' : describeContents(copy));
 
 /** Returns a warning if the choice would replace a diary with an empty one, otherwise an empty text. */
 function describeDataLoss(side: 'take' | 'publish', { copy, createdText }: DisplayedCopy): string {
   const localData = getBackupDataWithoutCopying();
   if (side === 'take') {
-    const lostContents = copy && isEmpty(copy) && describeUnlessEmpty(localData);
+    const lostContents = copy && isBackupEmpty(copy) && describeUnlessEmpty(localData);
     return lostContents ? T('В аккаунте дневник пуст. С этого устройства исчезнет всё: {v}.', { v: lostContents }) : '';
   }
   // A copy that can't be decrypted may contain data, so it counts as not empty.
-  const v = isEmpty(localData) && (copy ? describeUnlessEmpty(copy) : createdText);
+  const v = isBackupEmpty(localData) && (copy ? describeUnlessEmpty(copy) : createdText);
   return v ? T('На этом устройстве дневник пуст. Из аккаунта и со всех ваших устройств исчезнет всё: {v}.', { v }) : '';
 }
 
@@ -90,14 +90,14 @@ const confirmDataLoss = (loss: string): Promise<boolean> | boolean =>
   !loss || askToConfirm(T('Заменить пустым дневником?'), loss, T('Заменить'), true);
 
 /** Opens the sheet in which the user resolves a sync conflict. */
-export function cloudChoice(): Sheet {
+export function openSyncConflictSheet(): Sheet {
   const identity = syncPorts.account.getSessionId();
   let displayedCopy: DisplayedCopy | null = null;
 
   const chooseAccountCopy = () =>
-    void choose('take', (rev) => synchroniser.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
+    void choose('take', (rev) => diarySynchroniser.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
   const chooseDeviceData = () =>
-    void choose('publish', (rev) => synchroniser.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
+    void choose('publish', (rev) => diarySynchroniser.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
   /** Loads the account's copy again after an error, for example a lost connection or maintenance of the server. */
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
   const sheet = openSheet({

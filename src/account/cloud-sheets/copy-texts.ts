@@ -4,19 +4,19 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getSyncErrorText } from '../cloud/sync-error-text';
 import type { DiaryCounts } from '../merge/backup-data';
-import { num } from '../../foundation/text/numbers';
-import { fmtTime, isoAt } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatNumber } from '../../foundation/text/numbers';
+import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
 
 const KB = 1024;
 const MB = KB * KB;
 
 export function formatDateAndTime(timestamp: number | null | undefined): string {
-  return timestamp ? `${fmtDate(isoAt(timestamp))} ${fmtTime(timestamp, false)}` : '—';
+  return timestamp ? `${formatDate(getDayOfMoment(timestamp))} ${formatTime(timestamp, false)}` : '—';
 }
 
 export function formatSize(bytes: number): string {
-  return bytes > MB ? `${num(bytes / MB, 1)} ${T('МБ')}` : `${Math.max(1, Math.round(bytes / KB))} ${T('КБ')}`;
+  return bytes > MB ? `${formatNumber(bytes / MB, 1)} ${T('МБ')}` : `${Math.max(1, Math.round(bytes / KB))} ${T('КБ')}`;
 }
 
 export function formatDiaryCounts({ days, ops }: DiaryCounts): string {

@@ -1,7 +1,13 @@
 /** The account page and the sheets for synchronisation and for restoring data, in one object for other modules. */
-import { account, syncHelp } from './account-page';
-import { cloudChoice } from './conflict-choice';
-import { cloudRecoveries, cloudRestore } from './restore-sheets';
+import { cloudAccountPage, openSyncHelp } from './account-page';
+import { openSyncConflictSheet } from './conflict-choice';
+import { openRecoveryCopiesSheet, openBackupRevisionsSheet } from './restore-sheets';
 import './cloud-sheets.css';
 
-export const cloudForms = { account, syncHelp, cloudChoice, cloudRecoveries, cloudRestore };
+export const cloudForms = {
+  account: cloudAccountPage,
+  syncHelp: openSyncHelp,
+  cloudChoice: openSyncConflictSheet,
+  cloudRecoveries: openRecoveryCopiesSheet,
+  cloudRestore: openBackupRevisionsSheet,
+};

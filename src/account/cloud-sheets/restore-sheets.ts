@@ -10,13 +10,13 @@ import { store } from '../../foundation/store';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
-import { type BackupMeta, backupVersions } from '../client/backup-requests';
-import { synchroniser } from '../cloud/live-sync';
+import { type BackupMeta, fetchBackupRevisions } from '../client/backup-requests';
+import { diarySynchroniser } from '../cloud/live-sync';
 import { getSyncErrorText } from '../cloud/sync-error-text';
 import { syncPorts } from '../cloud/sync-ports';
 import { type RecoveryCopyInfo, listRecoveryCopies, readRecoveryCopyFromDevice } from '../sync/recovery';
 import { formatDiaryCounts, renderSyncError, formatSize, formatDateAndTime, renderLoadingText } from './copy-texts';
-import { loading } from '../../foundation/ui/loading-overlay';
+import { setLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -64,7 +64,7 @@ async function saveRecoveryCopyToFile(id: string): Promise<void> {
  * Opens the list of recovery copies, which were saved on this device before its diary or the account's copy was
  * replaced. A click saves a copy to a file.
  */
-export function cloudRecoveries(): Sheet {
+export function openRecoveryCopiesSheet(): Sheet {
   const lead = T(
     'Здесь сохранены версии перед заменой данных. Сохраните нужную в файл и восстановите через «Экспорт и импорт».',
   );
@@ -97,15 +97,15 @@ function revisionList(list: BackupMeta[]): Markup {
 async function restoreRevision(rev: string, sheet: Sheet): Promise<void> {
   const warning = T('Все данные на этом устройстве будут заменены копией из аккаунта.');
   if (!(await askToConfirm(T('Восстановить данные?'), warning, T('Восстановить')))) return;
-  loading(true);
+  setLoadingOverlay(true);
   try {
-    if (!(await synchroniser.restore(rev ? Number(rev) : undefined))) return;
+    if (!(await diarySynchroniser.restore(rev ? Number(rev) : undefined))) return;
     sheet.close();
     toast(T('Данные восстановлены из аккаунта'), 'ok');
   } catch (error) {
     toast(getSyncErrorText(error), 'err');
   } finally {
-    loading(false);
+    setLoadingOverlay(false);
   }
 }
 
@@ -113,6 +113,6 @@ async function restoreRevision(rev: string, sheet: Sheet): Promise<void> {
  * Opens the list of the diary's revisions in the account. If the user clicks one and confirms, it replaces this
  * device's diary.
  */
-export function cloudRestore(): Sheet {
-  return openListSheet(T('Восстановить из аккаунта'), backupVersions().then(revisionList), restoreRevision);
+export function openBackupRevisionsSheet(): Sheet {
+  return openListSheet(T('Восстановить из аккаунта'), fetchBackupRevisions().then(revisionList), restoreRevision);
 }

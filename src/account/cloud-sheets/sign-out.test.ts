@@ -2,7 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { store } from '../../foundation/store';
 import { MINUTE } from '../../foundation/time/durations';
-import { synchroniser } from '../cloud/live-sync';
+import { diarySynchroniser } from '../cloud/live-sync';
 import { confirmAndSignOut } from './sign-out';
 
 const BOTH = 'Данные на этом устройстве останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.';
@@ -29,11 +29,12 @@ test.each([
   ['nothing was ever saved', true, { error: 'нет места' }, `${HERE} Не сохранилось: нет места`],
 ])('the sign-out sheet says what the account’s copy contains: %s', async (_, isAhead, status, text) => {
   document.body.innerHTML = '';
-  vi.spyOn(synchroniser, 'hasUnsentChanges').mockReturnValue(isAhead);
-  vi.spyOn(synchroniser, 'flush').mockResolvedValue(undefined);
-  vi.spyOn(synchroniser, 'getStatus').mockReturnValue({ ...synchroniser.getStatus(), ...status } as ReturnType<
-    typeof synchroniser.getStatus
-  >);
+  vi.spyOn(diarySynchroniser, 'hasUnsentChanges').mockReturnValue(isAhead);
+  vi.spyOn(diarySynchroniser, 'flush').mockResolvedValue(undefined);
+  vi.spyOn(diarySynchroniser, 'getStatus').mockReturnValue({
+    ...diarySynchroniser.getStatus(),
+    ...status,
+  } as ReturnType<typeof diarySynchroniser.getStatus>);
   void confirmAndSignOut(false, () => {});
   await vi.waitFor(() => expect(document.querySelector('.confirm-sheet .sub')?.textContent).toBe(text));
 });
@@ -42,10 +43,10 @@ test('a sign-out without a response from the server reports within a minute that
   vi.useFakeTimers();
   document.body.innerHTML = '<div id="toast-root"></div>';
   vi.spyOn(store, 'bigNames').mockResolvedValue([]);
-  vi.spyOn(synchroniser, 'hasUnsentChanges').mockReturnValue(true);
-  vi.spyOn(synchroniser, 'flush').mockReturnValue(new Promise(() => {}));
-  vi.spyOn(synchroniser, 'getStatus').mockReturnValue({
-    ...synchroniser.getStatus(),
+  vi.spyOn(diarySynchroniser, 'hasUnsentChanges').mockReturnValue(true);
+  vi.spyOn(diarySynchroniser, 'flush').mockReturnValue(new Promise(() => {}));
+  vi.spyOn(diarySynchroniser, 'getStatus').mockReturnValue({
+    ...diarySynchroniser.getStatus(),
     savedAt,
     dirty: true,
     busy: true,

@@ -5,8 +5,8 @@ import { waitAtMost } from '../../foundation/time/waiting';
 import { withLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
-import { synchroniser } from '../cloud/live-sync';
-import { logout } from '../session/account-changes';
+import { diarySynchroniser } from '../cloud/live-sync';
+import { revokeSessionsAndSignOut } from '../session/account-changes';
 import { redrawAfterAccountChange } from '../sheets/after-sign-in';
 import { describeLastSync, describeSyncStatus } from './sync-status-text';
 
@@ -25,11 +25,11 @@ const MAX_SIGN_OUT_DELAY = 35 * SECOND;
  * Whether changes haven't reached the account. An emptied diary doesn't count, because it is never uploaded
  * automatically.
  */
-const hasUnsentChanges = (): boolean => synchroniser.hasUnsentChanges() && !synchroniser.getStatus().skipped;
+const hasUnsentChanges = (): boolean => diarySynchroniser.hasUnsentChanges() && !diarySynchroniser.getStatus().skipped;
 
 /** Returns the text that tells the user, before a sign-out, where the data will remain. */
 function describeRemainingData(onAllDevices: boolean): string {
-  const { conflict, savedAt } = synchroniser.getStatus();
+  const { conflict, savedAt } = diarySynchroniser.getStatus();
   const isBehind = hasUnsentChanges();
   const text = onAllDevices
     ? T('Вход закончится везде, в том числе здесь. Данные на устройствах останутся.')
@@ -52,7 +52,7 @@ function confirmSignOut(onAllDevices: boolean): Promise<boolean> {
  * failed.
  */
 function describeUploadFailure(): string {
-  const { busy, error } = synchroniser.getStatus();
+  const { busy, error } = diarySynchroniser.getStatus();
   return busy
     ? T('Не сохранилось: {e}', { e: error ?? T('Нет связи с сервером приложения') })
     : describeSyncStatus()[0];
@@ -70,14 +70,14 @@ function describeResult(onAllDevices: boolean, hasServerConfirmed: boolean): str
  * loading overlay prevents a second click.
  */
 export async function confirmAndSignOut(onAllDevices: boolean, onSignedOut: () => void): Promise<void> {
-  if (synchroniser.hasUnsentChanges())
-    await withLoadingOverlay(() => waitAtMost(MAX_CONFIRMATION_DELAY, synchroniser.flush()));
+  if (diarySynchroniser.hasUnsentChanges())
+    await withLoadingOverlay(() => waitAtMost(MAX_CONFIRMATION_DELAY, diarySynchroniser.flush()));
   if (!(await confirmSignOut(onAllDevices))) return;
   const [failureTexts, hasServerConfirmed] = await withLoadingOverlay(async () => {
-    await waitAtMost(MAX_SIGN_OUT_DELAY, synchroniser.flush());
+    await waitAtMost(MAX_SIGN_OUT_DELAY, diarySynchroniser.flush());
     // A conflict isn't a failure here: it is resolved after the next sign-in.
-    const hasFailed = hasUnsentChanges() && !synchroniser.getStatus().conflict;
-    return [hasFailed ? [describeUploadFailure()] : [], await logout(onAllDevices)] as const;
+    const hasFailed = hasUnsentChanges() && !diarySynchroniser.getStatus().conflict;
+    return [hasFailed ? [describeUploadFailure()] : [], await revokeSessionsAndSignOut(onAllDevices)] as const;
   });
   const isComplete = failureTexts.length === 0 && (hasServerConfirmed || !onAllDevices);
   toast(

@@ -1,6 +1,6 @@
 import { T } from '../../foundation/i18n';
-import { relTime } from '../../foundation/time/date-text';
-import { synchroniser } from '../cloud/live-sync';
+import { formatRelativeTime } from '../../foundation/time/date-text';
+import { diarySynchroniser } from '../cloud/live-sync';
 import type { AccountState } from '../session/recent-sign-ins';
 import { formatDateAndTime } from './copy-texts';
 
@@ -11,14 +11,14 @@ export type AccountStateOrNone = AccountState | null | undefined;
  * no synchronisation is known.
  */
 export function describeLastSync(accountState?: AccountStateOrNone): string {
-  const { savedAt, dirty } = synchroniser.getStatus();
-  const t = savedAt ? relTime(savedAt) : accountState?.backup && formatDateAndTime(accountState.backup.at);
+  const { savedAt, dirty } = diarySynchroniser.getStatus();
+  const t = savedAt ? formatRelativeTime(savedAt) : accountState?.backup && formatDateAndTime(accountState.backup.at);
   const more = savedAt && dirty ? ` · ${T('есть новые изменения')}` : '';
   return t ? T('Синхронизировано {t}', { t }) + more : '';
 }
 
 export function describeSyncStatus(accountState?: AccountStateOrNone): [text: string, tone?: 'muted' | 'neg'] {
-  const { busy, conflict, newer, error, skipped, rev } = synchroniser.getStatus();
+  const { busy, conflict, newer, error, skipped, rev } = diarySynchroniser.getStatus();
   if (busy) return [T('Сохраняю…'), 'muted'];
   if (conflict) return [T('Не сохраняется: выберите, какие данные оставить'), 'neg'];
   if (newer) return [T('Обновление из аккаунта ожидает закрытия окна'), 'muted'];

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { replaceStoredAccount, signedIn } from '../client/account-record';
-import { watchBackups } from './backup-event-stream';
+import { replaceStoredAccount, isUserSignedIn } from '../client/account-record';
+import { listenForBackupRevisions } from './backup-event-stream';
 
 const heard: number[] = [];
 /** Each request for events, as its time in seconds and the last known revision that it sends ("68 since=7"). */
@@ -26,7 +26,7 @@ beforeEach(() => {
   replaceStoredAccount({ token: 'first', user: { id: 'ida', kind: 'account' }, key: 'key', sync: {} });
   heard.length = asked.length = 0;
   status = 200;
-  stop = watchBackups(({ rev }) => heard.push(rev));
+  stop = listenForBackupRevisions(({ rev }) => heard.push(rev));
 });
 afterEach(() => {
   stop();
@@ -56,7 +56,7 @@ test('a server that returns errors is asked less and less often, and a 401 respo
   expect(asked.map((one) => Number.parseInt(one))).toEqual([0, 3, 9, 21, 45, 75, 105]);
   status = 401;
   await pass(200);
-  expect([signedIn(), asked.length]).toEqual([false, 8]);
+  expect([isUserSignedIn(), asked.length]).toEqual([false, 8]);
 });
 
 test('clients reconnect at random times after a restart of the server', async () => {

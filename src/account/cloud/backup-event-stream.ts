@@ -4,10 +4,14 @@
  */
 import { getRandomDelay } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { baseFailed, baseOk, tryBases } from '../client/server-addresses';
+import {
+  recordServerAddressFailure,
+  recordServerAddressResponse,
+  listServerAddressesToTry,
+} from '../client/server-addresses';
 import { setServerConnected } from '../client/server-connection';
-import { account, handleSessionEnded, signedIn } from '../client/account-record';
-import { API, buildRequestHeaders } from '../client/requests';
+import { getAccountRecord, handleSessionEnded, isUserSignedIn } from '../client/account-record';
+import { API_VERSION, buildRequestHeaders } from '../client/requests';
 import type { RevisionInfo } from '../sync/sync-state';
 
 const FIRST_RECONNECT_DELAY = 3000;
@@ -50,8 +54,8 @@ async function readEvents(body: ReadableStream<Uint8Array>, onData: () => void, 
  * Listens for new revisions while the session lasts, and reconnects whenever the connection ends. Returns a function
  * that stops listening.
  */
-export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void {
-  const { token } = account();
+export function listenForBackupRevisions(onBackup: (meta: RevisionInfo) => void): () => void {
+  const { token } = getAccountRecord();
   let lastRevision = 0;
   let reconnectDelay = FIRST_RECONNECT_DELAY;
   let isStopped = false;
@@ -74,25 +78,25 @@ export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void
 
   async function readStream(address: string, signal: AbortSignal): Promise<void> {
     const headers = { ...buildRequestHeaders(token), Accept: 'text/event-stream' };
-    const response = await fetch(`${address}/${API}/sync/events?since=${lastRevision}`, {
+    const response = await fetch(`${address}/${API_VERSION}/sync/events?since=${lastRevision}`, {
       headers,
       signal,
       cache: 'no-store',
     });
-    if (response.status === 401 && account().token === token) handleSessionEnded();
+    if (response.status === 401 && getAccountRecord().token === token) handleSessionEnded();
     if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);
-    baseOk(address);
+    recordServerAddressResponse(address);
     setServerConnected(true);
     reconnectDelay = FIRST_RECONNECT_DELAY;
     await readEvents(response.body, watchSilence, handleEvent);
   }
 
   async function connect(): Promise<void> {
-    const [address] = tryBases();
-    if (isStopped || !address || !signedIn() || account().token !== token) return;
+    const [address] = listServerAddressesToTry();
+    if (isStopped || !address || !isUserSignedIn() || getAccountRecord().token !== token) return;
     request = new AbortController();
     watchSilence();
-    await readStream(address, request.signal).catch(() => isStopped || baseFailed(address));
+    await readStream(address, request.signal).catch(() => isStopped || recordServerAddressFailure(address));
     request.abort();
     startTimer(getRandomDelay(reconnectDelay), () => void connect());
     reconnectDelay = Math.min(MAX_RECONNECT_DELAY, reconnectDelay * 2);

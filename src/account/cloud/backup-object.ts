@@ -19,7 +19,7 @@ export function getBackupDataWithoutCopying(): BackupData {
  * Creates a backup of the diary that later changes don't affect. It doesn't contain the server's address or the
  * device's id.
  */
-export function backupObject(): BackupObject {
+export function createBackup(): BackupObject {
   const backup: BackupObject = deepCopy({
     app: 'Jovimar',
     version: state.version,

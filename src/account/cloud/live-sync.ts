@@ -5,15 +5,15 @@
 import { emit, on } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import { MERGE_BASE_PREFIXES } from '../sync/merge-base-store';
-import { account } from '../client/account-record';
+import { getAccountRecord } from '../client/account-record';
 import { DiarySynchroniser } from '../sync/diary-synchroniser';
-import { enabled, syncPorts } from './sync-ports';
-import { watchBackups } from './backup-event-stream';
+import { isDiarySyncEnabled, syncPorts } from './sync-ports';
+import { listenForBackupRevisions } from './backup-event-stream';
 
 const DELAY_AFTER_ACCOUNT_CHANGE = 50;
 const buildSettings = globalThis as { QZ_CLOUD_POLL_MS?: unknown };
 
-export const synchroniser: DiarySynchroniser = new DiarySynchroniser(syncPorts, check);
+export const diarySynchroniser: DiarySynchroniser = new DiarySynchroniser(syncPorts, check);
 
 let pollTimer: ReturnType<typeof setInterval> | undefined;
 let eventStream: { identity: string; stop(): void } | null = null;
@@ -24,8 +24,8 @@ function stopStream(): void {
 }
 
 /** Stops the regular checks, the scheduled sync pass and the event stream. */
-export function stop(): void {
-  synchroniser.session.unschedulePass();
+export function stopLiveSync(): void {
+  diarySynchroniser.session.unschedulePass();
   clearInterval(pollTimer);
   pollTimer = undefined;
   stopStream();
@@ -36,7 +36,7 @@ export function stop(): void {
  * its page is hidden or the synchronisation pauses after a failure.
  */
 function pollOnce(): void {
-  if (document.hidden || synchroniser.isBackingOff()) start();
+  if (document.hidden || diarySynchroniser.isBackingOff()) startLiveSync();
   else void check();
 }
 
@@ -44,21 +44,24 @@ function pollOnce(): void {
  * Starts the regular checks, and also the event stream if this tab is the leader and online. Stops both if nobody is
  * signed in.
  */
-export function start(): void {
+export function startLiveSync(): void {
   const identity = syncPorts.account.getSessionId();
-  if (!identity) return stop();
+  if (!identity) return stopLiveSync();
   if (typeof document === 'undefined') return;
   pollTimer ??= setInterval(pollOnce, Number(buildSettings.QZ_CLOUD_POLL_MS ?? 15_000));
   const shouldListen = store.leads() && navigator.onLine;
   if (!shouldListen || eventStream?.identity !== identity) stopStream();
   if (shouldListen)
-    eventStream ??= { identity, stop: watchBackups(({ rev }) => synchroniser.handleAnnouncedRevision(rev)) };
+    eventStream ??= {
+      identity,
+      stop: listenForBackupRevisions(({ rev }) => diarySynchroniser.handleAnnouncedRevision(rev)),
+    };
 }
 
 /** Runs one sync pass: uploads changes and downloads a newer copy. Never fails. */
 function check(): Promise<void> {
-  start();
-  return synchroniser.check();
+  startLiveSync();
+  return diarySynchroniser.check();
 }
 
 /**
@@ -66,7 +69,7 @@ function check(): Promise<void> {
  * changes of the diary wait for this, a few seconds at most.
  */
 export function syncBeforeAutomaticEdits(): Promise<void> {
-  synchroniser.initialSync.restart();
+  diarySynchroniser.initialSync.restart();
   return check();
 }
 
@@ -76,7 +79,7 @@ export function syncBeforeAutomaticEdits(): Promise<void> {
  */
 async function deleteMergeBasesOfOtherAccounts(): Promise<void> {
   const names = await store.bigNames('qz-cloud-');
-  const { user, former } = account();
+  const { user, former } = getAccountRecord();
   const ownNames = MERGE_BASE_PREFIXES.map((prefix) => prefix + (user?.id ?? former?.user));
   for (const name of names) {
     if (MERGE_BASE_PREFIXES.some((prefix) => name.startsWith(prefix)) && !ownNames.includes(name))
@@ -86,17 +89,17 @@ async function deleteMergeBasesOfOtherAccounts(): Promise<void> {
 
 on('server:account', () => {
   void deleteMergeBasesOfOtherAccounts();
-  if (!enabled()) return stop();
+  if (!isDiarySyncEnabled()) return stopLiveSync();
   if (!syncPorts.account.getState().initialized) return;
-  start();
-  synchroniser.session.schedulePass(DELAY_AFTER_ACCOUNT_CHANGE);
+  startLiveSync();
+  diarySynchroniser.session.schedulePass(DELAY_AFTER_ACCOUNT_CHANGE);
 });
 
 // The account record was changed by another tab, which has been the leader meanwhile. Decisions of this tab's running
 // jobs are outdated.
 on('aux:changed', (name) => {
   if (name !== 'qz-account') return;
-  synchroniser.session.cancelJobs();
+  diarySynchroniser.session.cancelJobs();
   emit('cloud');
 });
 

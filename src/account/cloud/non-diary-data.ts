@@ -3,13 +3,13 @@
  * diary, they are removed when another user signs in, so that they don't get into that user's account.
  */
 import { app } from '../../app/app';
-import { get } from '../../diary/opening/open-diary';
+import { getOpenDiary } from '../../diary/opening/open-diary';
 import { deepCopy } from '../../foundation/helpers';
 import { hashCanonicalJson } from '../merge/canonical-json';
 import { hasDiaryContent } from '../merge/backup-data';
 import { extractNonDiaryData, extractNonDiaryDataChangedSince } from '../merge/merge';
 import { getBackupDataWithoutCopying } from './backup-object';
-import { synchroniser } from './live-sync';
+import { diarySynchroniser } from './live-sync';
 
 /**
  * Returns a copy of the alerts, favourites and demo account. The copy is stored when the session ends, so that this
@@ -17,10 +17,12 @@ import { synchroniser } from './live-sync';
  * this data, because the device then has the only copy.
  */
 export function getNonDiaryDataIfSynced(): Record<string, unknown> | undefined {
-  if (!get() || !synchroniser.getStatus().rev) return undefined;
+  if (!getOpenDiary() || !diarySynchroniser.getStatus().rev) return undefined;
   const left = extractNonDiaryData(getBackupDataWithoutCopying());
-  const { hash, beside } = synchroniser.session.state;
-  return !synchroniser.hasUnsentChanges() || (hash && beside === hashCanonicalJson(left)) ? deepCopy(left) : undefined;
+  const { hash, beside } = diarySynchroniser.session.state;
+  return !diarySynchroniser.hasUnsentChanges() || (hash && beside === hashCanonicalJson(left))
+    ? deepCopy(left)
+    : undefined;
 }
 
 /**
@@ -28,7 +30,7 @@ export function getNonDiaryDataIfSynced(): Record<string, unknown> | undefined {
  * that user had signed out. If there is a diary, nothing is removed, because the next user sees the diary anyway.
  */
 export function removeLeftoverNonDiaryData(leftoverData: Record<string, unknown>): void {
-  const doc = get();
+  const doc = getOpenDiary();
   if (!doc || hasDiaryContent(getBackupDataWithoutCopying())) return;
   const { settings, ...lists } = extractNonDiaryDataChangedSince(leftoverData, { db: doc });
   Object.assign(doc, lists);

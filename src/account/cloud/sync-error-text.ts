@@ -1,6 +1,6 @@
 import { getErrorMessage } from '../../foundation/helpers';
 import type { ErrorCodeWithOwnMessage } from '../../foundation/network/error-codes';
-import { errorText } from '../client/error-text';
+import { getServerErrorText } from '../client/error-text';
 import { getRequestErrorCode } from '../server-error';
 
 /**
@@ -9,5 +9,5 @@ import { getRequestErrorCode } from '../server-error';
 const DEVICE_ERROR_CODES = new Set<unknown>(['not_written', 'not_applied'] satisfies ErrorCodeWithOwnMessage[]);
 
 export function getSyncErrorText(error: unknown): string {
-  return DEVICE_ERROR_CODES.has(getRequestErrorCode(error)) ? getErrorMessage(error) : errorText(error);
+  return DEVICE_ERROR_CODES.has(getRequestErrorCode(error)) ? getErrorMessage(error) : getServerErrorText(error);
 }

@@ -1,5 +1,5 @@
 /** Gives the synchroniser access to the app's account, server, diary, storage, clock and page. */
-import { get } from '../../diary/opening/open-diary';
+import { getOpenDiary } from '../../diary/opening/open-diary';
 import { pf } from '../../app/pf';
 import { quarantinePortfolioFile } from '../../diary/registry/portfolio-files';
 import { getErrorMessage } from '../../foundation/helpers';
@@ -7,51 +7,52 @@ import { T } from '../../foundation/i18n';
 import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { pullBackup, pushBackup } from '../client/backup-requests';
-import { account, saveAccount, signedIn, user } from '../client/account-record';
+import { downloadBackup, uploadBackup } from '../client/backup-requests';
+import { getAccountRecord, saveAccountRecord, isUserSignedIn, getSignedInUser } from '../client/account-record';
 import { createErrorWithCode, createInvalidResponseError } from '../server-error';
-import { open, seal } from '../encryption/seal';
+import { decryptJson, encryptJson } from '../encryption/seal';
 import { copySharedDataToAllPortfolios } from '../merge/merge';
-import { me } from '../session/recent-sign-ins';
+import { fetchOwnAccount } from '../session/recent-sign-ins';
 import type { AccountPort, ClockPort, DiaryPort, PagePort, SyncPorts, ServerPort } from '../sync/ports';
 import { ensureSyncState } from '../sync/sync-state';
-import { backupObject, getBackupDataWithoutCopying, listPortfoliosMissingInBackup } from './backup-object';
+import { createBackup, getBackupDataWithoutCopying, listPortfoliosMissingInBackup } from './backup-object';
 import { getSyncErrorText } from './sync-error-text';
 import { $ } from '../../foundation/ui/elements';
-import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { isSheetOpen } from '../../foundation/ui/sheets/stack';
 
 const MAX_IDLE_WAIT = 4000;
 const buildSettings = globalThis as { QZ_CLOUD_DELAY_MS?: unknown; QZ_CLOUD_RETRY_MS?: unknown };
 
-export function enabled(): boolean {
-  return signedIn() && Boolean(account().key);
+export function isDiarySyncEnabled(): boolean {
+  return isUserSignedIn() && Boolean(getAccountRecord().key);
 }
 
 const accountPort: AccountPort = {
-  getSessionId: () => (enabled() ? [user()?.id, account().token, account().key].join(':') : ''),
-  getUserId: () => user()?.id || 'account',
-  isLeader: () => store.leads() && get() !== null,
-  getState: () => ensureSyncState(account()),
-  save: saveAccount,
+  getSessionId: () =>
+    isDiarySyncEnabled() ? [getSignedInUser()?.id, getAccountRecord().token, getAccountRecord().key].join(':') : '',
+  getUserId: () => getSignedInUser()?.id || 'account',
+  isLeader: () => store.leads() && getOpenDiary() !== null,
+  getState: () => ensureSyncState(getAccountRecord()),
+  save: saveAccountRecord,
 };
 
 const server: ServerPort = {
   async fetchLatestRevision() {
-    const accountState = await me();
+    const accountState = await fetchOwnAccount();
     // Without this check a broken response would look as if the account had no copy.
     if (!accountState?.user) throw createInvalidResponseError();
     return accountState.backup;
   },
-  push: pushBackup,
-  pull: pullBackup,
-  seal: (value) => seal(account().key ?? '', value),
-  open: (data) => open(account().key ?? '', data),
+  push: uploadBackup,
+  pull: downloadBackup,
+  seal: (value) => encryptJson(getAccountRecord().key ?? '', value),
+  open: (data) => decryptJson(getAccountRecord().key ?? '', data),
   errorText: getSyncErrorText,
 };
 
 const diary: DiaryPort = {
   getLiveData: getBackupDataWithoutCopying,
-  createBackup: backupObject,
+  createBackup,
   listPortfolioIds: () => (store.loadAux('portfolios') ? pf.list().map(({ id }) => id) : null),
   isWritten: store.isKept,
   async replace(copy, options) {
@@ -86,7 +87,7 @@ function calm(): boolean {
   if (typeof document === 'undefined') return true;
   const isTyping = document.activeElement?.matches('input, textarea, select');
   const isDragging = QZ.opsDrag?.() ?? $('.dragging');
-  return !(isTyping || isDragging || sheetOpen() || QZ.setup?.isOpen());
+  return !(isTyping || isDragging || isSheetOpen() || QZ.setup?.isOpen());
 }
 
 const locked = (): boolean => Boolean(QZ.lock?.isLocked());
@@ -106,7 +107,8 @@ export function markSyncConflictAsShown(): void {
   lastOfferedConflict = buildConflictKey(accountPort.getState().conflict?.rev);
 }
 
-const getWaitingConflict = () => enabled() && globalThis.document?.hidden === false && accountPort.getState().conflict;
+const getWaitingConflict = () =>
+  isDiarySyncEnabled() && globalThis.document?.hidden === false && accountPort.getState().conflict;
 
 function offerChoice(): void {
   const conflict = getWaitingConflict();

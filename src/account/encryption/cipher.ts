@@ -13,16 +13,16 @@ function getCrypto(): Crypto {
 }
 
 /** Returns random bytes that are safe to use as keys. */
-export function random(count: number): Bytes {
+export function createRandomBytes(count: number): Bytes {
   return getCrypto().getRandomValues(new Uint8Array(count));
 }
 
 /** Encodes bytes as base64url without padding. */
-export function b64url(bytes: Uint8Array): string {
+export function encodeBase64Url(bytes: Uint8Array): string {
   return bytesToBase64(bytes).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
 }
 
-export function fromB64url(text: string): Bytes {
+export function decodeBase64Url(text: string): Bytes {
   return base64ToBytes(text.replaceAll('-', '+').replaceAll('_', '/'));
 }
 
@@ -56,13 +56,13 @@ function aesKey(key: Bytes, use: KeyUsage): Promise<CryptoKey> {
 }
 
 /** Encrypts with AES-GCM. The result consists of a new initialisation vector, the ciphertext and its tag. */
-export async function encrypt(key: Bytes, plain: Bytes): Promise<Bytes> {
-  const iv = random(IV_BYTES);
+export async function encryptBytes(key: Bytes, plain: Bytes): Promise<Bytes> {
+  const iv = createRandomBytes(IV_BYTES);
   const ciphertext = await getCrypto().subtle.encrypt({ name: 'AES-GCM', iv }, await aesKey(key, 'encrypt'), plain);
   return joinByteArrays(iv, new Uint8Array(ciphertext));
 }
 
-export async function decrypt(key: Bytes, encrypted: Bytes): Promise<Bytes> {
+export async function decryptBytes(key: Bytes, encrypted: Bytes): Promise<Bytes> {
   const algorithm = { name: 'AES-GCM', iv: encrypted.subarray(0, IV_BYTES) };
   return new Uint8Array(
     await getCrypto().subtle.decrypt(algorithm, await aesKey(key, 'decrypt'), encrypted.subarray(IV_BYTES)),

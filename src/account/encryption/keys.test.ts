@@ -3,10 +3,10 @@ import { gunzipSync } from 'node:zlib';
 import { gcm } from '@noble/ciphers/aes.js';
 import { afterEach, expect, test, vi } from 'vitest';
 import { utf8Decode, utf8Encode } from '../../foundation/bytes';
-import { errorText } from '../client/error-text';
-import { b64url, fromB64url, toHex, random, computeHmac, deriveKeyPbkdf2 } from './cipher';
-import { keys, generateDataKey, createPasswordRecord, unwrap, wrap } from './password';
-import { open, seal } from './seal';
+import { getServerErrorText } from '../client/error-text';
+import { encodeBase64Url, decodeBase64Url, toHex, createRandomBytes, computeHmac, deriveKeyPbkdf2 } from './cipher';
+import { derivePasswordKeys, generateDataKey, createPasswordRecord, decryptDataKey, encryptDataKey } from './password';
+import { decryptJson, encryptJson } from './seal';
 
 const SALT = 'q83vEjRWeJCrze8SNFZ4_-';
 const KEY = generateDataKey();
@@ -36,46 +36,46 @@ test.each([
 test('a password gives the same keys as for existing accounts, however its characters are composed in Unicode', async () => {
   const master = pbkdf2Sync('пароль-й', Buffer.from(SALT, 'base64url'), 100_000, 32, 'sha256');
   const labelled = (label: string): string => createHmac('sha256', master).update(label).digest('hex');
-  const { auth, data } = await keys('пароль-и\u0306', SALT, 100_000);
+  const { auth, data } = await derivePasswordKeys('пароль-и\u0306', SALT, 100_000);
   expect([auth, toHex(data)]).toEqual([labelled('jovimar/auth-key/v01'), labelled('jovimar/data-key/v01')]);
 });
 
 test.each([99_999, 10_000_001, 600_000.5, '600000', undefined])(
   'a server’s request for %s key derivation rounds is refused',
   async (rounds) => {
-    await expect(keys('password', SALT, rounds as number)).rejects.toMatchObject({ code: 'bad_key' });
+    await expect(derivePasswordKeys('password', SALT, rounds as number)).rejects.toMatchObject({ code: 'bad_key' });
   },
 );
 
 test('a wrapped data key is standard AES-GCM, and only the right key unwraps it', async () => {
-  const [passwordKey, dataKey] = [random(32), random(32)];
-  const wrapped = await wrap(passwordKey, dataKey);
-  const bytes = fromB64url(wrapped);
+  const [passwordKey, dataKey] = [createRandomBytes(32), createRandomBytes(32)];
+  const wrapped = await encryptDataKey(passwordKey, dataKey);
+  const bytes = decodeBase64Url(wrapped);
   expect(wrapped).toMatch(/^[\w-]{80}$/);
   expect(gcm(passwordKey, bytes.slice(0, 12)).decrypt(bytes.slice(12))).toEqual(dataKey);
-  const iv = random(12);
-  const theirs = b64url(Uint8Array.from([...iv, ...gcm(passwordKey, iv).encrypt(dataKey)]));
-  expect(await unwrap(passwordKey, theirs)).toEqual(dataKey);
-  await expect(unwrap(random(32), theirs)).rejects.toMatchObject({ code: 'decrypt' });
+  const iv = createRandomBytes(12);
+  const theirs = encodeBase64Url(Uint8Array.from([...iv, ...gcm(passwordKey, iv).encrypt(dataKey)]));
+  expect(await decryptDataKey(passwordKey, theirs)).toEqual(dataKey);
+  await expect(decryptDataKey(createRandomBytes(32), theirs)).rejects.toMatchObject({ code: 'decrypt' });
 });
 
 test.each([
   [0, {}],
   [1, { note: 'Дневник \ud800 '.repeat(5000) }],
 ])('another implementation can decrypt data encrypted with the flags %i', async (flags, value) => {
-  const blob = await seal(KEY, value);
+  const blob = await encryptJson(KEY, value);
   const bytes = Buffer.from(blob, 'base64');
-  const inner = gcm(fromB64url(KEY), bytes.subarray(2, 14)).decrypt(bytes.subarray(14));
+  const inner = gcm(decodeBase64Url(KEY), bytes.subarray(2, 14)).decrypt(bytes.subarray(14));
   expect([bytes[0], bytes[1]]).toEqual([1, flags]);
   expect(JSON.parse(utf8Decode(flags ? gunzipSync(inner) : inner))).toEqual(value);
-  expect(await open(KEY, blob)).toEqual(value);
-  expect(await seal(KEY, value)).not.toBe(blob);
+  expect(await decryptJson(KEY, blob)).toEqual(value);
+  expect(await encryptJson(KEY, value)).not.toBe(blob);
 });
 
 test('invalid encrypted data and a wrong key fail with the code "decrypt"', async () => {
-  const iv = random(12);
-  const box = (text: string) => gcm(fromB64url(KEY), iv).encrypt(utf8Encode(text));
-  expect(await open(KEY, base64([1, 0], iv, box('[7]')))).toEqual([7]);
+  const iv = createRandomBytes(12);
+  const box = (text: string) => gcm(decodeBase64Url(KEY), iv).encrypt(utf8Encode(text));
+  expect(await decryptJson(KEY, base64([1, 0], iv, box('[7]')))).toEqual([7]);
   for (const blob of [
     base64([2, 0], iv, box('[7]')),
     base64([1, 1], iv, box('[7]')),
@@ -85,19 +85,23 @@ test('invalid encrypted data and a wrong key fail with the code "decrypt"', asyn
       iv,
       box('[7]').map((byte, at) => (at === 1 ? byte ^ 1 : byte)),
     ),
-    await seal(generateDataKey(), [7]),
+    await encryptJson(generateDataKey(), [7]),
     '',
     null as never,
   ])
-    await expect(open(KEY, blob)).rejects.toMatchObject({ code: 'decrypt' });
+    await expect(decryptJson(KEY, blob)).rejects.toMatchObject({ code: 'decrypt' });
 });
 
 test('data are encrypted uncompressed if the platform can’t compress, and an error says if it can’t encrypt', async () => {
   vi.stubGlobal('CompressionStream', undefined);
   const value = 'a'.repeat(1000);
-  const blob = await seal(KEY, value);
-  expect(await open(KEY, blob)).toBe(value);
+  const blob = await encryptJson(KEY, value);
+  expect(await decryptJson(KEY, blob)).toBe(value);
   vi.stubGlobal('crypto', {});
-  for (const work of [() => createPasswordRecord('password', KEY), () => seal(KEY, 1), () => open(KEY, blob)])
-    expect(await work().catch(errorText)).toBe('Шифрование недоступно на этом устройстве');
+  for (const work of [
+    () => createPasswordRecord('password', KEY),
+    () => encryptJson(KEY, 1),
+    () => decryptJson(KEY, blob),
+  ])
+    expect(await work().catch(getServerErrorText)).toBe('Шифрование недоступно на этом устройстве');
 });

@@ -6,19 +6,19 @@ import { utf8Encode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
 import { createErrorWithCode } from '../server-error';
 import {
-  b64url,
+  encodeBase64Url,
   type Bytes,
   rethrowAsDecryptError,
-  decrypt,
-  encrypt,
-  fromB64url,
+  decryptBytes,
+  encryptBytes,
+  decodeBase64Url,
   toHex,
-  random,
+  createRandomBytes,
   computeHmac,
   deriveKeyPbkdf2,
 } from './cipher';
 
-export const KDF_ITER = 600_000;
+export const KEY_DERIVATION_ITERATIONS = 600_000;
 /**
  * The minimum number of iterations for deriving keys from a password. The server sends the number; with fewer
  * iterations it could guess the password from the key that it gets.
@@ -58,7 +58,7 @@ export interface PasswordRecord {
  * Derives two keys from a password: one that the server gets instead of the password, and one that encrypts the data
  * key. Fails if the number of iterations is outside the allowed range.
  */
-export async function keys(password: string, salt: string, iterations: number): Promise<PasswordKeys> {
+export async function derivePasswordKeys(password: string, salt: string, iterations: number): Promise<PasswordKeys> {
   if (
     typeof salt !== 'string' ||
     !Number.isInteger(iterations) ||
@@ -66,7 +66,7 @@ export async function keys(password: string, salt: string, iterations: number): 
     iterations > MAX_ITERATIONS
   )
     throw createErrorWithCode('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
-  const masterKey = await deriveKeyPbkdf2(utf8Encode(password.normalize('NFC')), fromB64url(salt), iterations);
+  const masterKey = await deriveKeyPbkdf2(utf8Encode(password.normalize('NFC')), decodeBase64Url(salt), iterations);
   return {
     auth: toHex(await computeHmac(masterKey, utf8Encode(AUTH_LABEL))),
     data: await computeHmac(masterKey, utf8Encode(DATA_LABEL)),
@@ -74,27 +74,32 @@ export async function keys(password: string, salt: string, iterations: number): 
 }
 
 /** Encrypts the data key with the key derived from the password. */
-export async function wrap(passwordKey: Bytes, dataKey: Bytes): Promise<string> {
-  return b64url(await encrypt(passwordKey, dataKey));
+export async function encryptDataKey(passwordKey: Bytes, dataKey: Bytes): Promise<string> {
+  return encodeBase64Url(await encryptBytes(passwordKey, dataKey));
 }
 
 /** Decrypts the data key with the key derived from the password. */
-export function unwrap(passwordKey: Bytes, keyPw: string): Promise<Bytes> {
-  return rethrowAsDecryptError(() => decrypt(passwordKey, fromB64url(keyPw)));
+export function decryptDataKey(passwordKey: Bytes, keyPw: string): Promise<Bytes> {
+  return rethrowAsDecryptError(() => decryptBytes(passwordKey, decodeBase64Url(keyPw)));
 }
 
 /** Returns a random data key as base64url. */
 export function generateDataKey(): string {
-  return b64url(random(32));
+  return encodeBase64Url(createRandomBytes(32));
 }
 
 /** Whether the record was made from this password. */
 export async function isPasswordOf(password: string, { authKey, salt, iter }: PasswordRecord): Promise<boolean> {
-  return (await keys(password, salt, iter)).auth === authKey;
+  return (await derivePasswordKeys(password, salt, iter)).auth === authKey;
 }
 
 export async function createPasswordRecord(password: string, dataKey: string): Promise<PasswordRecord> {
-  const salt = b64url(random(16));
-  const { auth, data } = await keys(password, salt, KDF_ITER);
-  return { authKey: auth, salt, iter: KDF_ITER, keyPw: await wrap(data, fromB64url(dataKey)) };
+  const salt = encodeBase64Url(createRandomBytes(16));
+  const { auth, data } = await derivePasswordKeys(password, salt, KEY_DERIVATION_ITERATIONS);
+  return {
+    authKey: auth,
+    salt,
+    iter: KEY_DERIVATION_ITERATIONS,
+    keyPw: await encryptDataKey(data, decodeBase64Url(dataKey)),
+  };
 }

@@ -2,7 +2,14 @@
  * Encrypts any value with the data key. The result is base64 of a version byte, a byte of flags and the encrypted JSON.
  */
 import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from '../../foundation/bytes';
-import { type Bytes, rethrowAsDecryptError, decrypt, encrypt, fromB64url, joinByteArrays } from './cipher';
+import {
+  type Bytes,
+  rethrowAsDecryptError,
+  decryptBytes,
+  encryptBytes,
+  decodeBase64Url,
+  joinByteArrays,
+} from './cipher';
 
 const VERSION = 1;
 const GZIP = 1;
@@ -22,21 +29,21 @@ async function compress(plain: Bytes): Promise<Bytes | null> {
 }
 
 /** Encrypts a value. It is serialised at once, so later changes of the value aren't included. */
-export async function seal(dataKey: string, value: unknown): Promise<string> {
+export async function encryptJson(dataKey: string, value: unknown): Promise<string> {
   const plain = utf8Encode(JSON.stringify(value));
   const compressed = await compress(plain);
   return bytesToBase64(
-    joinByteArrays([VERSION, compressed ? GZIP : 0], await encrypt(fromB64url(dataKey), compressed ?? plain)),
+    joinByteArrays([VERSION, compressed ? GZIP : 0], await encryptBytes(decodeBase64Url(dataKey), compressed ?? plain)),
   );
 }
 
-/** Decrypts a value that `seal` has encrypted. */
-export function open(dataKey: string, blob: string): Promise<unknown> {
+/** Decrypts a value that `encryptJson` has encrypted. */
+export function decryptJson(dataKey: string, blob: string): Promise<unknown> {
   return rethrowAsDecryptError(async () => {
     const bytes = base64ToBytes(blob);
     const [version, flags = 0] = bytes;
     if (version !== VERSION) throw new Error('Another version');
-    const content = await decrypt(fromB64url(dataKey), bytes.subarray(2));
+    const content = await decryptBytes(decodeBase64Url(dataKey), bytes.subarray(2));
     return JSON.parse(utf8Decode(flags & GZIP ? await pipeThrough(new DecompressionStream('gzip'), content) : content));
   });
 }

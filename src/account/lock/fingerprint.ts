@@ -1,8 +1,8 @@
 /** The fingerprint prompt of the Android app. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { stopAppHiddenStopwatch } from './inactivity-stopwatch';
-import { updatePinRecord, bio, on } from './pin-record';
+import { stopInactivityStopwatch } from './inactivity-stopwatch';
+import { updatePinRecord, isFingerprintUnlockOn, isPinSet } from './pin-record';
 
 /**
  * Whether the app can ask for a fingerprint. "none": no fingerprint is enrolled; "nohw": the device has no sensor;
@@ -20,12 +20,12 @@ const MAX_PROMPT_MS = 30_000;
 let isPromptOpen = false;
 let promptEndedAt = -Infinity;
 
-export function bioStatus(): BiometricStatus {
+export function getFingerprintStatus(): BiometricStatus {
   if (native.desktop || !native.has('bioStatus')) return 'off';
   return (native.sync('bioStatus') || 'nohw') as BiometricStatus;
 }
 
-export const canUnlockByFingerprint = (): boolean => bio() && bioStatus() === 'ok';
+export const canUnlockByFingerprint = (): boolean => isFingerprintUnlockOn() && getFingerprintStatus() === 'ok';
 /**
  * Whether the app was inactive only because of the fingerprint prompt. If the app was inactive for longer than a prompt
  * can last, the user was really away, and the result is false.
@@ -40,7 +40,7 @@ export async function askForFingerprint(message = T('Приложите пале
   isPromptOpen = false;
   promptEndedAt = performance.now();
   // The user is present, so the time until the app is reported as active again doesn't count.
-  if (status === 1) stopAppHiddenStopwatch();
+  if (status === 1) stopInactivityStopwatch();
   return status === 1;
 }
 
@@ -48,8 +48,8 @@ export async function askForFingerprint(message = T('Приложите пале
  * Turns unlocking by fingerprint on or off, and returns whether that succeeded. To turn it on, the user must confirm
  * with a fingerprint.
  */
-export async function setBio(isWanted: boolean): Promise<boolean> {
+export async function setFingerprintUnlock(isWanted: boolean): Promise<boolean> {
   if (!isWanted) return updatePinRecord({ bio: false });
-  if (!on() || bioStatus() !== 'ok') return false;
+  if (!isPinSet() || getFingerprintStatus() !== 'ok') return false;
   return (await askForFingerprint(T('Подтвердите, чтобы входить по отпечатку'))) && updatePinRecord({ bio: true });
 }

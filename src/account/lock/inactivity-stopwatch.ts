@@ -5,7 +5,7 @@
 let awaySince: { clock: number; run: number } | null = null;
 
 /** Starts measuring how long the app is inactive. Further calls have no effect until the stopwatch is stopped. */
-export function startAppHiddenStopwatch(): void {
+export function startInactivityStopwatch(): void {
   awaySince ??= { clock: Date.now(), run: performance.now() };
 }
 
@@ -13,7 +13,7 @@ export function startAppHiddenStopwatch(): void {
  * Returns for how many milliseconds the app was inactive, or null if it wasn't. Returns Infinity if the device's clock
  * shows an earlier time than when the app became inactive.
  */
-export function stopAppHiddenStopwatch(): number | null {
+export function stopInactivityStopwatch(): number | null {
   if (!awaySince) return null;
   const [byClock, byRun] = [Date.now() - awaySince.clock, performance.now() - awaySince.run];
   awaySince = null;

@@ -6,7 +6,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import './lock.css';
-import { $, haptic, setText, $$, el } from '../../foundation/ui/elements';
+import { $, vibrate, setText, $$, createElementFromMarkup } from '../../foundation/ui/elements';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion';
 
@@ -42,7 +42,7 @@ export class Keypad {
     const dots = Array.from({ length: options.length }, () => html`<i></i>`);
     const fingerprintKey = options.onFingerprint ? iconKey('finger', 'finger') : html`<span></span>`;
     const keys = [[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digitKey), fingerprintKey, digitKey(0), iconKey('Backspace', 'back')];
-    this.element = el(html`<div class="pin-pad"><div class="pin-dots">${dots}</div>
+    this.element = createElementFromMarkup(html`<div class="pin-pad"><div class="pin-dots">${dots}</div>
       <p class="pin-say" aria-live="polite"></p><div class="pin-keys">${keys}</div></div>`);
     setInnerHtml(container, html``);
     container.append(this.element);
@@ -77,7 +77,7 @@ export class Keypad {
     if (key === 'finger') return void (onFingerprint && onFingerprint());
     if (key === 'Backspace') return this.setPin(this.pin.slice(0, -1));
     if (this.pin.length === length) return;
-    haptic();
+    vibrate();
     this.setPin(this.pin + key);
     if (this.pin.length < length) return;
     this.isBusy = true;
@@ -109,7 +109,7 @@ export class Keypad {
   rejectPin(text: string): void {
     this.clear();
     this.showMessage(text);
-    haptic();
+    vibrate();
     if (prefersReducedMotion()) return;
     $('.pin-dots', this.element)?.animate({ translate: ['0', '-10px', '8px', '-6px', '3px', '0'] }, 320);
   }

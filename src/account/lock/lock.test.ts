@@ -2,25 +2,25 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
-import { paused, resumed, start } from './auto-lock';
+import { startMeasuringInactivity, lockAfterInactivity, startAutoLock } from './auto-lock';
 import { askForFingerprint } from './fingerprint';
 import {
-  after,
+  getAutoLockDelay,
   updatePinRecord,
-  bio,
+  isFingerprintUnlockOn,
   countWrongPin,
   resetWrongPinCount,
   isWeakPin,
-  on,
+  isPinSet,
   removePin,
   savePin,
-  setAfter,
-  verify,
+  setAutoLockDelay,
+  verifyPin,
   getPinRetryDelayMs,
 } from './pin-record';
-import { lockNow } from './screen';
+import { showLockScreen } from './screen';
 
-vi.mock('./screen', () => ({ lockNow: vi.fn<() => void>() }));
+vi.mock('./screen', () => ({ showLockScreen: vi.fn<() => void>() }));
 
 const later = (ms: number) => vi.advanceTimersByTime(ms);
 /**
@@ -37,17 +37,22 @@ beforeEach(async () => {
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
-  vi.mocked(lockNow).mockClear();
+  vi.mocked(showLockScreen).mockClear();
 });
 
 test('a changed PIN keeps the fingerprint setting and the lock delay, and a PIN record of another version is ignored', async () => {
-  expect([bio(), after()]).toEqual([false, 60]);
+  expect([isFingerprintUnlockOn(), getAutoLockDelay()]).toEqual([false, 60]);
   updatePinRecord({ bio: true });
-  setAfter(300);
+  setAutoLockDelay(300);
   await savePin('135790');
-  expect([await verify('135790'), await verify('2580'), bio(), after()]).toEqual([true, false, true, 300]);
+  expect([await verifyPin('135790'), await verifyPin('2580'), isFingerprintUnlockOn(), getAutoLockDelay()]).toEqual([
+    true,
+    false,
+    true,
+    300,
+  ]);
   store.saveAux('qz-lock', { ...store.loadAux<object>('qz-lock'), v: 2 });
-  expect(on()).toBe(false);
+  expect(isPinSet()).toBe(false);
 });
 
 test('repeated digits and sequences are weak PINs, but a sequence that continues from 9 to 0 isn’t', () => {
@@ -99,13 +104,13 @@ test.each([
   [3_600_000, -3_570_000, 1],
   [0, -1000, 1],
 ])('returning to the app after %i ms, with the clock changed by %i ms, locks it %i times', (away, by, locks) => {
-  paused();
+  startMeasuringInactivity();
   later(away);
   setClock(by);
-  paused();
-  resumed();
-  resumed();
-  expect(lockNow).toHaveBeenCalledTimes(locks);
+  startMeasuringInactivity();
+  lockAfterInactivity();
+  lockAfterInactivity();
+  expect(showLockScreen).toHaveBeenCalledTimes(locks);
 });
 
 test.each([
@@ -117,7 +122,7 @@ test.each([
 ])(
   'returning to the app after %i ms from a fingerprint prompt (the prompt ends first: %s) locks it %i times',
   async (away, first, locks) => {
-    setAfter(0);
+    setAutoLockDelay(0);
     const ends: ((answer: { status: number; text: null }) => void)[] = [];
     vi.spyOn(native, 'call').mockReturnValue(new Promise((done) => ends.push(done)));
     const asked = askForFingerprint();
@@ -125,11 +130,11 @@ test.each([
       ends[0]?.({ status: 0, text: null });
       return asked;
     };
-    paused();
+    startMeasuringInactivity();
     later(away);
     if (first) await end();
-    resumed();
-    expect(lockNow).toHaveBeenCalledTimes(locks);
+    lockAfterInactivity();
+    expect(showLockScreen).toHaveBeenCalledTimes(locks);
     await end();
   },
 );
@@ -139,25 +144,25 @@ test.each([
   ['a late report of the end doesn’t lock the app either', 1, 5000, 0],
   ['leaving the app during the prompt locks it', 0, 60_000, 1],
 ])('a fingerprint prompt makes the app inactive: %s', async (_, status, away, locks) => {
-  setAfter(0);
+  setAutoLockDelay(0);
   vi.spyOn(native, 'call').mockImplementation(async () => {
-    paused();
+    startMeasuringInactivity();
     return { status } as never;
   });
   await askForFingerprint();
   vi.advanceTimersByTime(away);
-  resumed();
-  expect(lockNow).toHaveBeenCalledTimes(locks);
+  lockAfterInactivity();
+  expect(showLockScreen).toHaveBeenCalledTimes(locks);
 });
 
 test('if the native host returns no lock record at the start, the app tries to lock again after a second', () => {
   vi.useFakeTimers();
   native.available = true;
   const read = vi.spyOn(store, 'loadAux').mockReturnValue(null);
-  start();
+  startAutoLock();
   read.mockRestore();
   native.available = false;
-  expect(lockNow).toHaveBeenCalledTimes(1);
+  expect(showLockScreen).toHaveBeenCalledTimes(1);
   later(1000);
-  expect(lockNow).toHaveBeenCalledTimes(2);
+  expect(showLockScreen).toHaveBeenCalledTimes(2);
 });

@@ -4,7 +4,7 @@
  */
 import { utf8Encode } from '../../foundation/bytes';
 import { store } from '../../foundation/store';
-import { toHex, random, deriveKeyPbkdf2 } from '../encryption/cipher';
+import { toHex, createRandomBytes, deriveKeyPbkdf2 } from '../encryption/cipher';
 
 interface PinRecord {
   v: 1;
@@ -37,7 +37,7 @@ const MAX_DOUBLINGS = 6;
 const SAVE_INTERVAL_MS = 3000;
 
 /** The lock delays that the user can choose, in seconds. */
-export const AFTER: readonly number[] = [0, DEFAULT_LOCK_DELAY, 300, 900];
+export const AUTO_LOCK_DELAYS: readonly number[] = [0, DEFAULT_LOCK_DELAY, 300, 900];
 
 /** Wrong PINs that couldn't be stored. They still count until the app is closed. */
 let unsavedTries: Pick<PinRecord, 'fails' | 'until' | 'left'> | null = null;
@@ -64,20 +64,21 @@ export function updatePinRecord(changes: Partial<PinRecord>): boolean {
 }
 
 /** Whether a PIN is set. */
-export const on = (): boolean => readPinRecord() !== null;
+export const isPinSet = (): boolean => readPinRecord() !== null;
 /** Whether the user has turned on unlocking by fingerprint. The device may not support it at the moment. */
-export const bio = (): boolean => Boolean(readPinRecord()?.bio);
+export const isFingerprintUnlockOn = (): boolean => Boolean(readPinRecord()?.bio);
 export const pinLength = (): number => (readPinRecord()?.len === 6 ? 6 : 4);
 export const removePin = (): boolean => writePinRecord(null);
 
-const findOfferedDelay = (seconds: number | undefined): number | undefined => AFTER.find((one) => one === seconds);
+const findOfferedDelay = (seconds: number | undefined): number | undefined =>
+  AUTO_LOCK_DELAYS.find((one) => one === seconds);
 
 /** The seconds of inactivity after which the app locks. */
-export function after(): number {
+export function getAutoLockDelay(): number {
   return findOfferedDelay(readPinRecord()?.after) ?? 0;
 }
 
-export function setAfter(seconds: number): boolean {
+export function setAutoLockDelay(seconds: number): boolean {
   return updatePinRecord({ after: findOfferedDelay(seconds) ?? DEFAULT_LOCK_DELAY });
 }
 
@@ -90,7 +91,7 @@ async function hashPin(pin: string, salt: string, iterations: number): Promise<s
  * Whether the PIN is correct or none is set. The comparison always takes the same time, so its duration reveals nothing
  * about the PIN.
  */
-export async function verify(pin: string): Promise<boolean> {
+export async function verifyPin(pin: string): Promise<boolean> {
   const record = readPinRecord();
   if (!record) return true;
   const hash = await hashPin(pin, String(record.salt), record.iter ?? HASH_ITERATIONS);
@@ -103,7 +104,7 @@ export async function verify(pin: string): Promise<boolean> {
 
 /** Stores a new PIN and returns whether that succeeded. The settings for the fingerprint and the lock delay stay. */
 export async function savePin(pin: string): Promise<boolean> {
-  const salt = toHex(random(16));
+  const salt = toHex(createRandomBytes(16));
   const hash = await hashPin(pin, salt, HASH_ITERATIONS);
   const previousRecord = readPinRecord();
   const unlockSettings = {
@@ -138,7 +139,7 @@ let currentWait: { fails: number; end: number } | null = null;
 
 function saveTries(fails: number, remainingWait: number): void {
   const tries = { fails, left: remainingWait, until: remainingWait && Date.now() + remainingWait };
-  if (!updatePinRecord(tries) && on()) unsavedTries = tries;
+  if (!updatePinRecord(tries) && isPinSet()) unsavedTries = tries;
 }
 
 function startWait(fails: number): void {

@@ -4,9 +4,9 @@ import { html, type MarkupPart, setInnerHtml } from '../../foundation/text/marku
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { askForFingerprint, canUnlockByFingerprint } from './fingerprint';
 import { Keypad, type KeypadOptions } from './keypad';
-import { isWeakPin, on, pinLength, removePin, savePin, verify } from './pin-record';
+import { isWeakPin, isPinSet, pinLength, removePin, savePin, verifyPin } from './pin-record';
 import { $$ } from '../../foundation/ui/elements';
-import { seg } from '../../foundation/ui/choices';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
 import { toast } from '../../foundation/ui/toasts';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
@@ -45,7 +45,7 @@ class PinSheet {
    * Closes the sheet and tells the user whether the change was stored. The callback `done` is called only if it was.
    */
   finish(isSaved: boolean, successText: string, tone?: 'ok'): void {
-    const unchanged = on()
+    const unchanged = isPinSet()
       ? T('Не удалось сохранить на устройстве — код остался прежним')
       : T('Не удалось сохранить на устройстве — код не включён');
     this.sheet.close();
@@ -57,13 +57,13 @@ class PinSheet {
     const continueIfOpen = (): unknown => this.sheet.closed || onVerified();
     this.showKeypad(T('Введите текущий код'), {
       length: pinLength(),
-      onPin: async (pin) => ((await verify(pin)) ? continueIfOpen() : this.keypad?.rejectPin(T('Неверный код'))),
+      onPin: async (pin) => ((await verifyPin(pin)) ? continueIfOpen() : this.keypad?.rejectPin(T('Неверный код'))),
       onFingerprint: allowFingerprint && (async () => (await askForFingerprint()) && continueIfOpen()),
     });
   }
 
   askForNewPin(successText: string, length = 4): void {
-    const lengths = seg(
+    const lengths = renderSegmentedControl(
       [
         [4, T('4 цифры')],
         [6, T('6 цифр')],
@@ -92,21 +92,21 @@ class PinSheet {
 }
 
 /** Opens the sheet in which the user sets a PIN. `done` is called after the PIN was stored. */
-export function setup(done?: OnDone): Sheet {
+export function openPinSetupSheet(done?: OnDone): Sheet {
   const steps = new PinSheet(T('Код для входа'), done);
   steps.askForNewPin(T('Код для входа включён'));
   return steps.sheet;
 }
 
 /** Opens the sheet in which the user changes the PIN. `done` is called after the new PIN was stored. */
-export function change(done?: OnDone): Sheet {
+export function openPinChangeSheet(done?: OnDone): Sheet {
   const steps = new PinSheet(T('Сменить код'), done);
   steps.askForCurrentPin(() => steps.askForNewPin(T('Код изменён')));
   return steps.sheet;
 }
 
 /** Opens the sheet in which the user removes the PIN. `done` is called after the PIN was removed. */
-export function disable(done?: OnDone): Sheet {
+export function openPinRemovalSheet(done?: OnDone): Sheet {
   const steps = new PinSheet(T('Отключить код'), done);
   steps.askForCurrentPin(() => steps.finish(removePin(), T('Код для входа отключён')), canUnlockByFingerprint());
   return steps.sheet;

@@ -9,10 +9,10 @@ import { native } from '../../foundation/native';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { errorText } from '../client/error-text';
-import { getAccountEmailUnlessSignedOut, signedIn } from '../client/account-record';
-import { isSession, login } from '../session/sign-in';
-import { renderCodeField, renderIntroParagraph, totpField, renderEmailDeliveryHint } from '../sheets/form-parts';
+import { getServerErrorText } from '../client/error-text';
+import { getAccountEmailUnlessSignedOut, isUserSignedIn } from '../client/account-record';
+import { isAccountSession, signInWithPassword } from '../session/sign-in';
+import { renderCodeField, renderIntroParagraph, renderTotpField, renderEmailDeliveryHint } from '../sheets/form-parts';
 import { removePin } from './pin-record';
 import { $, setHtml } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
@@ -71,11 +71,11 @@ async function resetPinByPassword(sheet: Sheet, mail: string): Promise<boolean |
   const readField = (field: string): string => $<HTMLInputElement>(field, sheet.body)?.value.trim() ?? '';
   const password = $<HTMLInputElement>('[data-f=pw]', sheet.body)?.value;
   if (!password) return false;
-  const wasSignedIn = signedIn();
-  const outcome = await login(mail, password, readField('[data-f=code]'), readField('[data-f=totp]'));
-  if (isSession(outcome)) return removePin() || T('Не удалось сохранить на устройстве — код остался прежним');
+  const wasSignedIn = isUserSignedIn();
+  const outcome = await signInWithPassword(mail, password, readField('[data-f=code]'), readField('[data-f=totp]'));
+  if (isAccountSession(outcome)) return removePin() || T('Не удалось сохранить на устройстве — код остался прежним');
   if (outcome.deleting) return T('Аккаунт удаляется — войдите в «Аккаунте», чтобы восстановить его.');
-  if (outcome.totpRequired) showField('totp', totpField(), sheet);
+  if (outcome.totpRequired) showField('totp', renderTotpField(), sheet);
   else if (wasSignedIn)
     return T('Это устройство не доверено аккаунту — войдите заново в «Аккаунте» после сброса данных.');
   else showField('code', emailCodeMarkup(mail), sheet);
@@ -87,7 +87,7 @@ export function openPinResetSheet(unlock: () => void): void {
   if (!mail) return openNoAccountSheet();
 
   const reset = async (sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
-    const outcome = await disableWhilePending(button, resetPinByPassword(sheet, mail)).catch(errorText);
+    const outcome = await disableWhilePending(button, resetPinByPassword(sheet, mail)).catch(getServerErrorText);
     const errorMarkup = typeof outcome === 'string' && html`<p class="warnbox">${icon('info')}${outcome}</p>`;
     setHtml($('[data-trouble]', sheet.body), html`${errorMarkup}`);
     if (outcome !== true) return;

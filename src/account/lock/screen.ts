@@ -2,7 +2,7 @@
  * The lock screen. It covers the app until the user enters the PIN, uses a fingerprint or resets the PIN with the
  * account's password.
  */
-import { logo } from '../../app/appearance/logo';
+import { renderThemedAppLogo } from '../../app/appearance/logo';
 import { T } from '../../foundation/i18n';
 import { emit, on as onEvent } from '../../foundation/bus';
 import { html } from '../../foundation/text/markup';
@@ -10,10 +10,10 @@ import { hidePageBehindLockScreen } from './hide-page';
 import { askForFingerprint, canUnlockByFingerprint } from './fingerprint';
 import { openPinResetSheet } from './reset-pin';
 import { Keypad } from './keypad';
-import { countWrongPin, resetWrongPinCount, on, pinLength, verify, getPinRetryDelayMs } from './pin-record';
+import { countWrongPin, resetWrongPinCount, isPinSet, pinLength, verifyPin, getPinRetryDelayMs } from './pin-record';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
-import { $, setText, el } from '../../foundation/ui/elements';
-import { closePop } from '../../foundation/ui/menus/popover';
+import { $, setText, createElementFromMarkup } from '../../foundation/ui/elements';
+import { closePopover } from '../../foundation/ui/menus/popover';
 
 const FINGERPRINT_PROMPT_DELAY = 350;
 const FADE_OUT_MS = 220;
@@ -22,8 +22,8 @@ let lockScreen: LockScreen | null = null;
 
 class LockScreen {
   private readonly element =
-    el(html`<div class="lock-screen" role="dialog" aria-modal="true" tabindex="-1" aria-labelledby="lock-title">
-    ${logo('lock-logo')}<h1 class="title" id="lock-title"></h1><div class="lock-pad"></div>
+    createElementFromMarkup(html`<div class="lock-screen" role="dialog" aria-modal="true" tabindex="-1" aria-labelledby="lock-title">
+    ${renderThemedAppLogo('lock-logo')}<h1 class="title" id="lock-title"></h1><div class="lock-pad"></div>
     <button type="button" class="link"></button></div>`);
   private readonly keypad = new Keypad($('.lock-pad', this.element) ?? this.element, {
     length: pinLength(),
@@ -39,7 +39,7 @@ class LockScreen {
   private waitTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
-    closePop();
+    closePopover();
     document.body.append(this.element);
     this.showPage = hidePageBehindLockScreen((event) => this.keypad.handleKey(event));
     this.element.focus();
@@ -70,7 +70,7 @@ class LockScreen {
 
   private async tryPin(pin: string): Promise<void> {
     if (this.showWait()) return this.keypad.clear();
-    if (await verify(pin)) return this.unlock();
+    if (await verifyPin(pin)) return this.unlock();
     countWrongPin();
     this.keypad.rejectPin(T('Неверный код'));
     if (getPinRetryDelayMs() > 0) this.showWait();
@@ -99,6 +99,6 @@ export function isLocked(): boolean {
 }
 
 /** Shows the lock screen if a PIN is set. */
-export function lockNow(): void {
-  if (on() && typeof document !== 'undefined') lockScreen ??= new LockScreen();
+export function showLockScreen(): void {
+  if (isPinSet() && typeof document !== 'undefined') lockScreen ??= new LockScreen();
 }

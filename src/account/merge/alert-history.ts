@@ -1,7 +1,12 @@
 /** Merges the history of fired alerts, which is sorted from newest to oldest. */
 import { MINUTE } from '../../foundation/time/durations';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
-import { createChangedSideMergeRule, createItemKeyGetter, pickLongerVersion, createListMerger } from './merge-rules';
+import {
+  createRulePreferringChangedVersion,
+  createItemKeyGetter,
+  pickLongerVersion,
+  createListMerger,
+} from './merge-rules';
 
 /** If an alert fires on two devices within this time, it counts as one firing, because both watch the same prices. */
 const SAME_FIRING_WINDOW = 5 * MINUTE;
@@ -24,7 +29,7 @@ function pickEarlier(one: unknown, other: unknown): unknown {
 }
 
 /** An entry that was read on one device counts as read. */
-const mergeReadState = createChangedSideMergeRule((_, local, remote) => ({
+const mergeReadState = createRulePreferringChangedVersion((_, local, remote) => ({
   ...recordOrEmpty(pickEarlier(local, remote)),
   read: Boolean(recordOrEmpty(local)['read'] || recordOrEmpty(remote)['read']),
 }));

@@ -1,12 +1,12 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { category, findOrCreateCategoryByExactName, renameCategory } from '../../diary/document/categories';
+import { findCategory, findOrCreateCategoryByExactName, renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
 import { applyHoldingsChangeToDiary } from '../../forms/holdings/holdings-change';
 import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
 import { deepCopy } from '../../foundation/helpers';
 import { createTestBackup, doc, op, findUnlistedCategories } from './fixture';
-import { merge } from './merge';
+import { mergeBackups } from './merge';
 
 const d = '2026-03-05';
 const moment = (n: number): number => new Date(2026, 2, 5).getTime() + n;
@@ -32,7 +32,7 @@ const CHANGES: Record<string, (diary: Diary, cat: string, pick: number, n: numbe
   remove: ({ ops }, _, pick) => ops.splice(pick, 1),
   found: (diary, _, pick) => findOrCreateCategoryByExactName(diary, nameAt(pick)),
   rename: (diary, cat, pick, n) =>
-    renameCategory(diary, cat, category(diary, nameAt(pick)) ? `Name ${n}` : nameAt(pick)),
+    renameCategory(diary, cat, findCategory(diary, nameAt(pick)) ? `Name ${n}` : nameAt(pick)),
   close(diary, cat, pick, n) {
     const heir = diary.categories.find(({ name }) => name !== cat);
     const standing = { doc: diary, now: moment(n), price: () => 1 };
@@ -75,11 +75,11 @@ test('after any changes, those of one side are kept, merging again changes nothi
     fc.property(changes, changes, changes, (before, here, there) => {
       const base = after(start, before, 100);
       const [local, remote] = [after(base.db, here, 200), after(base.db, there, 300)];
-      expect(content(merge(base, local, base))).toEqual(content(local));
-      expect(content(merge(base, base, remote))).toEqual(content(remote));
+      expect(content(mergeBackups(base, local, base))).toEqual(content(local));
+      expect(content(mergeBackups(base, base, remote))).toEqual(content(remote));
 
-      const merged = merge(base, local, remote);
-      expect(content(merge(remote, merged, remote))).toEqual(content(merged));
+      const merged = mergeBackups(base, local, remote);
+      expect(content(mergeBackups(remote, merged, remote))).toEqual(content(merged));
       expect(findUnlistedCategories(merged.db, d)).toEqual([]);
     }),
     { numRuns: 500 },

@@ -64,7 +64,7 @@ export function listPortfolioRecords(backup: Partial<BackupData> | null | undefi
 }
 
 /** Adds up the days and operations of all portfolios in a backup. */
-export function counts(backup: BackupData): DiaryCounts {
+export function countBackupContents(backup: BackupData): DiaryCounts {
   const entries = listPortfolioRecords(backup);
   const total = { days: 0, ops: 0, portfolios: entries.length };
   for (const { db } of entries) {
@@ -75,8 +75,8 @@ export function counts(backup: BackupData): DiaryCounts {
 }
 
 /** Whether a backup has no days and no operations. Notes don't count as operations. */
-export function isEmpty(backup: BackupData): boolean {
-  const { days, ops } = counts(backup);
+export function isBackupEmpty(backup: BackupData): boolean {
+  const { days, ops } = countBackupContents(backup);
   return days + ops === 0;
 }
 

@@ -9,7 +9,7 @@ import { prepareCategoryDeletion, type DeletionMode } from '../../forms/holdings
 import { getHoldingsInCategory } from '../../forms/holdings/moves';
 import { deepCopy } from '../../foundation/helpers';
 import { createTestBackup, doc, op } from './fixture';
-import { merge } from './merge';
+import { mergeBackups } from './merge';
 
 type Step = (diary: Diary) => unknown;
 
@@ -64,8 +64,8 @@ test.each<[string, Step[], Step[], Record<string, number>]>([
     { X: 5, Y: 30, all: 35 },
   ],
 ])('merging a category that was deleted %s', (_, one, other, wanted) => {
-  expect(units(merge(createTestBackup(base), after(one), after(other)).db)).toEqual(wanted);
-  expect(units(merge(createTestBackup(base), after(other), after(one)).db)).toEqual(wanted);
+  expect(units(mergeBackups(createTestBackup(base), after(one), after(other)).db)).toEqual(wanted);
+  expect(units(mergeBackups(createTestBackup(base), after(other), after(one)).db)).toEqual(wanted);
 });
 
 const renames =
@@ -102,8 +102,8 @@ test.each<[string, Step[], Step[], Record<string, number>]>([
   ],
 ])('renaming a category on one device keeps the other device’s change: %s', (_, one, other, wanted) => {
   for (const { db } of [
-    merge(createTestBackup(base), after(one), after(other)),
-    merge(createTestBackup(base), after(other), after(one)),
+    mergeBackups(createTestBackup(base), after(one), after(other)),
+    mergeBackups(createTestBackup(base), after(other), after(one)),
   ]) {
     expect(units(db)).toEqual(wanted);
   }
@@ -126,14 +126,17 @@ test.each<[string, Step, number]>([
       [(diary) => renameCategory(diary, 'Y', 'X'), 'X'],
     ];
     for (const [taken, heir] of takeName) {
-      for (const { db } of [merge(agreed, side(step), side(taken)), merge(agreed, side(taken), side(step))])
+      for (const { db } of [
+        mergeBackups(agreed, side(step), side(taken)),
+        mergeBackups(agreed, side(taken), side(step)),
+      ])
         expect(units(db)).toEqual({ [heir]: all, all });
     }
   },
 );
 
 test('a category that was renamed on both devices stays one category, with this device’s name', () => {
-  const { db } = merge(createTestBackup(base), after([renames('V')]), after([renames('W'), edits]));
+  const { db } = mergeBackups(createTestBackup(base), after([renames('V')]), after([renames('W'), edits]));
   expect(units(db)).toEqual({ V: 12, Y: 30, all: 42 });
   expect(db.categories.map(({ name }) => name)).toEqual(['Fund', 'V', 'Y']);
 });
@@ -141,7 +144,10 @@ test('a category that was renamed on both devices stays one category, with this 
 test('a renamed cash fund stays the cash fund if another device has created a category with its new name', () => {
   const renamed = after([(diary) => renameCategory(diary, 'Fund', 'Z')]);
   const made = after([makesZ, (diary) => diary.ops.push(deposit('c', 'Z', 5), deposit('d', 'Fund', 2))]);
-  for (const { db } of [merge(createTestBackup(base), renamed, made), merge(createTestBackup(base), made, renamed)]) {
+  for (const { db } of [
+    mergeBackups(createTestBackup(base), renamed, made),
+    mergeBackups(createTestBackup(base), made, renamed),
+  ]) {
     expect(db.categories).toEqual([{ name: 'Z', fund: true }, { name: 'X' }, { name: 'Y' }]);
     expect(units(db)).toEqual({ Z: 7, X: 10, Y: 30, all: 47 });
   }
@@ -152,7 +158,7 @@ test.each(CATEGORY_FIELDS)(
   (field) => {
     const enters: Step = (diary) => diary.ops.push(op('c', { d: '2026-03-05', type: 'note', [field]: 'X' }));
     for (const steps of [[enters], [makesZ, enters]]) {
-      const { db } = merge(createTestBackup(base), after([renames('Z')]), after(steps));
+      const { db } = mergeBackups(createTestBackup(base), after([renames('Z')]), after(steps));
       expect(db.ops.at(-1)).toMatchObject({ id: 'c', [field]: 'Z' });
     }
   },
@@ -176,7 +182,7 @@ test.each([
   (...order) => {
     const [first, ...others] = order.map((side) => after(SIDES[side] ?? []));
     const { db } = others.reduce(
-      (account, device) => merge(createTestBackup(base), device, account),
+      (account, device) => mergeBackups(createTestBackup(base), device, account),
       first ?? createTestBackup(base),
     );
     expect(units(db)).toEqual({ Z: 5, Y: 40, all: 45 });

@@ -7,7 +7,7 @@ import { applyHoldingsChangeToDiary } from '../../forms/holdings/holdings-change
 import { prepareAssetDeletionOrArchiving } from '../../forms/holdings/asset-deletion';
 import { deepCopy } from '../../foundation/helpers';
 import { createTestBackup } from './fixture';
-import { merge } from './merge';
+import { mergeBackups } from './merge';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2024-03-13T15:00') }));
 afterEach(() => void vi.useRealTimers());
@@ -61,17 +61,17 @@ test.each<[string, before: Deed, one: Deed, other: Deed]>([
 ])('a stake earns nothing after its coins were written off, if the write-off was %s', (_, before, one, other) => {
   const agreed = after(running, before);
   const [here, there] = [after(agreed, one), after(agreed, other)];
-  expect(merge(createTestBackup(agreed), createTestBackup(here), createTestBackup(agreed)).db.stakes).toEqual(
+  expect(mergeBackups(createTestBackup(agreed), createTestBackup(here), createTestBackup(agreed)).db.stakes).toEqual(
     here.stakes,
   );
-  const merged = merge(createTestBackup(agreed), createTestBackup(here), createTestBackup(there));
+  const merged = mergeBackups(createTestBackup(agreed), createTestBackup(here), createTestBackup(there));
   // The third device has received only the first device’s change, and has edited the stake since.
   const third = createTestBackup(after(here, changesStake));
   for (const { db } of [
     merged,
-    merge(createTestBackup(agreed), createTestBackup(there), createTestBackup(here)),
-    merge(createTestBackup(here), third, merged),
-    merge(createTestBackup(here), merged, third),
+    mergeBackups(createTestBackup(agreed), createTestBackup(there), createTestBackup(here)),
+    mergeBackups(createTestBackup(here), third, merged),
+    mergeBackups(createTestBackup(here), merged, third),
   ])
     expect(computeDiaryOn(db, '2024-04-01').ledger.finalState.q['ETH']).toBe(0);
 });
@@ -82,7 +82,7 @@ test('a stake that was ended on one device stays ended if another device has edi
     [here, there],
     [there, here],
   ] as const)
-    expect(merge(createTestBackup(running), createTestBackup(one), createTestBackup(other)).db.stakes).toMatchObject([
-      { ended: '2024-03-13' },
-    ]);
+    expect(
+      mergeBackups(createTestBackup(running), createTestBackup(one), createTestBackup(other)).db.stakes,
+    ).toMatchObject([{ ended: '2024-03-13' }]);
 });

@@ -2,8 +2,8 @@ import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { hashCanonicalJson, isEqualCanonicalJson } from './canonical-json';
-import { counts, isEmpty } from './backup-data';
-import { fingerprint } from './fingerprint';
+import { countBackupContents, isBackupEmpty } from './backup-data';
+import { hashBackup } from './fingerprint';
 import { createTestBackup, doc, op } from './fixture';
 
 /** Returns a value’s JSON text with sorted keys. This simple version checks the faster functions of the app. */
@@ -49,12 +49,12 @@ const sum = (more = {}) => doc('sum', { settings: { pfKind: 'sum' }, sum: { memb
  */
 function afterReading(last: number, more = {}): string {
   const api = { ex: 'okx', last, lastOk: last, n: last, marks: [[last, { BTC: 1 }]], bal: { BTC: 1 + last / 1e15 } };
-  return fingerprint(
+  return hashBackup(
     createTestBackup(main(), doc('p1', { api, assets: [{ id: 'BTC', apiPx: { p: last, ts: last } }], ...more })),
   );
 }
 
-const usual = fingerprint(createTestBackup(main(), doc('p1'), sum()));
+const usual = hashBackup(createTestBackup(main(), doc('p1'), sum()));
 
 test.each([
   ['another portfolio is open', createTestBackup(sum(), doc('p1'), main()), true],
@@ -91,7 +91,7 @@ test.each([
   ],
   ['a closed portfolio’s operation', createTestBackup(main(), doc('p1', { ops: [op('b')] }), sum()), false],
 ])('whether the fingerprint stays the same after this change: %s', (_, copy, stays) => {
-  expect(fingerprint(copy) === usual).toBe(stays);
+  expect(hashBackup(copy) === usual).toBe(stays);
 });
 
 test('regular synchronisation with an exchange account changes the fingerprint once a day, or after a new operation', () => {
@@ -101,7 +101,7 @@ test('regular synchronisation with an exchange account changes the fingerprint o
 });
 
 test('a diary with only notes counts as empty, and a list of portfolios may contain plain documents', () => {
-  expect(isEmpty(createTestBackup(doc('main', { ops: [op('n', { type: 'note' })] })))).toBe(true);
+  expect(isBackupEmpty(createTestBackup(doc('main', { ops: [op('n', { type: 'note' })] })))).toBe(true);
   const bare = { db: doc('p1', { days: [{ d: '2026-03-01' }] }), portfolios: [main() as never] };
-  expect(counts(bare)).toEqual({ days: 1, ops: 1, portfolios: 2 });
+  expect(countBackupContents(bare)).toEqual({ days: 1, ops: 1, portfolios: 2 });
 });

@@ -54,7 +54,7 @@ function omitReadingFields(link: unknown): UnknownRecord {
  * such as current prices. For a combined portfolio, the record of its last update is left out, because each device
  * updates it itself.
  */
-export function extractNonVolatilePortfolioData({ id, db }: PortfolioRecord): UnknownRecord {
+export function omitAutomaticallyChangedData({ id, db }: PortfolioRecord): UnknownRecord {
   const { members, created } = recordOrEmpty(db['sum']);
   return {
     ...omitKeys(db, [...VOLATILE_DOCUMENT_FIELDS, ...listFieldsOwnedBy('app')]),
@@ -74,7 +74,7 @@ export function sortPortfoliosById(backup: BackupData): PortfolioRecord[] {
  * Returns a hash of a backup's data, by which copies of the diary are compared. `extractData` selects which data of
  * each portfolio is included.
  */
-export function fingerprint(backup: BackupData, extractData = extractNonVolatilePortfolioData): string {
+export function hashBackup(backup: BackupData, extractData = omitAutomaticallyChangedData): string {
   const { settings, ...lists } = pickAppWideData(recordOrEmpty(backup.db));
   return hashCanonicalJson([
     sortPortfoliosById(backup).map(extractData),

@@ -1,6 +1,6 @@
 /** Creates small diaries, operations and backups for tests of the merge and the synchronisation. */
-import { newDb } from '../../diary/document/document';
-import { category } from '../../diary/document/categories';
+import { createEmptyDiary } from '../../diary/document/document';
+import { findCategory } from '../../diary/document/categories';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { replayLedger } from '../../diary/ledger/ledger';
 import type { Diary, Operation } from '../../diary/types';
@@ -11,7 +11,7 @@ export function op(id: string, more: Partial<Operation> = {}): Operation {
 }
 
 export function doc(pfId: string, { settings, ...more }: Record<string, unknown> = {}): Diary {
-  const fresh = newDb();
+  const fresh = createEmptyDiary();
   return {
     ...fresh,
     createdAt: 1,
@@ -32,5 +32,5 @@ export function createTestBackup(db: Diary, ...others: Diary[]): BackupObject {
 export function findUnlistedCategories(diary: Diary, day = '2026-03-06'): string[] {
   const { alloc } = replayLedger(new DiaryIndex(diary), day).finalState;
   const held = Object.keys(alloc).filter((name) => Object.values(alloc[name]?.a ?? {}).some((q) => q > 1e-9));
-  return held.filter((name) => !category(diary, name));
+  return held.filter((name) => !findCategory(diary, name));
 }

@@ -5,7 +5,7 @@
 import { listExchangerQuotes } from '../../diary/rates/exchanger-history';
 import type { Settings } from '../../diary/settings';
 import type { ExchangerQuotesByDay } from '../../diary/types';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import type { BackupData } from './backup-data';
 
@@ -23,7 +23,7 @@ export function addLastExchangerQuotesToHistory(
   const settings = getSettings(backup);
   const knownQuotes: ExchangerQuotesByDay = { ...getSettings(getLocalData()).heard, ...settings.heard };
   const newQuotes = Object.entries(listExchangerQuotes(settings)).filter(
-    ([day]) => day < dayNow() && !knownQuotes[day],
+    ([day]) => day < getToday() && !knownQuotes[day],
   );
   if (newQuotes.length === 0) return backup;
   const heard = { ...settings.heard, ...Object.fromEntries(newQuotes) };

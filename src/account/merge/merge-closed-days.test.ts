@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { applyExchangerQuotesToClosedDays } from '../../diary/days/apply-exchanger-quotes';
 import { createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import type { DayRecord, ExchangerQuote } from '../../diary/types';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 import { mergeDiaryDocuments } from './merge-documents';
 import { withDifferingDaysMarkedForRecheck } from './days-to-recheck';
 import { createTestBackup, doc as diary } from './fixture';
 import { addLastExchangerQuotesToHistory } from './last-exchanger-quotes';
-import { merge } from './merge';
+import { mergeBackups } from './merge';
 
 const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' };
 const day = (prices: Record<string, number>, more: Partial<DayRecord> = {}): DayRecord => ({
@@ -87,7 +87,7 @@ test('the last exchanger quote in such a copy is stored for its day once that da
   expect(told({})).toEqual({ '2026-03-02': { RUB: { rate: 80, at: 5 } } });
   expect(told({ closes: 'graded' })).toEqual({});
   expect(told({}, heardOn('2026-03-05', { '2026-03-02': { RUB: { rate: 81 } } }))).toEqual({});
-  expect(told({ db: heardOn(dayNow()) })).toEqual({});
+  expect(told({ db: heardOn(getToday()) })).toEqual({});
 });
 
 test.each<[string, ExchangerQuote, ExchangerQuote, number]>([
@@ -99,10 +99,10 @@ test.each<[string, ExchangerQuote, ExchangerQuote, number]>([
     const closed = day({ BTC: 5 }, { fx: word.rate, fxBuy: word.rate + 1 });
     return createTestBackup(diary('main', { days: [closed], settings: { heard: { [closed.d]: { RUB: word } } } }));
   });
-  const merged = merge(null, device, account).db;
+  const merged = mergeBackups(null, device, account).db;
   // By the next closing, the quote has been adjusted to midnight.
   for (const word of Object.values(merged.settings.heard?.['2026-03-02'] ?? {})) word.over = true;
   applyExchangerQuotesToClosedDays(merged, createAssetsByCurrencyLookup(merged));
   expect(merged.days.map(({ fx }) => fx)).toEqual([expected]);
-  expect(merge(null, createTestBackup(merged), account).db.settings.heard).toEqual(merged.settings.heard);
+  expect(mergeBackups(null, createTestBackup(merged), account).db.settings.heard).toEqual(merged.settings.heard);
 });

@@ -7,9 +7,9 @@ import { restoreStakeEndsLostInMerge } from './ended-stakes';
 import { VOLATILE_DOCUMENT_FIELDS } from './fingerprint';
 import { mergeAlertHistory, pickLaterFiredAlert, getTimestamp } from './alert-history';
 import { applyCategoryRenames, restoreReferencedAssets } from './restore-references';
-import { unifyCategoryNames } from './renamed-categories';
+import { applyCategoryRenamesToAllVersions } from './renamed-categories';
 import {
-  createChangedSideMergeRule,
+  createRulePreferringChangedVersion,
   createItemKeyGetter,
   pickLongerVersion,
   createRuleForRecordWithList,
@@ -19,7 +19,7 @@ import {
   preferLocal,
   createDeepMergeRule,
   addDeletionHandlingToMergeRule,
-  createUserPriorityMergeRule,
+  createRulePreferringUserChanges,
   type MergeRule,
   mergeAsWhole,
 } from './merge-rules';
@@ -74,7 +74,7 @@ const mergeReadings: MergeRule = (_, local, remote) =>
 const mergeLinkedAccountOps = addDeletionHandlingToMergeRule(
   createListMerger(
     getId,
-    createUserPriorityMergeRule(extractUserEnteredOperationFields, mergeReadings, pickLaterReading),
+    createRulePreferringUserChanges(extractUserEnteredOperationFields, mergeReadings, pickLaterReading),
   ),
 );
 
@@ -83,10 +83,10 @@ const TWO_SIDED_RULES: Readonly<Record<string, MergeRule>> = {
   ops: mergeListsById,
   alerts: createListMerger(
     getId,
-    createUserPriorityMergeRule(extractUserEnteredAlertFields, undefined, pickLaterFiredAlert),
+    createRulePreferringUserChanges(extractUserEnteredAlertFields, undefined, pickLaterFiredAlert),
   ),
-  assets: createListMerger(getId, createUserPriorityMergeRule(extractUserEnteredAssetFields, mergeReadings)),
-  stakes: createListMerger(getId, createUserPriorityMergeRule(extractUserEnteredStakeFields)),
+  assets: createListMerger(getId, createRulePreferringUserChanges(extractUserEnteredAssetFields, mergeReadings)),
+  stakes: createListMerger(getId, createRulePreferringUserChanges(extractUserEnteredStakeFields)),
   categories: createListMerger(createItemKeyGetter('name'), {
     both: (base = { plan: 0 }, local, remote) => mergeFields(base, local, remote),
   }),
@@ -109,7 +109,7 @@ const FIELD_RULES = new Map<string, MergeRule>([
     'api',
     addDeletionHandlingToMergeRule(
       createDeepMergeRule(2),
-      createUserPriorityMergeRule(extractLinkedAccountIdentity).untouched,
+      createRulePreferringUserChanges(extractLinkedAccountIdentity).untouched,
     ),
   ],
 ]);
@@ -119,11 +119,15 @@ export function mergeDiaryDocuments(
   localDocument: UnknownRecord,
   remoteDocument: UnknownRecord,
 ): UnknownRecord {
-  const [base, local, remote] = unifyCategoryNames([recordOrEmpty(baseDocument), localDocument, remoteDocument]);
+  const [base, local, remote] = applyCategoryRenamesToAllVersions([
+    recordOrEmpty(baseDocument),
+    localDocument,
+    remoteDocument,
+  ]);
   const isLinked = local['api'] && remote['api'];
   const days = addDeletionHandlingToMergeRule(
     createSortedListRule(
-      createListMerger(getDay, { both: createChangedSideMergeRule(createClosedDayMergeRule(local, remote)) }),
+      createListMerger(getDay, { both: createRulePreferringChangedVersion(createClosedDayMergeRule(local, remote)) }),
       compareDays,
     ),
   );

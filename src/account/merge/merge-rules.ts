@@ -13,7 +13,7 @@ export type MergeRule<Value = unknown> = (base: Value | undefined, local: Value,
  * Creates a rule that takes the value of the side that has changed it since the last common copy. If both sides have,
  * `resolveConflict` decides. A value that is missing in the last common copy counts as null.
  */
-export function createChangedSideMergeRule(resolveConflict: MergeRule = (_, local) => local): MergeRule {
+export function createRulePreferringChangedVersion(resolveConflict: MergeRule = (_, local) => local): MergeRule {
   return (base, local, remote) => {
     if (isEqualCanonicalJson(local, remote)) return local;
     const before = base ?? null;
@@ -22,7 +22,7 @@ export function createChangedSideMergeRule(resolveConflict: MergeRule = (_, loca
   };
 }
 
-export const mergeAsWhole = createChangedSideMergeRule();
+export const mergeAsWhole = createRulePreferringChangedVersion();
 export const preferLocal: MergeRule = (_, local, remote) => (local === undefined ? remote : local);
 
 /**
@@ -40,7 +40,7 @@ export function pickLongerVersion<Value>(one: Value, other: Value): Value {
  * have, the side that has changed the user's part wins. If both have changed this part, `resolveConflict` decides. If
  * neither has, `pickAppVersion` decides.
  */
-export function createUserPriorityMergeRule(
+export function createRulePreferringUserChanges(
   extractUserPart: (record: unknown) => unknown,
   resolveConflict: MergeRule = (_, local) => local,
   pickAppVersion: (one: unknown, other: unknown) => unknown = pickLongerVersion,
@@ -52,7 +52,7 @@ export function createUserPriorityMergeRule(
     if (isLocalChanged && isRemoteChanged) return resolveConflict(base, local, remote);
     return isLocalChanged ? local : isRemoteChanged ? remote : pickAppVersion(local, remote);
   };
-  return { untouched, both: createChangedSideMergeRule(decide) };
+  return { untouched, both: createRulePreferringChangedVersion(decide) };
 }
 
 /**
@@ -200,8 +200,8 @@ function findEntryKey(...lists: unknown[][]): ItemKeyGetter | undefined {
  * Creates the rule for lists. A list that both sides changed is merged item by item. Without `getItemKey`, the id, the
  * name or the hash identifies the items; if they can't be told apart, this device's list wins.
  */
-export function createListRule(getItemKey?: ItemKeyGetter): MergeRule {
-  return createChangedSideMergeRule((base, local, remote) => {
+export function createListMergeRule(getItemKey?: ItemKeyGetter): MergeRule {
+  return createRulePreferringChangedVersion((base, local, remote) => {
     if (!Array.isArray(local) || !Array.isArray(remote)) return local;
     const keyOf = getItemKey ?? findEntryKey(arrayOrEmpty(base), local, remote);
     return keyOf ? createListMerger(keyOf)(base, local, remote) : local;
@@ -215,10 +215,10 @@ export function createListRule(getItemKey?: ItemKeyGetter): MergeRule {
 export function createDeepMergeRule(maxDepth: number): MergeRule {
   if (maxDepth === 0) return mergeAsWhole;
   const inner = addDeletionHandlingToMergeRule(createDeepMergeRule(maxDepth - 1));
-  return createChangedSideMergeRule((base, local, remote) =>
+  return createRulePreferringChangedVersion((base, local, remote) =>
     isRecord(local) && isRecord(remote)
       ? mergeRecordFields(base, local, remote, () => inner)
-      : createListRule()(base, local, remote),
+      : createListMergeRule()(base, local, remote),
   );
 }
 
@@ -231,7 +231,7 @@ export function createRuleForRecordWithList(
   listRule: MergeRule,
   otherRule: MergeRule = mergeAsWhole,
 ): MergeRule {
-  return createChangedSideMergeRule((base, local, remote) =>
+  return createRulePreferringChangedVersion((base, local, remote) =>
     mergeRecordFields(base, local, remote, (key) =>
       addDeletionHandlingToMergeRule(key === listKey ? listRule : otherRule),
     ),

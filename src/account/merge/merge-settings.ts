@@ -10,8 +10,8 @@ import { QZ } from '../../foundation/qz';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { type UnknownRecord } from './backup-data';
 import {
-  createListRule,
-  createChangedSideMergeRule,
+  createListMergeRule,
+  createRulePreferringChangedVersion,
   createItemKeyGetter,
   createRuleForRecordWithList,
   createListMerger,
@@ -20,7 +20,7 @@ import {
   preferLocal,
   createDeepMergeRule,
   addDeletionHandlingToMergeRule,
-  createUserPriorityMergeRule,
+  createRulePreferringUserChanges,
   type MergeRule,
 } from './merge-rules';
 import { extractUserEnteredDrawingFields, getDemoAccountLastUseTime } from './user-data';
@@ -34,22 +34,22 @@ const mergeDemoAccounts: MergeRule = (base, local, remote) => {
     getDemoAccountLastUseTime(remote) > getDemoAccountLastUseTime(local) ? [remote, local] : [local, remote];
   return QZ.paper?.joined(base, last, other) ?? last;
 };
-const demoAccountRule = createUserPriorityMergeRule(getDemoAccountLastUseTime, mergeDemoAccounts).both;
+const demoAccountRule = createRulePreferringUserChanges(getDemoAccountLastUseTime, mergeDemoAccounts).both;
 
 const mergeDrawings = createListMerger(
   createItemKeyGetter('id'),
-  createUserPriorityMergeRule(extractUserEnteredDrawingFields),
+  createRulePreferringUserChanges(extractUserEnteredDrawingFields),
 );
 
 /**
  * Merges the drawings on one instrument's chart. Returns undefined instead of an empty list, because an instrument
  * without drawings has no entry.
  */
-const instrumentDrawingsRule = createChangedSideMergeRule((base, local, remote) => {
+const instrumentDrawingsRule = createRulePreferringChangedVersion((base, local, remote) => {
   const drawings = mergeDrawings(base, local, remote);
   return drawings.length > 0 ? drawings : undefined;
 });
-const drawingsRule = createChangedSideMergeRule((base, local, remote) =>
+const drawingsRule = createRulePreferringChangedVersion((base, local, remote) =>
   mergeRecordFields(base, local, remote, () => instrumentDrawingsRule),
 );
 
@@ -62,7 +62,7 @@ const watchlistRule = createRuleForRecordWithList(
  * Merges the instruments in the list of quotes. The data source and the symbol identify an instrument, because the list
  * can contain the same one from several sources.
  */
-const quotesRule = createListRule(
+const quotesRule = createListMergeRule(
   (quote) => `${String(recordOrEmpty(quote)['src'])}:${String(recordOrEmpty(quote)['sym'])}`,
 );
 

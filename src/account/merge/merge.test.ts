@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { HOUR } from '../../foundation/time/durations';
 import { listPortfolioRecords } from './backup-data';
-import { fingerprint } from './fingerprint';
+import { hashBackup } from './fingerprint';
 import { createTestBackup, doc, op } from './fixture';
-import { merge } from './merge';
+import { mergeBackups } from './merge';
 
 type Part = Record<string, unknown>;
 
@@ -282,7 +282,9 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
 test.each(Object.entries(CASES))('%s', (_, parts) => {
   const [base, local, remote, wanted] = parts.map((part) => createTestBackup(doc('main', part)));
   const given = JSON.stringify([base, local, remote]);
-  expect(JSON.parse(JSON.stringify(merge(base, local, remote).db))).toEqual(JSON.parse(JSON.stringify(wanted?.db)));
+  expect(JSON.parse(JSON.stringify(mergeBackups(base, local, remote).db))).toEqual(
+    JSON.parse(JSON.stringify(wanted?.db)),
+  );
   expect(JSON.stringify([base, local, remote])).toBe(given);
 });
 
@@ -290,15 +292,15 @@ describe('portfolios', () => {
   const [x, y] = [(more = {}) => doc('x', { ops: [a], ...more }), (more = {}) => doc('y', { ops: [a], ...more })];
 
   test('each portfolio is merged with its own version, and shared data with shared data, whichever portfolio is open', () => {
-    const merged = merge(
+    const merged = mergeBackups(
       createTestBackup(x(), y()),
       createTestBackup(x({ ops: [a, b], alerts: ids('1'), settings: { theme: 'light' } }), y()),
       createTestBackup(y({ ops: [a, c], alerts: ids('2'), settings: { lang: 'de', portfolioName: 'Y' } }), x()),
     );
     const open = x({ ops: [a, b], alerts: ids('1', '2'), settings: { theme: 'light', lang: 'de' } });
     expect(merged.db).toEqual(open);
-    expect(fingerprint(merged)).toBe(
-      fingerprint(createTestBackup(open, y({ ops: [a, c], settings: { portfolioName: 'Y' } }))),
+    expect(hashBackup(merged)).toBe(
+      hashBackup(createTestBackup(open, y({ ops: [a, c], settings: { portfolioName: 'Y' } }))),
     );
   });
 
@@ -314,7 +316,7 @@ describe('portfolios', () => {
     ['was renamed', { settings: { portfolioName: 'New' } }, ['x', 'y']],
   ])('merging a portfolio that was deleted on one side, and on the other %s', (_, change, left) => {
     const [base, deleted, kept] = [createTestBackup(x(), y()), createTestBackup(x()), createTestBackup(y(change), x())];
-    for (const merged of [merge(base, deleted, kept), merge(base, kept, deleted)]) {
+    for (const merged of [mergeBackups(base, deleted, kept), mergeBackups(base, kept, deleted)]) {
       expect(
         listPortfolioRecords(merged)
           .map(({ id }) => id)
@@ -324,7 +326,7 @@ describe('portfolios', () => {
   });
 
   test('if each side has deleted the other’s last portfolio, this device keeps its own', () => {
-    expect(merge(createTestBackup(x(), y()), createTestBackup(x()), createTestBackup(y())).db).toEqual(x());
-    expect(merge(null, null, null)).toEqual({ exportedAt: expect.any(String), db: {} });
+    expect(mergeBackups(createTestBackup(x(), y()), createTestBackup(x()), createTestBackup(y())).db).toEqual(x());
+    expect(mergeBackups(null, null, null)).toEqual({ exportedAt: expect.any(String), db: {} });
   });
 });

@@ -38,7 +38,7 @@ function applySharedData(db: UnknownRecord, shared: UnknownRecord): UnknownRecor
  * Merges two versions of the diary by what each has changed since `base`, the last copy that both had. The result
  * shares records with the given versions.
  */
-export function merge(base: OptionalBackup, local: OptionalBackup, remote: OptionalBackup): BackupObject {
+export function mergeBackups(base: OptionalBackup, local: OptionalBackup, remote: OptionalBackup): BackupObject {
   const localPortfolios = listPortfolioRecords(local);
   // Each side may have deleted the portfolios that the other side kept. One is restored, because a diary without
   // portfolios can't be opened.

@@ -2,7 +2,7 @@
  * Before a merge, gives each renamed category the same name in the last common copy, in this device's document and in
  * the other side's. Otherwise a rename would count as an edit of every record that contains the category's name.
  */
-import { category, renameCategory, reassignCategoryHistory } from '../../diary/document/categories';
+import { findCategory, renameCategory, reassignCategoryHistory } from '../../diary/document/categories';
 import { copyWithoutPrototype } from '../../diary/opening/document-shape';
 import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
@@ -75,7 +75,7 @@ function renameInDocument(doc: Diary, from: string, to: string): void {
  * merged into one. A rename is skipped in two cases: the side that created the other category has deleted the renamed
  * one, or the last common copy already had another category with the new name. The given documents stay unchanged.
  */
-export function unifyCategoryNames(versions: DocumentVersions): DocumentVersions {
+export function applyCategoryRenamesToAllVersions(versions: DocumentVersions): DocumentVersions {
   const renames = findCategoryRenames(versions);
   const docs = versions.map((doc, side) =>
     renames.some(({ from, to }) => from[side] !== to) ? copyDocument(doc) : doc,
@@ -84,7 +84,8 @@ export function unifyCategoryNames(versions: DocumentVersions): DocumentVersions
     const outdated = docs.flatMap((doc, side) => (from[side] === to ? [] : { doc, name: from[side] ?? '' }));
     // The rename is skipped if another category has the new name in the last common copy, or on a side that has deleted
     // the renamed category.
-    if (outdated.some(({ doc, name }) => category(doc, to) && (doc === docs[0] || !category(doc, name)))) continue;
+    if (outdated.some(({ doc, name }) => findCategory(doc, to) && (doc === docs[0] || !findCategory(doc, name))))
+      continue;
     for (const { doc, name } of outdated) {
       // A category created there under the new name is treated as the renamed one, whose target share and role are
       // kept.

@@ -8,7 +8,7 @@ import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import { isFiniteNumber, isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { hashCanonicalJson, isEqualCanonicalJson } from './canonical-json';
 import { type BackupData, type PortfolioRecord, type UnknownRecord, omitKeys } from './backup-data';
-import { sortPortfoliosById, extractNonVolatilePortfolioData } from './fingerprint';
+import { sortPortfoliosById, omitAutomaticallyChangedData } from './fingerprint';
 
 export const isImportedDayRecord = (day: unknown): boolean => isImportedDay(recordOrEmpty(day));
 
@@ -103,7 +103,7 @@ export function extractLinkedAccountIdentity(accountLink: unknown): UnknownRecor
 }
 
 export function extractUserEnteredData(portfolio: PortfolioRecord): UnknownRecord {
-  const doc = extractNonVolatilePortfolioData(portfolio);
+  const doc = omitAutomaticallyChangedData(portfolio);
   return {
     ...doc,
     settings: omitKeys(doc['settings'], ['closesGraded', 'preloadSeen']),

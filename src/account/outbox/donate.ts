@@ -3,12 +3,12 @@
  * response or message can change them.
  */
 import { T } from '../../foundation/i18n';
-import { coin as coinPicture, icon } from '../../foundation/icons';
+import { renderAssetIcon as coinPicture, icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { copyTextOrShow } from '../../foundation/ui/clipboard';
 import './outbox.css';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 /** The number of characters at each end of an address that the user compares before sending. */
@@ -21,7 +21,7 @@ const { QZ_DONATE: donationAddresses } = globalThis as {
  * The addresses for donations. An address is empty if the build has set none. BNB and ETH use the same address in two
  * networks.
  */
-export const DONATE = [
+export const DONATION_ADDRESSES = [
   { id: 'bnb', coin: 'BNB', net: 'BNB Smart Chain (BEP20)', color: '#F3BA2F', addr: donationAddresses?.eth ?? '' },
   { id: 'eth', coin: 'ETH', net: 'Ethereum (ERC20)', color: '#8A92B2', addr: donationAddresses?.eth ?? '' },
   { id: 'ton', coin: 'TON', net: 'TON', color: '#0098EA', addr: donationAddresses?.ton ?? '' },
@@ -29,7 +29,7 @@ export const DONATE = [
   { id: 'sol', coin: 'SOL', net: 'Solana', color: '#14F195', addr: donationAddresses?.sol ?? '' },
 ] as const;
 
-type DonationAddress = (typeof DONATE)[number];
+type DonationAddress = (typeof DONATION_ADDRESSES)[number];
 
 const WARNINGS = [
   'Наши адреса — только здесь, в приложении. Адресам из писем, чатов и комментариев не верьте.',
@@ -46,7 +46,7 @@ function addressRow({ id, coin, net, color, addr }: DonationAddress): Markup {
 }
 
 function addressList(): MarkupPart {
-  const rows = DONATE.filter(({ addr }) => addr).map(addressRow);
+  const rows = DONATION_ADDRESSES.filter(({ addr }) => addr).map(addressRow);
   if (rows.length === 0)
     return html`<p class="hint">${T('В этой сборке приложения адресов для пожертвований нет.')}</p>`;
   const shared = T(
@@ -57,11 +57,11 @@ function addressList(): MarkupPart {
 }
 
 async function copyAddress({ coin, addr }: DonationAddress): Promise<void> {
-  haptic();
+  vibrate();
   await copyTextOrShow(addr, T('Адрес {c} скопирован — сверьте его в кошельке', { c: coin }));
 }
 
-export function donateSheet(): void {
+export function openDonationSheet(): void {
   const why = T(
     'Приложение бесплатное и без рекламы. Пожертвование поможет оплачивать сервер и развивать новости, «Ruzer» и новые биржи.',
   );
@@ -76,7 +76,7 @@ export function donateSheet(): void {
   });
   sheet.body.addEventListener('click', (event) => {
     const id = findClosestTarget(event, '[data-donate]')?.dataset['donate'];
-    const donation = DONATE.find((one) => one.id === id);
+    const donation = DONATION_ADDRESSES.find((one) => one.id === id);
     if (donation) void copyAddress(donation);
   });
 }

@@ -1,8 +1,8 @@
 /** Creates messages to the project's support, and ideas for the project. */
 import { state } from '../../app/state';
-import { get } from '../../diary/opening/open-diary';
+import { getOpenDiary } from '../../diary/opening/open-diary';
 import { i18n } from '../../foundation/i18n';
-import { type OutboxMessage, type Picture, queue } from './outbox';
+import { type OutboxMessage, type Picture, queueOutboxMessage } from './outbox';
 
 export const MAX_PICTURES = 4;
 
@@ -10,8 +10,8 @@ export const MAX_PICTURES = 4;
  * Information about the device and the app for the support. It tells how many assets and operations the diary has, but
  * not which ones, and contains no amounts of money.
  */
-export function diagnostics(): object {
-  const doc = get();
+export function createDiagnostics(): object {
+  const doc = getOpenDiary();
   const { platform, release, model } = state.info;
   return {
     app: 'Jovimar',
@@ -34,7 +34,7 @@ export function diagnostics(): object {
  * Queues a message to the support, which is sent as soon as the server can be reached. Pictures beyond `MAX_PICTURES`
  * are left out.
  */
-export function support(
+export function queueSupportMessage(
   topic: string,
   text: string,
   contact?: string | null,
@@ -42,16 +42,16 @@ export function support(
   pictures: readonly Picture[] = [],
 ): Promise<OutboxMessage> {
   const images = pictures.length > 0 ? pictures.slice(0, MAX_PICTURES) : undefined;
-  return queue('support', {
+  return queueOutboxMessage('support', {
     topic,
     text,
     contact: contact || null,
-    diagnostics: includeDiagnostics ? diagnostics() : null,
+    diagnostics: includeDiagnostics ? createDiagnostics() : null,
     images,
   });
 }
 
 /** Queues an idea for the project, which is sent as soon as the server can be reached. */
-export function idea(title: string, text: string): Promise<OutboxMessage> {
-  return queue('idea', { title, text });
+export function queueIdea(title: string, text: string): Promise<OutboxMessage> {
+  return queueOutboxMessage('idea', { title, text });
 }

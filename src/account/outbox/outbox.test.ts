@@ -2,14 +2,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { replaceStoredAccount, signOut } from '../client/account-record';
-import { request } from '../client/requests';
-import { idea, support } from './messages';
-import { waitForDeliveryAttempt, flush, outbox, type MessagePayload } from './outbox';
+import { replaceStoredAccount, signOutOnThisDevice } from '../client/account-record';
+import { requestAppServer } from '../client/requests';
+import { queueIdea, queueSupportMessage } from './messages';
+import { waitUntilMessageSentOrFailed, sendOutboxMessages, listOutboxMessages, type MessagePayload } from './outbox';
 
-vi.mock('../client/requests', () => ({ request: vi.fn<() => Promise<unknown>>() }));
+vi.mock('../client/requests', () => ({ requestAppServer: vi.fn<() => Promise<unknown>>() }));
 
-const asked = vi.mocked(request);
+const asked = vi.mocked(requestAppServer);
 const sent = (): MessagePayload[] => asked.mock.calls.map((call) => call[2] as MessagePayload);
 const PICTURES = [{ data: 'abc', w: 1, h: 1 }];
 const shelf = new Map<string, unknown>();
@@ -30,12 +30,16 @@ afterEach(() => {
 test('messages written while others are being sent are sent in order, and a failed one keeps its place', async () => {
   const { promise: slow, resolve: answer } = withAnswer();
   asked.mockReturnValueOnce(slow).mockRejectedValueOnce(new Error('down'));
-  const messages = [await support('bug', 'one'), await support('bug', 'two'), await idea('title', 'three')];
+  const messages = [
+    await queueSupportMessage('bug', 'one'),
+    await queueSupportMessage('bug', 'two'),
+    await queueIdea('title', 'three'),
+  ];
   answer();
-  expect(await Promise.all(messages.map(waitForDeliveryAttempt))).toEqual([true, false, true]);
+  expect(await Promise.all(messages.map(waitUntilMessageSentOrFailed))).toEqual([true, false, true]);
   expect(asked.mock.calls.map(([, path]) => path)).toEqual(['/support/tickets', '/support/tickets', '/voice/ideas']);
-  expect(outbox()).toMatchObject([{ payload: { text: 'two' }, tries: 1, status: 'error', error: 'down' }]);
-  expect(await flush()).toBe(1);
+  expect(listOutboxMessages()).toMatchObject([{ payload: { text: 'two' }, tries: 1, status: 'error', error: 'down' }]);
+  expect(await sendOutboxMessages()).toBe(1);
 });
 
 function withAnswer(): { promise: Promise<void>; resolve: () => void } {
@@ -50,29 +54,30 @@ test.each([
   [{ status: 403, code: 'too_soon' }, true],
 ])('after the error %j the next attempt includes the images: %s', async (refusal, kept) => {
   asked.mockRejectedValueOnce(Object.assign(new Error('no'), refusal));
-  await waitForDeliveryAttempt(await support('bug', 'text', '', false, PICTURES));
-  await flush();
+  await waitUntilMessageSentOrFailed(await queueSupportMessage('bug', 'text', '', false, PICTURES));
+  await sendOutboxMessages();
   const [, again] = sent();
   expect([again?.images, again?.text]).toEqual(
     kept ? [PICTURES, 'text'] : [undefined, 'text\n\n[фото не приложились]'],
   );
-  expect([outbox(), shelf.size]).toEqual([[], 0]);
+  expect([listOutboxMessages(), shelf.size]).toEqual([[], 0]);
 });
 
 test('a message that can’t be stored is sent immediately, or its error is reported', async () => {
   vi.spyOn(store, 'saveAux').mockReturnValue(false);
-  expect(await waitForDeliveryAttempt(await support('bug', 'text', '', false, PICTURES))).toBe(true);
+  expect(await waitUntilMessageSentOrFailed(await queueSupportMessage('bug', 'text', '', false, PICTURES))).toBe(true);
   expect(sent()).toMatchObject([{ images: PICTURES }]);
   asked.mockRejectedValueOnce(new Error('down'));
-  await expect(support('bug', 'text')).rejects.toThrow('down');
+  await expect(queueSupportMessage('bug', 'text')).rejects.toThrow('down');
 });
 
 test('a follower tab stores messages but doesn’t send them', async () => {
   vi.spyOn(store, 'leads').mockReturnValue(false);
-  expect([await waitForDeliveryAttempt(await idea('title', 'text')), sent()]).toEqual([false, []]);
+  expect([await waitUntilMessageSentOrFailed(await queueIdea('title', 'text')), sent()]).toEqual([false, []]);
 });
 
-const send = async (contact = ''): Promise<boolean> => waitForDeliveryAttempt(await support('bug', 'text', contact));
+const send = async (contact = ''): Promise<boolean> =>
+  waitUntilMessageSentOrFailed(await queueSupportMessage('bug', 'text', contact));
 
 function signIn(id: string): void {
   replaceStoredAccount({ token: id, user: { id, kind: 'account', mail: `${id}@mail.example` }, sync: {} });
@@ -83,11 +88,11 @@ test('a waiting message is visible only to its author, and is sent with their co
     asked.mock.calls.map(([, , body, options]) => [(body as MessagePayload).contact, options]);
   asked.mockRejectedValue(new Error('down'));
   signIn('ida');
-  expect([await send(), await send('@ida'), outbox().length]).toEqual([false, false, 2]);
+  expect([await send(), await send('@ida'), listOutboxMessages().length]).toEqual([false, false, 2]);
   signIn('max');
-  expect([await send(), outbox().length]).toEqual([false, 1]);
-  signOut();
-  expect([await send(), outbox().length]).toEqual([false, 1]);
+  expect([await send(), listOutboxMessages().length]).toEqual([false, 1]);
+  signOutOnThisDevice();
+  expect([await send(), listOutboxMessages().length]).toEqual([false, 1]);
 
   signIn('max');
   asked.mockReset().mockResolvedValue({});

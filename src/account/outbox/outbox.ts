@@ -2,14 +2,14 @@
  * A queue of messages to the project's support. They are stored on the device until the server has received them, and
  * need no account.
  */
-import { getErrorMessage, uid } from '../../foundation/helpers';
+import { getErrorMessage, createUniqueId } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { emit, on } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import { isRecord } from '../../foundation/type-guards';
-import { enabled } from '../client/server-addresses';
-import { type User, user } from '../client/account-record';
-import { request } from '../client/requests';
+import { hasServerAddress } from '../client/server-addresses';
+import { type User, getSignedInUser } from '../client/account-record';
+import { requestAppServer } from '../client/requests';
 import type { ServerError } from '../server-error';
 
 export interface Picture {
@@ -61,12 +61,14 @@ function readAllMessages(): OutboxMessage[] {
 }
 
 /** Returns the waiting messages of the current user, and those written without an account. */
-export function outbox(kind?: string): OutboxMessage[] {
-  return readAllMessages().filter((one) => (!one.by || one.by.id === user()?.id) && (!kind || one.kind === kind));
+export function listOutboxMessages(kind?: string): OutboxMessage[] {
+  return readAllMessages().filter(
+    (one) => (!one.by || one.by.id === getSignedInUser()?.id) && (!kind || one.kind === kind),
+  );
 }
 
 /** Deletes a waiting message and its pictures. */
-export function drop(id: string): void {
+export function deleteOutboxMessage(id: string): void {
   const remaining = readAllMessages().filter((one) => one.id !== id);
   if (store.saveAux(RECORD_NAME, remaining)) void store.clearBig(getPicturesRecordName(id));
 }
@@ -88,11 +90,11 @@ async function sendMessage(message: OutboxMessage): Promise<void> {
   const path = kind === 'idea' ? '/voice/ideas' : '/support/tickets';
   // The message is sent for its author. If another user is signed in now, it is sent without a session, with the
   // author's email address as the contact.
-  const isOwn = by === undefined || by?.id === user()?.id;
+  const isOwn = by === undefined || by?.id === getSignedInUser()?.id;
   const answer = isOwn
-    ? await request('POST', path, body)
-    : await request('POST', path, { ...body, contact: payload.contact || by?.mail }, { token: '' });
-  drop(id);
+    ? await requestAppServer('POST', path, body)
+    : await requestAppServer('POST', path, { ...body, contact: payload.contact || by?.mail }, { token: '' });
+  deleteOutboxMessage(id);
   emit('server:sent', { message, answer });
 }
 
@@ -140,13 +142,13 @@ async function sendAllMessages(): Promise<number> {
  * Sends the waiting messages and returns how many were sent. Returns 0 at once if they are already being sent or if the
  * app has no server.
  */
-export async function flush(): Promise<number> {
-  if (pendingFlush || !enabled() || readAllMessages().length === 0) return 0;
+export async function sendOutboxMessages(): Promise<number> {
+  if (pendingFlush || !hasServerAddress() || readAllMessages().length === 0) return 0;
   return (pendingFlush = sendAllMessages().finally(() => (pendingFlush = null)));
 }
 
 /** Returns whether the message has been sent. If messages are being sent now, waits until that has ended. */
-export async function waitForDeliveryAttempt({ id }: OutboxMessage): Promise<boolean> {
+export async function waitUntilMessageSentOrFailed({ id }: OutboxMessage): Promise<boolean> {
   await pendingFlush;
   return !readAllMessages().some((one) => one.id === id);
 }
@@ -155,15 +157,15 @@ export async function waitForDeliveryAttempt({ id }: OutboxMessage): Promise<boo
  * Stores a message and starts sending it. If there is no space to store it, it is sent directly, and a failure is
  * thrown.
  */
-export async function queue(kind: string, content: MessagePayload): Promise<OutboxMessage> {
+export async function queueOutboxMessage(kind: string, content: MessagePayload): Promise<OutboxMessage> {
   const { images = [], ...payload } = content;
   const hasPictures = images.length > 0;
-  const who = user();
+  const who = getSignedInUser();
   const by = who && { id: who.id, mail: who.mail };
   const initialState = { createdAt: Date.now(), tries: 0, status: 'waiting' } as const;
-  const message: OutboxMessage = { id: uid(), kind, by, payload, pictured: hasPictures, ...initialState };
+  const message: OutboxMessage = { id: createUniqueId(), kind, by, payload, pictured: hasPictures, ...initialState };
   const arePicturesSaved = !hasPictures || (await store.saveBig(getPicturesRecordName(message.id), images));
-  if (arePicturesSaved && store.saveAux(RECORD_NAME, [...readAllMessages(), message])) void flush();
+  if (arePicturesSaved && store.saveAux(RECORD_NAME, [...readAllMessages(), message])) void sendOutboxMessages();
   else
     await sendMessage({ ...message, payload: content }).finally(() =>
       store.clearBig(getPicturesRecordName(message.id)),
@@ -172,8 +174,8 @@ export async function queue(kind: string, content: MessagePayload): Promise<Outb
 }
 
 on('server:conn', (answers) => {
-  if (answers) void flush();
+  if (answers) void sendOutboxMessages();
 });
 on('aux:changed', (name) => {
-  if (name === RECORD_NAME && readAllMessages().some(({ tries }) => tries === 0)) void flush();
+  if (name === RECORD_NAME && readAllMessages().some(({ tries }) => tries === 0)) void sendOutboxMessages();
 });

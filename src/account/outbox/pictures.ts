@@ -8,7 +8,7 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { MAX_PICTURES } from './messages';
 import type { Picture } from './outbox';
 import './pictures.css';
-import { loading } from '../../foundation/ui/loading-overlay';
+import { setLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 
 const LARGEST_FILE = 25 * 1024 * 1024;
@@ -21,7 +21,7 @@ const LONGEST_SIDE = 1600;
 export async function addPictures(pictures: Picture[], files: readonly PickedFile[], largestKb: number): Promise<void> {
   try {
     for (const { bytes } of files.slice(0, MAX_PICTURES - pictures.length)) {
-      loading(true);
+      setLoadingOverlay(true);
       if (bytes.length > LARGEST_FILE) throw new Error(T('Фото больше 25 МБ'));
       const picture = await QZ.profile?.fitJpeg(bytes, LONGEST_SIDE, largestKb).catch(() => null);
       if (!picture) throw new Error(T('Не получилось открыть фото — выберите JPG или PNG'));
@@ -30,7 +30,7 @@ export async function addPictures(pictures: Picture[], files: readonly PickedFil
   } catch (error) {
     toast(getErrorMessage(error), 'err');
   } finally {
-    loading(false);
+    setLoadingOverlay(false);
   }
 }
 

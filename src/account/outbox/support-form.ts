@@ -1,7 +1,7 @@
 /** The sheet in which the user writes to the support: a question, a problem or an idea, with up to four pictures. */
-import { rerender } from '../../app/pages/navigation';
+import { redrawCurrentPage } from '../../app/pages/navigation';
 import { state } from '../../app/state';
-import { getErrorMessage, uid } from '../../foundation/helpers';
+import { getErrorMessage, createUniqueId } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { store } from '../../foundation/store';
@@ -11,13 +11,13 @@ import { preserveFocus } from '../../foundation/ui/focus';
 import { DraftStorage } from '../../foundation/draft-storage';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { enabled } from '../client/server-addresses';
-import { user } from '../client/account-record';
+import { hasServerAddress } from '../client/server-addresses';
+import { getSignedInUser } from '../client/account-record';
 import { showRequestError } from '../client/show-request-error';
 import { closeSheetOnUserChange } from '../sheets/close-sheet-on-user-change';
-import { isTelegramHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
-import { support } from './messages';
-import { waitForDeliveryAttempt, drop, type OutboxMessage, queue } from './outbox';
+import { isTelegramHandle, fetchSupportTelegram, TELEGRAM_HOST } from '../session/telegram';
+import { queueSupportMessage } from './messages';
+import { waitUntilMessageSentOrFailed, deleteOutboxMessage, type OutboxMessage, queueOutboxMessage } from './outbox';
 import { addPictures } from './pictures';
 import { saveDraftPictures, loadDraftPictures } from './draft-pictures';
 import { type SupportDraft, renderSupportForm } from './support-markup';
@@ -42,7 +42,7 @@ const savedDrafts = new DraftStorage<SupportDraft>('support', (stored) => {
 const buildBotLink = (name: string): string => `https://${TELEGRAM_HOST}/${name}?start=support`;
 
 async function fetchSupportBot(): Promise<boolean> {
-  const link = String((await supportTelegram().catch(() => null))?.url);
+  const link = String((await fetchSupportTelegram().catch(() => null))?.url);
   const name = /\/(\w+)\?/.exec(link)?.[1];
   if (isTelegramHandle(name) && link === buildBotLink(name)) supportBot = name;
   return supportBot !== undefined;
@@ -55,9 +55,10 @@ async function pickPictures({ pictures }: SupportDraft): Promise<void> {
 
 function queueDraft({ topic, text, contact, withFacts, pictures }: SupportDraft): Promise<OutboxMessage> {
   const message = text.trim();
-  if (topic !== 'idea' || pictures.length > 0) return support(topic, message, contact.trim(), withFacts, pictures);
+  if (topic !== 'idea' || pictures.length > 0)
+    return queueSupportMessage(topic, message, contact.trim(), withFacts, pictures);
   const title = (message.split('\n')[0] ?? '').slice(0, MAX_TITLE_LENGTH);
-  return queue('idea', { topic, title, text: message, contact: contact || null });
+  return queueOutboxMessage('idea', { topic, title, text: message, contact: contact || null });
 }
 
 async function sendDraft(
@@ -72,19 +73,26 @@ async function sendDraft(
   sheet.close();
   savedDrafts.save(draftKey, null);
   saveDraftPictures(draft.id, []);
-  const isSent = await waitForDeliveryAttempt(message);
+  const isSent = await waitUntilMessageSentOrFailed(message);
   toast(
     isSent ? T('Сообщение отправлено') : T('Сообщение сохранено — оно уйдёт, когда подключится сервер'),
     'ok',
     3600,
   );
-  if (['settings', 'set-about', 'voice'].includes(state.view ?? '')) rerender();
+  if (['settings', 'set-about', 'voice'].includes(state.view ?? '')) redrawCurrentPage();
 }
 
-export function supportForm(topic = 'question'): void {
-  const draftKey = `${user()?.id} ${topic === 'idea'}`;
+export function openSupportForm(topic = 'question'): void {
+  const draftKey = `${getSignedInUser()?.id} ${topic === 'idea'}`;
   const savedDraft = savedDrafts.get(draftKey);
-  const draft = savedDraft ?? { id: uid(), topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
+  const draft = savedDraft ?? {
+    id: createUniqueId(),
+    topic,
+    text: '',
+    contact: '',
+    withFacts: topic !== 'idea',
+    pictures: [],
+  };
   /** Whether the saved draft can have pictures that aren't loaded yet. */
   let mayHavePictures = savedDraft !== null;
   const isBegun = (): boolean => mayHavePictures || draft.text.trim() !== '' || draft.pictures.length > 0;
@@ -126,7 +134,7 @@ export function supportForm(topic = 'question'): void {
     if (chosen) draft.topic = chosen;
     if (unpin) draft.pictures.splice(Number(unpin), 1);
     if ('pick' in button.dataset || unpin) saveDraftPictures(draft.id, draft.pictures);
-    if (waiting) drop(waiting);
+    if (waiting) deleteOutboxMessage(waiting);
     redraw();
   }
 
@@ -145,5 +153,5 @@ export function supportForm(topic = 'question'): void {
     if (pictures.length > 0) redraw();
   }
   const picturesRestored = savedDraft ? restorePictures() : Promise.resolve();
-  if (!supportBot && enabled()) void fetchSupportBot().then((known) => known && redraw());
+  if (!supportBot && hasServerAddress()) void fetchSupportBot().then((known) => known && redraw());
 }

@@ -2,11 +2,11 @@
 import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { enabled } from '../client/server-addresses';
-import { type OutboxMessage, outbox, type Picture } from './outbox';
+import { hasServerAddress } from '../client/server-addresses';
+import { type OutboxMessage, listOutboxMessages, type Picture } from './outbox';
 import { renderEditablePictureTiles } from './pictures';
-import { chips, renderSwitchRow } from '../../foundation/ui/choices';
-import { relTime } from '../../foundation/time/date-text';
+import { renderChoiceChips, renderSwitchRow } from '../../foundation/ui/choices';
+import { formatRelativeTime } from '../../foundation/time/date-text';
 
 export interface SupportDraft {
   topic: string;
@@ -44,12 +44,12 @@ function botSection(bot: string): Markup {
 function waitingMessageRow({ id, kind, payload, createdAt }: OutboxMessage): Markup {
   const topic = payload.topic ?? kind;
   return html`<li>${icon(topic === 'idea' ? 'bulb' : 'chat')}<span class="stretch"><b>${T(TOPICS.get(topic) ?? 'Сообщение')}</b>
-    <small>${String(payload.text).slice(0, PREVIEW)} · ${relTime(createdAt)}</small></span>
+    <small>${String(payload.text).slice(0, PREVIEW)} · ${formatRelativeTime(createdAt)}</small></span>
     <button type="button" class="icon-btn" data-drop="${id}" aria-label="${T('Удалить')}">${icon('trash')}</button></li>`;
 }
 
 function waitingMessages(): MarkupPart {
-  const rows = outbox().map(waitingMessageRow);
+  const rows = listOutboxMessages().map(waitingMessageRow);
   return (
     rows.length > 0 &&
     html`<div class="field">${renderFieldLabel(T('Ждут отправки'))}<ul class="support-waiting">${rows}</ul></div>`
@@ -67,10 +67,10 @@ export function renderSupportForm(
     'Сервер приложения ещё не подключён: сообщение сохранится на устройстве и уйдёт автоматически, когда он заработает.',
   );
   return html`<div class="form support">${botName && topic !== 'idea' && botSection(botName)}
-    <div class="field">${renderFieldLabel(T(choosePhraseForAmbiguousWord('Тема', 'Тема обращения')))}${chips(topics, topic, 'topic')}</div>
+    <div class="field">${renderFieldLabel(T(choosePhraseForAmbiguousWord('Тема', 'Тема обращения')))}${renderChoiceChips(topics, topic, 'topic')}</div>
     <label class="field">${renderFieldLabel(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
     <label class="field">${renderFieldLabel(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
     <div class="field">${renderFieldLabel(T('Фото и скриншоты'), T('до 4 · необязательно'))}${renderEditablePictureTiles(pictures)}</div>
     ${renderSwitchRow(includesDiagnostics, 'facts', facts, factsNote)}
-    ${!enabled() && html`<p class="warnbox">${icon('info')}${noServer}</p>`}${waitingMessages()}</div>`;
+    ${!hasServerAddress() && html`<p class="warnbox">${icon('info')}${noServer}</p>`}${waitingMessages()}</div>`;
 }

@@ -6,10 +6,10 @@ import { getAccountEmailUnlessSignedOut } from '../client/account-record';
 import { lock } from '../lock';
 import { explainPinResetWithoutAccount } from '../lock/reset-pin';
 import { renderHintParagraph } from '../sheets/form-parts';
-import { renderButtonWithIcon, type SecurityCard, redrawCard, redrawSecurityPage } from './cards';
+import { renderButtonWithIcon, type SecurityCard, redrawSecurityCard, redrawSecurityPage } from './cards';
 import { toast } from '../../foundation/ui/toasts';
-import { haptic } from '../../foundation/ui/elements';
-import { toggle, seg } from '../../foundation/ui/choices';
+import { vibrate } from '../../foundation/ui/elements';
+import { renderToggleSwitch, renderSegmentedControl } from '../../foundation/ui/choices';
 
 const FINGERPRINT_NOTES = new Map([
   ['ok', 'Вместо кода — отпечаток пальца (или лицо, если телефон умеет)'],
@@ -23,7 +23,7 @@ function fingerprintRow(): MarkupPart {
   const note = T(FINGERPRINT_NOTES.get(status) ?? 'В телефоне нет сканера отпечатков');
   return (
     status !== 'off' &&
-    renderSettingRow({ key: 'bio', title, note }, status === 'ok' && toggle(lock.bio(), 'secbio', title))
+    renderSettingRow({ key: 'bio', title, note }, status === 'ok' && renderToggleSwitch(lock.bio(), 'secbio', title))
   );
 }
 
@@ -35,7 +35,7 @@ function lockDelayRow(): MarkupPart {
     T('Через сколько времени в фоне приложение снова спросит код. При запуске код спрашивается всегда.'),
   );
   return renderSettingContentRow(
-    html`<b class="sec-label">${T('Блокировать')}</b>${seg(delays, lock.after(), 'secafter')}${note}`,
+    html`<b class="sec-label">${T('Блокировать')}</b>${renderSegmentedControl(delays, lock.after(), 'secafter')}${note}`,
     'lockafter',
   );
 }
@@ -72,7 +72,7 @@ export const lockCard: SecurityCard = { key: 'lock', title: 'Вход в при�
 
 export const lockClickHandlers = {
   secpin(): void {
-    haptic();
+    vibrate();
     if (lock.on()) lock.disable(redrawSecurityPage);
     else lock.setup(redrawSecurityPage);
   },
@@ -84,6 +84,6 @@ export const lockClickHandlers = {
   },
   secafter(seconds: string): void {
     lock.setAfter(Number(seconds));
-    redrawCard(lockCard);
+    redrawSecurityCard(lockCard);
   },
 };

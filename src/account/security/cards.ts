@@ -8,11 +8,11 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { emit, on } from '../../foundation/bus';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { errorText } from '../client/error-text';
+import { getServerErrorText } from '../client/error-text';
 import type { ServerError } from '../server-error';
 import { renderTextWithSpinner, renderWarningBox } from '../sheets/form-parts';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 export interface SecurityCard {
   key: string;
@@ -64,7 +64,7 @@ export class SecurityCardDataLoader<Data> {
   }
 
   private redraw(): void {
-    this.cards.forEach(redrawCard);
+    this.cards.forEach(redrawSecurityCard);
     emit('server:security');
   }
 
@@ -74,7 +74,9 @@ export class SecurityCardDataLoader<Data> {
   }
 
   private describeError(error: ServerError): string {
-    return this.unsupportedText && error.status === 404 && !error.code ? T(this.unsupportedText) : errorText(error);
+    return this.unsupportedText && error.status === 404 && !error.code
+      ? T(this.unsupportedText)
+      : getServerErrorText(error);
   }
 }
 
@@ -82,8 +84,8 @@ export function renderSecurityCard({ key, title, rows }: SecurityCard): Markup {
   return renderSettingCard({ key, title: T(title) }, html`<div data-seccard="${key}">${rows()}</div>`);
 }
 
-export function redrawCard({ key, rows }: SecurityCard): void {
-  renew($(`[data-seccard="${key}"]`), html`${rows()}`);
+export function redrawSecurityCard({ key, rows }: SecurityCard): void {
+  reconcileHtml($(`[data-seccard="${key}"]`), html`${rows()}`);
 }
 
 export function redrawSecurityPage(): void {

@@ -1,6 +1,6 @@
 /** The sheet in which users switch end-to-end encryption of their account's copy on or off. */
 import { T } from '../../foundation/i18n';
-import { setE2E } from '../session/protection';
+import { setEndToEndEncryption } from '../session/protection';
 import { FormSheet } from '../sheets/form-sheet';
 import { renderIntroParagraph, renderPasswordField, renderWarningBox } from '../sheets/form-parts';
 import { validatePasswordNotEmpty } from '../sheets/validation';
@@ -8,7 +8,7 @@ import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
 
 async function switchEndToEnd(shouldEnable: boolean, form: FormSheet): Promise<void> {
-  const e2e = Boolean((await setE2E(shouldEnable, form.value('pw'))).e2e);
+  const e2e = Boolean((await setEndToEndEncryption(shouldEnable, form.value('pw'))).e2e);
   form.sheet.close();
   securityData.update({ e2e });
   toast(

@@ -11,8 +11,8 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { copyTextOrShow } from '../../foundation/ui/clipboard';
-import { enabled } from '../client/server-addresses';
-import { isTelegramHandle, official, TELEGRAM_HOST } from '../session/telegram';
+import { hasServerAddress } from '../client/server-addresses';
+import { isTelegramHandle, fetchOfficialEmail, TELEGRAM_HOST } from '../session/telegram';
 import { renderHintParagraph } from '../sheets/form-parts';
 import { renderButtonWithIcon, redrawSecurityPage } from './cards';
 
@@ -37,13 +37,13 @@ function parseEmail(record: { mail?: unknown } | null): string {
 
 async function fetchProjectEmail(known: string): Promise<void> {
   requestedAt = Date.now();
-  const mail = await official().then(parseEmail, () => known);
+  const mail = await fetchOfficialEmail().then(parseEmail, () => known);
   if (mail !== known && store.saveAux(RECORD_NAME, { mail, at: Date.now() })) redrawSecurityPage();
 }
 
 function getContactEmailAddress(): string {
   const known = parseEmail(store.loadAux(RECORD_NAME));
-  if (enabled() && isOlderThan(requestedAt, 6 * HOUR)) void fetchProjectEmail(known);
+  if (hasServerAddress() && isOlderThan(requestedAt, 6 * HOUR)) void fetchProjectEmail(known);
   return known;
 }
 

@@ -5,9 +5,9 @@
 import { renderSettingContentRow, renderSettingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type MarkupPart } from '../../foundation/text/markup';
-import { enabled } from '../client/server-addresses';
-import { signedIn } from '../client/account-record';
-import { security } from '../session/account-changes';
+import { hasServerAddress } from '../client/server-addresses';
+import { isUserSignedIn } from '../client/account-record';
+import { fetchAccountSecurity } from '../session/account-changes';
 import { renderHintParagraph } from '../sheets/form-parts';
 import {
   renderButtonWithIcon,
@@ -16,13 +16,13 @@ import {
   renderTitleWithBadge,
   SecurityCardDataLoader,
 } from './cards';
-import { toggle } from '../../foundation/ui/choices';
+import { renderToggleSwitch } from '../../foundation/ui/choices';
 
 function totpRows(): MarkupPart {
   const title = T('Аутентификатор');
-  if (!enabled())
+  if (!hasServerAddress())
     return renderSettingContentRow(renderHintParagraph(T('Нужен сервер приложения — в этой сборке он не настроен.')));
-  if (!signedIn())
+  if (!isUserSignedIn())
     return [
       renderSettingRow({
         title,
@@ -64,7 +64,10 @@ function e2eRows(): MarkupPart {
         'Сервер хранит запасной ключ к копии (тоже зашифрованным), чтобы «Забыли пароль?» вернул и данные. Включите — и ключ будет только у вас: копию не прочитает никто, даже владелец сервера.',
       );
   return [
-    renderSettingRow({ title: renderTitleWithBadge(title, on && T('включено')), note }, toggle(on, 'sece2e', title)),
+    renderSettingRow(
+      { title: renderTitleWithBadge(title, on && T('включено')), note },
+      renderToggleSwitch(on, 'sece2e', title),
+    ),
     renderSettingContentRow(
       renderHintParagraph(
         T('Копия всегда шифруется на устройстве (AES-256-GCM) — на сервер она уходит уже зашифрованной.'),
@@ -75,4 +78,4 @@ function e2eRows(): MarkupPart {
 
 export const totpCard: SecurityCard = { key: 'totp', title: 'Защита аккаунта', rows: totpRows };
 export const e2eCard: SecurityCard = { key: 'e2e', title: 'Копия данных', rows: e2eRows };
-export const securityData = new SecurityCardDataLoader(security, [totpCard, e2eCard]);
+export const securityData = new SecurityCardDataLoader(fetchAccountSecurity, [totpCard, e2eCard]);

@@ -5,10 +5,16 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { showRequestError } from '../client/show-request-error';
 import { getRequestErrorCode } from '../server-error';
-import { endOtherSessions, endSession, type SessionEntry, sessions, setSessionTtl } from '../session/protection';
-import { newSignIns, signInSeen } from '../session/recent-sign-ins';
+import {
+  endOtherSessions,
+  endSession,
+  type SessionEntry,
+  fetchSessions,
+  setSessionLifetime,
+} from '../session/protection';
+import { listNewSignIns, markSignInAsSeen } from '../session/recent-sign-ins';
 import { renderHintParagraph } from '../sheets/form-parts';
-import { oauthName } from '../sheets/oauth-providers';
+import { getOAuthProviderName } from '../sheets/oauth-providers';
 import {
   renderButtonWithIcon,
   type SecurityCard,
@@ -18,7 +24,7 @@ import {
 } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { seg } from '../../foundation/ui/choices';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
 
 const LIFETIMES = new Map([
   [7, '1 неделя'],
@@ -52,14 +58,14 @@ function rows(): MarkupPart {
   const others = list.some(({ current }) => !current)
     ? renderButtonWithIcon(html`data-sesothers`, 'logout', T('Завершить все другие сеансы'), 'danger')
     : renderHintParagraph(T('Других сеансов нет — аккаунт открыт только на этом устройстве.'));
-  const choice = seg(
+  const choice = renderSegmentedControl(
     ttls.map((days) => [days, formatLifetime(days)]),
     ttl,
     'sesttl',
   );
   const note = T(
     'Устройство, которое столько времени не открывало приложение, выйдет из аккаунта само. О каждом входе по паролю или через Google, Яндекс ID, {p} приходит письмо на почту аккаунта.',
-    { p: oauthName('mailru') },
+    { p: getOAuthProviderName('mailru') },
   );
   return [
     list.map(sessionRow),
@@ -73,7 +79,7 @@ function rows(): MarkupPart {
 
 export const sessionsCard: SecurityCard = { key: 'sessions', title: 'Активные сеансы', rows };
 export const sessionsData = new SecurityCardDataLoader(
-  sessions,
+  fetchSessions,
   [sessionsCard],
   'Список сеансов появится, когда обновится сервер приложения',
 );
@@ -84,7 +90,8 @@ export const sessionsData = new SecurityCardDataLoader(
  */
 export function loadSessionsIfNeeded(): void {
   const listed = sessionsData.data?.sessions;
-  if (listed && newSignIns().some(({ id }) => !listed.some((session) => session.id === id))) void sessionsData.load();
+  if (listed && listNewSignIns().some(({ id }) => !listed.some((session) => session.id === id)))
+    void sessionsData.load();
   else sessionsData.loadIfMissing();
 }
 
@@ -98,7 +105,7 @@ export async function confirmAndEndSession(id: string): Promise<void> {
     toast(T('Сеанс завершён'), 'ok');
   } catch (error) {
     if (getRequestErrorCode(error) !== 'no_session') return showRequestError(error);
-    signInSeen(id);
+    markSignInAsSeen(id);
   }
   if (sessionsData.data) await sessionsData.load();
 }
@@ -119,7 +126,7 @@ export async function changeSessionInactivityTimeout(days: number): Promise<void
   const before = sessionsData.data?.ttl;
   sessionsData.update({ ttl: days });
   try {
-    const { ended = 0 } = await setSessionTtl(days);
+    const { ended = 0 } = await setSessionLifetime(days);
     const chosen = T('Неактивные сеансы завершатся через: {t}', { t: formatLifetime(days) });
     toast(joinTextsWithDots(chosen, ended > 0 && T('завершено сейчас: {n}', { n: ended })), 'ok');
     if (ended > 0) await sessionsData.load();

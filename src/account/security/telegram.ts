@@ -6,9 +6,9 @@ import { renderSettingContentRow, renderSettingRow, renderSettingIcon } from '..
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { html, type MarkupPart } from '../../foundation/text/markup';
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 import { showRequestError } from '../client/show-request-error';
-import { telegram, TELEGRAM_HOST, telegramLink, telegramUnlink } from '../session/telegram';
+import { fetchTelegramState, TELEGRAM_HOST, createTelegramLink, unlinkTelegram } from '../session/telegram';
 import { FormSheet } from '../sheets/form-sheet';
 import {
   renderIntroParagraph,
@@ -61,7 +61,7 @@ function rows(): MarkupPart {
 
 export const telegramCard: SecurityCard = { key: 'tg', title: 'Telegram', rows };
 export const telegramData = new SecurityCardDataLoader(
-  telegram,
+  fetchTelegramState,
   [telegramCard],
   'Привязка Telegram появится, когда обновится сервер приложения',
 );
@@ -75,7 +75,7 @@ export async function confirmAndUnlinkTelegram(): Promise<void> {
     'Коды входа и уведомления о новых входах будут приходить только на почту. Привязать снова можно в любой момент.',
   );
   if (!(await askToConfirm(T('Отвязать Telegram?'), text, T('Отвязать'), true))) return;
-  await telegramUnlink().then(() => {
+  await unlinkTelegram().then(() => {
     toast(T('Telegram отвязан'));
     return telegramData.load();
   }, showRequestError);
@@ -84,7 +84,7 @@ export async function confirmAndUnlinkTelegram(): Promise<void> {
 async function waitUntilLinked({ sheet }: FormSheet, seconds: number): Promise<void> {
   const end = performance.now() + seconds * 1000;
   do {
-    await pause(POLL_MS);
+    await sleep(POLL_MS);
     if (sheet.closed || performance.now() > end) return;
     await telegramData.load(true);
   } while (!telegramData.data?.linked);
@@ -108,7 +108,7 @@ export function openTelegramLinkSheet(): FormSheet {
   let link: string | null = null;
 
   async function begin(form: FormSheet): Promise<void> {
-    const { url, ttl } = await telegramLink(form.value('pw'));
+    const { url, ttl } = await createTelegramLink(form.value('pw'));
     if (form.sheet.closed) return;
     openLink((link = url));
     void waitUntilLinked(form, ttl || 600);

@@ -5,14 +5,14 @@ import { native } from '../../foundation/native';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import { copyText } from '../../foundation/ui/clipboard';
 import { qr } from '../qr';
-import { totpDisable, totpEnable, totpSetup } from '../session/protection';
+import { disableAuthenticator, enableAuthenticator, startAuthenticatorSetup } from '../session/protection';
 import { FormSheet } from '../sheets/form-sheet';
 import {
   renderCodeField,
   renderIntroParagraph,
   renderPasswordField,
   renderNumberedSteps,
-  totpField,
+  renderTotpField,
 } from '../sheets/form-parts';
 import { validatePasswordNotEmpty } from '../sheets/validation';
 import { renderButtonWithIcon } from './cards';
@@ -79,13 +79,13 @@ export function openTotpSetupSheet(): FormSheet {
   let recoveryCodes: string[] | null = null;
 
   async function requestSecret(form: FormSheet): Promise<void> {
-    totpSecret = await totpSetup(form.value('pw'));
+    totpSecret = await startAuthenticatorSetup(form.value('pw'));
     // Focusing the field would open a phone's keyboard, which covers the QR code.
     if (hasFinePointer()) form.showStep();
   }
 
   async function enableTotp(form: FormSheet): Promise<void> {
-    const { totp, recovery = [] } = await totpEnable(form.value('code'));
+    const { totp, recovery = [] } = await enableAuthenticator(form.value('code'));
     recoveryCodes = recovery;
     securityData.update({ totp });
     // The server sends the recovery codes only once, so they are shown even if the user has closed the sheet.
@@ -133,7 +133,7 @@ export function openTotpSetupSheet(): FormSheet {
 }
 
 async function disableTotp(form: FormSheet): Promise<void> {
-  const { totp } = await totpDisable(form.value('totp').trim());
+  const { totp } = await disableAuthenticator(form.value('totp').trim());
   form.sheet.close();
   securityData.update({ totp });
   toast(T('Аутентификатор отключён'));
@@ -144,7 +144,7 @@ export function openTotpDisableSheet(): FormSheet {
     title: T('Отключить аутентификатор'),
     button: { danger: true },
     label: () => T('Отключить'),
-    body: () => totpField('', T('Введите код из приложения-аутентификатора или резервный код.')),
+    body: () => renderTotpField('', T('Введите код из приложения-аутентификатора или резервный код.')),
     onSubmit: (form) => form.value('totp').trim() && form.run(() => disableTotp(form)),
   });
 }

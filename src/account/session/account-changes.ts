@@ -1,25 +1,25 @@
 /** Requests about the signed-in account: its protection, password and email address, signing out and deletion. */
 import { T } from '../../foundation/i18n';
 import {
-  account,
+  getAccountRecord,
   signOutAfterAccountDeletion,
   updateStoredUser,
-  signedIn,
-  signOut,
+  isUserSignedIn,
+  signOutOnThisDevice,
   type User,
-  user,
+  getSignedInUser,
 } from '../client/account-record';
 import {
-  authed,
+  requestWithSession,
   createSessionEndedError,
-  request,
+  requestAppServer,
   type RequestOptions,
   isServerUnreachable as isUnanswered,
 } from '../client/requests';
 import { createErrorWithCode, type ServerError } from '../server-error';
 import { type PasswordRecord, isPasswordOf, createPasswordRecord, type PasswordKeys } from '../encryption/password';
 import { getTrustedDeviceKey, saveTrustedDeviceKey, SLOW_REQUEST } from './store-new-session';
-import { me } from './recent-sign-ins';
+import { fetchOwnAccount } from './recent-sign-ins';
 import { fetchSaltAndDeriveKeys, buildNewPasswordRequestFields } from './sign-in';
 
 export interface AccountSecurity {
@@ -33,23 +33,23 @@ export interface AccountSecurity {
 }
 
 /** Fetches which protections of the account are on. */
-export function security(): Promise<AccountSecurity> {
-  return authed('GET', '/account/security');
+export function fetchAccountSecurity(): Promise<AccountSecurity> {
+  return requestWithSession('GET', '/account/security');
 }
 
 /**
  * Derives the keys of the signed-in account from a password. The password is checked only when a request sends the key
  * `auth` to the server.
  */
-export async function checkPassword(password: string): Promise<PasswordKeys> {
-  const who = user();
-  const { token } = account();
+export async function deriveAccountPasswordKeys(password: string): Promise<PasswordKeys> {
+  const who = getSignedInUser();
+  const { token } = getAccountRecord();
   if (!who) throw createErrorWithCode('register_required', T('Войдите в аккаунт'), { status: 403 });
   const passwordKeys = await fetchSaltAndDeriveKeys(
     who.mail ? { email: who.mail } : { login: who.login ?? '' },
     password,
   );
-  if (account().token !== token) throw createSessionEndedError();
+  if (getAccountRecord().token !== token) throw createSessionEndedError();
   return passwordKeys;
 }
 
@@ -60,8 +60,8 @@ export async function requestWithPassword<Answer>(
   body: object = {},
   options: RequestOptions = {},
 ): Promise<Answer> {
-  const { auth } = await checkPassword(password);
-  return authed('POST', path, { ...body, authKey: auth }, options);
+  const { auth } = await deriveAccountPasswordKeys(password);
+  return requestWithSession('POST', path, { ...body, authKey: auth }, options);
 }
 
 /** A new password whose request got no response, so the server may have accepted it. */
@@ -72,8 +72,8 @@ let unconfirmedPassword: PasswordRecord | null = null;
  * shows which password is the current one.
  */
 async function isPasswordAccepted({ salt }: PasswordRecord): Promise<boolean> {
-  const { mail, login } = user() ?? {};
-  const response = await request<{ salt?: string } | null>(
+  const { mail, login } = getSignedInUser() ?? {};
+  const response = await requestAppServer<{ salt?: string } | null>(
     'POST',
     '/auth/prelogin',
     mail ? { email: mail } : { login },
@@ -83,19 +83,19 @@ async function isPasswordAccepted({ salt }: PasswordRecord): Promise<boolean> {
 
 /** Changes the password. The data key stays the same, so the copy of the diary on the server can still be decrypted. */
 export async function changePassword(currentPassword: string, newPassword: string, totp?: string): Promise<void> {
-  const { key, token } = account();
-  if (signedIn() && !key)
+  const { key, token } = getAccountRecord();
+  if (isUserSignedIn() && !key)
     throw createErrorWithCode('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
   const lastRecord = unconfirmedPassword;
   if (lastRecord && (await isPasswordAccepted(lastRecord)) && (await isPasswordOf(newPassword, lastRecord)))
     return void (unconfirmedPassword = null);
   const [{ auth }, newRecord] = await Promise.all([
-    checkPassword(currentPassword),
+    deriveAccountPasswordKeys(currentPassword),
     createPasswordRecord(newPassword, key ?? ''),
   ]);
-  if (account().token !== token) throw createSessionEndedError();
+  if (getAccountRecord().token !== token) throw createSessionEndedError();
   try {
-    await authed(
+    await requestWithSession(
       'POST',
       '/auth/password',
       { authKey: auth, totp: totp || undefined, ...buildNewPasswordRequestFields(newRecord) },
@@ -115,16 +115,16 @@ export async function changePassword(currentPassword: string, newPassword: strin
  * Changes the account's email address. The request also contains the data key, unless end-to-end encryption is on: then
  * the server must never see the key.
  */
-export async function changeMail(email: string, code: string, password: string): Promise<{ user?: User }> {
-  const oldEmail = user()?.mail;
+export async function changeEmail(email: string, code: string, password: string): Promise<{ user?: User }> {
+  const oldEmail = getSignedInUser()?.mail;
   const newEmail = email.trim();
   const change = async (): Promise<{ user?: User }> => {
-    const dataKey = (await security()).e2e ? undefined : account().key;
+    const dataKey = (await fetchAccountSecurity()).e2e ? undefined : getAccountRecord().key;
     return requestWithPassword('/account/mail', password, { email: newEmail, code, dataKey });
   };
   const answer = await change().catch(async (error: unknown) => {
     // The server may have accepted this or the previous request, but the response was lost.
-    const now = await me().catch(() => null);
+    const now = await fetchOwnAccount().catch(() => null);
     if (now?.user?.mail !== newEmail.toLowerCase()) throw error;
     return now;
   });
@@ -136,16 +136,19 @@ export async function changeMail(email: string, code: string, password: string):
  * Signs out on this device and, if `onAllDevices` is set, on all others. This device is signed out even if the request
  * fails. Returns whether the server has ended the sessions.
  */
-export async function logout(onAllDevices = false): Promise<boolean> {
-  const { token } = account();
-  const body = { all: onAllDevices, deviceKey: onAllDevices ? getTrustedDeviceKey(user()?.mail) : undefined };
+export async function revokeSessionsAndSignOut(onAllDevices = false): Promise<boolean> {
+  const { token } = getAccountRecord();
+  const body = {
+    all: onAllDevices,
+    deviceKey: onAllDevices ? getTrustedDeviceKey(getSignedInUser()?.mail) : undefined,
+  };
   const isServerInformed =
-    signedIn() &&
-    (await request('POST', '/auth/signout', body, { endsSession: true }).then(
+    isUserSignedIn() &&
+    (await requestAppServer('POST', '/auth/signout', body, { endsSession: true }).then(
       () => true,
       () => false,
     ));
-  if (account().token === token) signOut();
+  if (getAccountRecord().token === token) signOutOnThisDevice();
   return isServerInformed;
 }
 

@@ -8,8 +8,8 @@ import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/type-guards';
 import type { BackupMeta } from '../client/backup-requests';
-import { updateStoredUser, signedIn, type User, user } from '../client/account-record';
-import { authed } from '../client/requests';
+import { updateStoredUser, isUserSignedIn, type User, getSignedInUser } from '../client/account-record';
+import { requestWithSession } from '../client/requests';
 
 const RECORD_NAME = 'qz-signins';
 const MAX_SEEN = 50;
@@ -53,39 +53,39 @@ function updateNewSignIns(signIns: readonly SignIn[]): void {
   const unseen = signIns.filter((one) => isRecord(one) && typeof one.id === 'string' && !seenIds.includes(one.id));
   const before = JSON.stringify(newSignInList);
   newSignInList = unseen.slice(0, MAX_NEW);
-  listUserId = user()?.id;
+  listUserId = getSignedInUser()?.id;
   if (JSON.stringify(newSignInList) !== before) emit('notice');
 }
 
 /** Fetches the account's state, and updates the stored user and the list of new sign-ins. */
-export async function me(): Promise<AccountState> {
-  const answer = await authed<AccountState>('GET', '/me');
+export async function fetchOwnAccount(): Promise<AccountState> {
+  const answer = await requestWithSession<AccountState>('GET', '/me');
   updateStoredUser(answer, ({ nick, avatar, role }) => [nick, avatar, role]);
   if (Array.isArray(answer?.recent)) updateNewSignIns(answer.recent);
   return answer;
 }
 
 /** Returns up to three new sign-ins on other devices that the user hasn't confirmed yet. */
-export function newSignIns(): SignIn[] {
-  return signedIn() ? newSignInList : [];
+export function listNewSignIns(): SignIn[] {
+  return isUserSignedIn() ? newSignInList : [];
 }
 
 /** Returns the new sign-ins. They are fetched again at most every five minutes, unless `force` is set. */
-export async function checkSignIns(force = false): Promise<SignIn[]> {
-  if (signedIn() && !isChecking && (force || isOlderThan(checkedAt, 5 * MINUTE))) {
+export async function loadNewSignIns(force = false): Promise<SignIn[]> {
+  if (isUserSignedIn() && !isChecking && (force || isOlderThan(checkedAt, 5 * MINUTE))) {
     isChecking = true;
     checkedAt = Date.now();
-    await me().catch(() => null);
+    await fetchOwnAccount().catch(() => null);
     isChecking = false;
   }
-  return newSignIns();
+  return listNewSignIns();
 }
 
 /**
  * Stores that the user needn't be asked about this sign-in again, because the user has confirmed it or its session was
  * ended.
  */
-export function signInSeen(id: string): void {
+export function markSignInAsSeen(id: string): void {
   const seenIds = readSeenIds();
   if (!seenIds.includes(id)) {
     const ids = [...seenIds, id].slice(-MAX_SEEN);
@@ -95,7 +95,7 @@ export function signInSeen(id: string): void {
 }
 
 on('server:account', () => {
-  if (user()?.id !== listUserId) updateNewSignIns([]);
+  if (getSignedInUser()?.id !== listUserId) updateNewSignIns([]);
 });
 on('aux:changed', (name) => {
   if (name === RECORD_NAME) updateNewSignIns(newSignInList);

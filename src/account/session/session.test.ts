@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { replaceStoredAccount } from '../client/account-record';
-import { b64url, fromB64url } from '../encryption/cipher';
-import { keys, generateDataKey, wrap } from '../encryption/password';
+import { encodeBase64Url, decodeBase64Url } from '../encryption/cipher';
+import { derivePasswordKeys, generateDataKey, encryptDataKey } from '../encryption/password';
 import { server } from '../server';
 
 const MAIL = 'ida@mail.example';
@@ -12,8 +12,8 @@ const PASSWORD = 'long enough';
 const SALT = { salt: 'A'.repeat(22), iter: 100_000 };
 const user = { id: 'ida', kind: 'account', mail: MAIL };
 const key = generateDataKey();
-const { data: passwordKey } = await keys(PASSWORD, SALT.salt, SALT.iter);
-const SESSION = { token: 'new', user, keyPw: await wrap(passwordKey, fromB64url(key)) };
+const { data: passwordKey } = await derivePasswordKeys(PASSWORD, SALT.salt, SALT.iter);
+const SESSION = { token: 'new', user, keyPw: await encryptDataKey(passwordKey, decodeBase64Url(key)) };
 
 let answers: Record<string, unknown>;
 let sent: { path: string; as?: string; body: Record<string, unknown> }[];
@@ -54,7 +54,7 @@ test('a trusted device is recognised after a sign-out, for the same e-mail addre
 test('an account of the oldest kind signs in by its login name, and its password key is its data key', async () => {
   answers['/auth/login'] = { token: 'new', user };
   await server.login('@ida', PASSWORD);
-  expect([last('/auth/login')?.body['login'], server.account().key]).toEqual(['@ida', b64url(passwordKey)]);
+  expect([last('/auth/login')?.body['login'], server.account().key]).toEqual(['@ida', encodeBase64Url(passwordKey)]);
 });
 
 test.each([{}, { token: 'new' }, { ...SESSION, keyPw: 'A'.repeat(80) }, { ...SESSION, codeRequired: true }])(

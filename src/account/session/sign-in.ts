@@ -1,17 +1,17 @@
 /** Signs up and in by email and password, and resets a forgotten password. */
-import { config } from '../client/server-addresses';
-import { request, isServerUnreachable as isUnanswered } from '../client/requests';
+import { getServerSettings } from '../client/server-addresses';
+import { requestAppServer, isServerUnreachable as isUnanswered } from '../client/requests';
 import type { ServerError } from '../server-error';
-import { b64url } from '../encryption/cipher';
+import { encodeBase64Url } from '../encryption/cipher';
 import {
   type PasswordRecord,
-  keys,
+  derivePasswordKeys,
   isPasswordOf,
   generateDataKey,
   createPasswordRecord,
   type PasswordKeys,
-  unwrap,
-  wrap,
+  decryptDataKey,
+  encryptDataKey,
 } from '../encryption/password';
 import {
   getTrustedDeviceKey,
@@ -60,12 +60,12 @@ export interface SignInStep {
  */
 export type SignInOutcome = AccountSession | SignInStep;
 
-export function isSession(outcome: SignInOutcome): outcome is AccountSession {
+export function isAccountSession(outcome: SignInOutcome): outcome is AccountSession {
   return outcome.token !== undefined;
 }
 
 /** Returns the response as a `SignInStep` if one of the given fields is set in it, otherwise null. */
-export function parseSignInStep(response: unknown, ...kinds: (keyof SignInStep)[]): SignInStep | null {
+export function parseRequiredSignInStep(response: unknown, ...kinds: (keyof SignInStep)[]): SignInStep | null {
   const step = response as SignInStep | null;
   return kinds.some((kind) => step?.[kind]) ? { ...step, token: undefined } : null;
 }
@@ -78,8 +78,12 @@ function parseIdentity(emailOrLogin: string): Identity {
  * Derives the keys from a password with the salt and the number of iterations that the server stores for the account.
  */
 export async function fetchSaltAndDeriveKeys(identity: Identity, password: string): Promise<PasswordKeys> {
-  const saltAndIterations = await request<{ salt: string; iter: number } | null>('POST', '/auth/prelogin', identity);
-  return keys(password, saltAndIterations?.salt ?? '', saltAndIterations?.iter ?? 0);
+  const saltAndIterations = await requestAppServer<{ salt: string; iter: number } | null>(
+    'POST',
+    '/auth/prelogin',
+    identity,
+  );
+  return derivePasswordKeys(password, saltAndIterations?.salt ?? '', saltAndIterations?.iter ?? 0);
 }
 
 export function buildNewPasswordRequestFields({ authKey, salt, iter, keyPw }: PasswordRecord): object {
@@ -87,8 +91,8 @@ export function buildNewPasswordRequestFields({ authKey, salt, iter, keyPw }: Pa
 }
 
 /** Makes the server email a code that proves that the address belongs to the user. */
-export function mailCode(email: string, purpose: 'register' | 'change' | 'reset'): Promise<unknown> {
-  return request('POST', '/auth/mail/code', { email: email.trim(), purpose }, SLOW_REQUEST);
+export function sendEmailCode(email: string, purpose: 'register' | 'change' | 'reset'): Promise<unknown> {
+  return requestAppServer('POST', '/auth/mail/code', { email: email.trim(), purpose }, SLOW_REQUEST);
 }
 
 /**
@@ -115,10 +119,10 @@ export async function createAccount(
 ): Promise<AccountSession> {
   const accountKeys = await createAccountKeys(JSON.stringify(proof), password);
   unconfirmedAccount = { proof: JSON.stringify(proof), made: accountKeys };
-  const answer = await request(
+  const answer = await requestAppServer(
     'POST',
     path,
-    { ...proof, ...accountKeys, device: config().deviceId },
+    { ...proof, ...accountKeys, device: getServerSettings().deviceId },
     SLOW_REQUEST,
   ).catch((error: unknown) => {
     if (!isUnanswered(error as ServerError)) unconfirmedAccount = null;
@@ -128,12 +132,12 @@ export async function createAccount(
   return replaceAccountSession(answer, accountKeys.dataKey, typedEmail);
 }
 
-export function register(email: string, password: string, code: string): Promise<AccountSession> {
+export function registerAccount(email: string, password: string, code: string): Promise<AccountSession> {
   return createAccount('/auth/register', { email: email.trim(), code }, password, email);
 }
 
 /** Signs in, or returns what the server still needs, for example an authenticator code. */
-export async function login(
+export async function signInWithPassword(
   emailOrLogin: string,
   password: string,
   code?: OptionalText,
@@ -144,20 +148,20 @@ export async function login(
   const { auth, data } = await fetchSaltAndDeriveKeys(identity, password);
   const body = {
     authKey: auth,
-    device: config().deviceId,
+    device: getServerSettings().deviceId,
     deviceKey: getTrustedDeviceKey(emailOrLogin),
     code: code || undefined,
     totp: totp || undefined,
     // Accounts of the oldest kind have no encrypted data key: the key derived from the password is their data key.
-    legacyKeyPw: await wrap(data, data),
+    legacyKeyPw: await encryptDataKey(data, data),
     restore: restore || undefined,
     ...identity,
   };
-  const answer = await request('POST', '/auth/login', body, SLOW_REQUEST);
-  const step = parseSignInStep(answer, 'codeRequired', 'totpRequired', 'deleting');
+  const answer = await requestAppServer('POST', '/auth/login', body, SLOW_REQUEST);
+  const step = parseRequiredSignInStep(answer, 'codeRequired', 'totpRequired', 'deleting');
   if (step) return step;
   const { keyPw } = parseSession(answer);
-  return replaceAccountSession(answer, b64url(keyPw ? await unwrap(data, keyPw) : data), emailOrLogin);
+  return replaceAccountSession(answer, encodeBase64Url(keyPw ? await decryptDataKey(data, keyPw) : data), emailOrLogin);
 }
 
 /**
@@ -173,16 +177,16 @@ export async function resetPassword(
   { dropCopy = false } = {},
 ): Promise<SignInOutcome> {
   const proof = { email: email.trim(), code, totp: totp || undefined };
-  const storedKey = await request<{ dataKey?: string } | null>('POST', '/auth/reset/key', proof);
-  const totpStep = parseSignInStep(storedKey, 'totpRequired');
+  const storedKey = await requestAppServer<{ dataKey?: string } | null>('POST', '/auth/reset/key', proof);
+  const totpStep = parseRequiredSignInStep(storedKey, 'totpRequired');
   if (totpStep) return totpStep;
   if (!storedKey?.dataKey && !dropCopy) return { e2eLoss: true };
   const dataKey = storedKey?.dataKey || generateDataKey();
   const body = {
     ...proof,
     ...buildNewPasswordRequestFields(await createPasswordRecord(password, dataKey)),
-    device: config().deviceId,
+    device: getServerSettings().deviceId,
   };
-  const answer = await request('POST', '/auth/reset', body, SLOW_REQUEST);
-  return parseSignInStep(answer, 'totpRequired', 'e2eLoss') ?? replaceAccountSession(answer, dataKey, email);
+  const answer = await requestAppServer('POST', '/auth/reset', body, SLOW_REQUEST);
+  return parseRequiredSignInStep(answer, 'totpRequired', 'e2eLoss') ?? replaceAccountSession(answer, dataKey, email);
 }

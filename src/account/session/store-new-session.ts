@@ -3,8 +3,8 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import type { BackupMeta } from '../client/backup-requests';
-import { account, type AccountRecord, replaceStoredAccount, type User } from '../client/account-record';
-import { request } from '../client/requests';
+import { getAccountRecord, type AccountRecord, replaceStoredAccount, type User } from '../client/account-record';
+import { requestAppServer } from '../client/requests';
 import { createInvalidResponseError } from '../server-error';
 
 const RECORD_NAME = 'qz-device';
@@ -54,7 +54,7 @@ export function saveTrustedDeviceKey(accountEmail = '', key?: string): void {
 
 /** Ends a session that this device doesn't store. If the server can't be reached, the session expires later. */
 export async function revokeSession(token: string): Promise<void> {
-  await request('POST', '/auth/signout', {}, { token }).catch(() => null);
+  await requestAppServer('POST', '/auth/signout', {}, { token }).catch(() => null);
 }
 
 export function parseSession(response: unknown): AccountSession {
@@ -69,7 +69,7 @@ export function parseSession(response: unknown): AccountSession {
  * noticed here.
  */
 function getFormerSyncState(id: string, dataKey: string): AccountRecord['sync'] {
-  const { user, key, sync, former } = account();
+  const { user, key, sync, former } = getAccountRecord();
   if (user) return user.id === id && key === dataKey ? sync : {};
   return former?.user === id ? former.sync : {};
 }
@@ -78,7 +78,7 @@ function getFormerSyncState(id: string, dataKey: string): AccountRecord['sync'] 
 export function replaceAccountSession(response: unknown, dataKey: string, typedEmail?: string): AccountSession {
   const session = parseSession(response);
   const { token, user } = session;
-  const before = account();
+  const before = getAccountRecord();
   saveTrustedDeviceKey(user.mail || typedEmail, session.deviceKey);
   if (before.former?.left && before.former.user !== user.id) QZ.cloud?.dropLeftBehind(before.former.left);
   replaceStoredAccount({ token, user, key: dataKey, sync: getFormerSyncState(user.id, dataKey) });

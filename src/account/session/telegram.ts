@@ -3,7 +3,7 @@
  * shown or opened.
  */
 import { T } from '../../foundation/i18n';
-import { authed, request } from '../client/requests';
+import { requestWithSession, requestAppServer } from '../client/requests';
 import { createErrorWithCode } from '../server-error';
 import { requestWithPassword } from './account-changes';
 
@@ -25,8 +25,8 @@ export function isTelegramHandle(name: unknown): name is string {
 }
 
 /** Fetches whether the support's Telegram bot is available, and whether the account is linked to it. */
-export async function telegram(): Promise<TelegramState> {
-  const told = (await authed<TelegramState | null>('GET', '/account/telegram')) ?? {};
+export async function fetchTelegramState(): Promise<TelegramState> {
+  const told = (await requestWithSession<TelegramState | null>('GET', '/account/telegram')) ?? {};
   return told.available && !isTelegramHandle(told.bot) ? { available: false, linked: Boolean(told.linked) } : told;
 }
 
@@ -34,24 +34,24 @@ export async function telegram(): Promise<TelegramState> {
  * Returns a link to the support's Telegram bot that links the account to the user's Telegram. The link works once,
  * within `ttl` seconds.
  */
-export async function telegramLink(password: string): Promise<{ url: string; ttl?: number }> {
+export async function createTelegramLink(password: string): Promise<{ url: string; ttl?: number }> {
   const answer = await requestWithPassword<{ url: string } | null>('/account/telegram/link', password);
   if (answer && LINK_PATTERN.test(answer.url)) return answer;
   throw createErrorWithCode('tg_link', T('Сервер прислал неверную ссылку на бота'), { status: 502 });
 }
 
-export function telegramUnlink(): Promise<unknown> {
-  return authed('POST', '/account/telegram/unlink', {});
+export function unlinkTelegram(): Promise<unknown> {
+  return requestWithSession('POST', '/account/telegram/unlink', {});
 }
 
 /**
  * Fetches the name of the support's Telegram bot and the link to it. The caller must check both before they are used.
  */
-export function supportTelegram(): Promise<{ bot?: unknown; url?: unknown } | null> {
-  return request('GET', '/support/telegram');
+export function fetchSupportTelegram(): Promise<{ bot?: unknown; url?: unknown } | null> {
+  return requestAppServer('GET', '/support/telegram');
 }
 
 /** Fetches the project's official email address. */
-export function official(): Promise<{ mail?: unknown } | null> {
-  return request('GET', '/official');
+export function fetchOfficialEmail(): Promise<{ mail?: unknown } | null> {
+  return requestAppServer('GET', '/official');
 }

@@ -1,7 +1,7 @@
 import { T } from '../../foundation/i18n';
 import type { MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { featuresNow } from '../client/server-features';
+import { getCachedServerFeatures } from '../client/server-features';
 import { deleteAccount } from '../session/account-changes';
 import { redrawAfterAccountChange } from './after-sign-in';
 import { formatDeletionDate } from './restore-account';
@@ -35,8 +35,8 @@ async function deleteAndReport(form: FormSheet, onDeleted?: () => void): Promise
   redrawAfterAccountChange();
 }
 
-export function deleteAccountSheet(onDeleted?: () => void): Sheet {
-  const days = featuresNow()?.accountGrace ?? 0;
+export function openAccountDeletionSheet(onDeleted?: () => void): Sheet {
+  const days = getCachedServerFeatures()?.accountGrace ?? 0;
   return new FormSheet({
     title: T('Удалить аккаунт?'),
     button: { danger: true },

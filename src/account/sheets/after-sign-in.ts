@@ -6,7 +6,7 @@ import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { errorText } from '../client/error-text';
+import { getServerErrorText } from '../client/error-text';
 import type { AccountSession } from '../session/store-new-session';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -62,7 +62,7 @@ export async function syncAndGreetAfterSignIn(
     syncResult = await QZ.cloud?.afterSignIn(kind === 'register' ? null : (session.backup ?? null));
     showGreeting(session, kind, fallbackName, syncResult);
   } catch (error) {
-    toast(T('Вы вошли, но с копией данных не получилось: {e}', { e: errorText(error) }), 'err', 5000);
+    toast(T('Вы вошли, но с копией данных не получилось: {e}', { e: getServerErrorText(error) }), 'err', 5000);
   }
   sheet.close();
   redrawAfterAccountChange();

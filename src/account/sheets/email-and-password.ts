@@ -2,9 +2,9 @@
 import { T } from '../../foundation/i18n';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { user } from '../client/account-record';
+import { getSignedInUser } from '../client/account-record';
 import { getRequestErrorCode } from '../server-error';
-import { changeMail, changePassword } from '../session/account-changes';
+import { changeEmail, changePassword } from '../session/account-changes';
 import { FormSheet } from './form-sheet';
 import { requestEmailCode } from './email-code';
 import {
@@ -15,19 +15,19 @@ import {
   renderNewPasswordFields,
   renderPasswordField,
   renderHintParagraph,
-  totpField,
+  renderTotpField,
 } from './form-parts';
 import {
   validateEmailCodeFormat,
   validatePasswordNotEmpty,
-  mailProblem,
+  getEmailError,
   validateNewPassword,
   validateTotpOrRecoveryCodeFormat,
 } from './validation';
 import { toast } from '../../foundation/ui/toasts';
 
 function newEmailStep(): MarkupPart {
-  const mail = user()?.mail;
+  const mail = getSignedInUser()?.mail;
   return [
     mail && renderInfoNote('mail', html`<b>${mail}</b><br>${T('Вход и восстановление пароля')}`),
     renderIntroParagraph(
@@ -37,7 +37,7 @@ function newEmailStep(): MarkupPart {
   ];
 }
 
-export function mailSheet(): Sheet {
+export function openEmailChangeSheet(): Sheet {
   let isCodeSent = false;
   const requestCode = (form: FormSheet): Promise<void> => requestEmailCode(form, 'change', () => (isCodeSent = true));
   return new FormSheet({
@@ -53,11 +53,11 @@ export function mailSheet(): Sheet {
     async onSubmit(form) {
       const [mail, code, password] = [form.value('mail').trim(), form.value('code'), form.value('pw')];
       if (!isCodeSent) {
-        const same = mail.toLowerCase() === user()?.mail ? T('Это и есть почта аккаунта') : '';
-        if (!form.showProblem(mailProblem(mail) || same)) await requestCode(form);
+        const same = mail.toLowerCase() === getSignedInUser()?.mail ? T('Это и есть почта аккаунта') : '';
+        if (!form.showProblem(getEmailError(mail) || same)) await requestCode(form);
       } else if (!form.showProblem(validateEmailCodeFormat(code) || validatePasswordNotEmpty(password)))
         await form.run(async () => {
-          await changeMail(mail, code, password);
+          await changeEmail(mail, code, password);
           form.sheet.close();
           toast(T('Почта аккаунта: {m}', { m: mail }), 'ok');
         });
@@ -76,11 +76,12 @@ export function mailSheet(): Sheet {
 function findChangeProblem(current: string, next: string, again: string): string {
   if (!current) return T('Введите текущий пароль');
   return (
-    validateNewPassword(next, again, user()?.mail) || (next === current ? T('Новый пароль совпадает со старым') : '')
+    validateNewPassword(next, again, getSignedInUser()?.mail) ||
+    (next === current ? T('Новый пароль совпадает со старым') : '')
   );
 }
 
-export function changePasswordSheet(): Sheet {
+export function openPasswordChangeSheet(): Sheet {
   /** Whether the server has asked for the authenticator's code. */
   let isTotpStep = false;
   return new FormSheet({
@@ -88,7 +89,7 @@ export function changePasswordSheet(): Sheet {
     label: ({ isBusy }) => (isBusy ? T('Проверяю пароль…') : T('Сменить пароль')),
     body: ({ arePasswordsVisible: shown }) =>
       isTotpStep
-        ? totpField()
+        ? renderTotpField()
         : [
             renderPasswordField('current', T('Текущий пароль'), { isVisible: shown }),
             renderNewPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), shown),

@@ -1,6 +1,6 @@
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { getRequestErrorCode, type ServerError } from '../server-error';
-import { mailCode } from '../session/sign-in';
+import { sendEmailCode } from '../session/sign-in';
 import type { FormSheet } from './form-sheet';
 
 /**
@@ -9,7 +9,7 @@ import type { FormSheet } from './form-sheet';
  */
 export function requestEmailCode(
   form: FormSheet,
-  purpose: Parameters<typeof mailCode>[1],
+  purpose: Parameters<typeof sendEmailCode>[1],
   onSent: () => void,
 ): Promise<void> {
   const showCodeStep = (seconds?: number): void => {
@@ -19,7 +19,7 @@ export function requestEmailCode(
   };
   return form.run(async () => {
     try {
-      await mailCode(form.value('mail'), purpose);
+      await sendEmailCode(form.value('mail'), purpose);
     } catch (error) {
       const { retryAfter, body } = error as ServerError;
       // A code was sent recently. The user can enter that one and needs no other.

@@ -5,7 +5,7 @@
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { featuresNow } from '../client/server-features';
+import { getCachedServerFeatures } from '../client/server-features';
 import './sheets.css';
 
 export function renderFormHeading(text: string): Markup {
@@ -99,7 +99,7 @@ export function renderCodeField(fieldName: string, label: string, codeLength: 6 
 }
 
 export function renderEmailDeliveryHint(): Markup {
-  if (!featuresNow()?.lettersStay)
+  if (!getCachedServerFeatures()?.lettersStay)
     return renderHintParagraph(T('Письма нет? Проверьте «Спам». Код приходит с адреса Jovimar.'));
   return renderInfoNote(
     'info',
@@ -129,7 +129,7 @@ export function renderEmailCodeField(address: string, phrase = 'Код отпр�
  * Renders the field `totp`, which accepts an authenticator code of six digits or a recovery code, which also contains
  * letters.
  */
-export function totpField(value = '', note?: string): Markup {
+export function renderTotpField(value = '', note?: string): Markup {
   const title = T('Код аутентификатора');
   return html`<div class="au-stack">${renderFormHeading(title)}
     ${renderIntroParagraph(note ?? T('Аккаунт защищён аутентификатором. Введите 6 цифр из приложения-аутентификатора (Google Authenticator, Яндекс Ключ и т. п.).'))}

@@ -4,11 +4,11 @@
  */
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { errorText } from '../client/error-text';
+import { getServerErrorText } from '../client/error-text';
 import { renderErrorBox } from './form-parts';
 import { startCodeResendCountdown } from './resend-countdown';
 import { $$, $, setText } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
@@ -110,7 +110,7 @@ export class FormSheet {
     const focused = this.listFields().find((field) => field === document.activeElement)?.dataset['f'];
     for (const field of this.listFields()) this.values.set(field.dataset['f'] ?? '', field.value);
     const parts = [options.body(this), error && renderErrorBox(error), options.footer?.()];
-    renew(sheet.body, html`<div class="au-stack">${parts}</div>`);
+    reconcileHtml(sheet.body, html`<div class="au-stack">${parts}</div>`);
     for (const field of this.listFields()) {
       const value = this.values.get(field.dataset['f'] ?? '') ?? '';
       if (field.value !== value) field.value = value;
@@ -145,7 +145,7 @@ export class FormSheet {
     this.showProblem('');
     const failure = await work().then(
       () => null,
-      (error: unknown) => this.options.explainError?.(error) || errorText(error),
+      (error: unknown) => this.options.explainError?.(error) || getServerErrorText(error),
     );
     this.isBusy = false;
     this.showProblem(failure ?? this.error);

@@ -6,19 +6,19 @@ import type { OAuthProviders } from '../client/server-features';
 // Not translated: a Cyrillic letter used as a logo.
 const YANDEX_MARK = 'Я';
 
-export const OAUTH: readonly (readonly [id: string, name: string, mark: string])[] = [
+export const OAUTH_PROVIDERS: readonly (readonly [id: string, name: string, mark: string])[] = [
   ['google', 'Google', 'G'],
   ['yandex', 'Яндекс ID', YANDEX_MARK],
   ['mailru', 'Mail.ru', '@'],
 ];
 
-export function oauthName(provider: string): string {
-  const name = OAUTH.find(([id]) => id === provider)?.[1];
+export function getOAuthProviderName(provider: string): string {
+  const name = OAUTH_PROVIDERS.find(([id]) => id === provider)?.[1];
   return name ? T(name) : provider;
 }
 
-export function oauthButtons(providers: OAuthProviders | null | undefined): Markup {
-  const buttons = OAUTH.filter(([id]) => providers?.[id]).map(
+export function renderOAuthButtons(providers: OAuthProviders | null | undefined): Markup {
+  const buttons = OAUTH_PROVIDERS.filter(([id]) => providers?.[id]).map(
     ([id, name, mark]) =>
       html`<button type="button" class="btn" data-au="provider" data-provider="${id}" aria-label="${T('Войти через {p}', { p: T(name) })}"><i>${mark}</i><span class="ell">${T(name)}</span></button>`,
   );

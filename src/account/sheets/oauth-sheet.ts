@@ -10,8 +10,15 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
 import { getRequestErrorCode, createErrorWithCode, type ServerError } from '../server-error';
 import { server } from '../server';
-import { oauthBegin, oauthCancel, oauthFinish, oauthFlow, oauthRegister, oauthUnlock } from '../session/oauth-sign-in';
-import { isSession } from '../session/sign-in';
+import {
+  beginOAuthSignIn,
+  cancelOAuthSignIn,
+  finishOAuthSignIn,
+  getRunningOAuthSignIn,
+  registerOAuthAccount,
+  unlockOAuthAccountWithPassword,
+} from '../session/oauth-sign-in';
+import { isAccountSession } from '../session/sign-in';
 import { type AfterSignInOptions, syncAndGreetAfterSignIn } from './after-sign-in';
 import { askToRestoreAccount } from './restore-account';
 import { FormSheet } from './form-sheet';
@@ -25,10 +32,10 @@ import {
   renderPasswordField,
   renderHintParagraph,
   renderSmallButton,
-  totpField,
+  renderTotpField,
 } from './form-parts';
-import { oauthName } from './oauth-providers';
-import { resetSheet } from './password-reset';
+import { getOAuthProviderName } from './oauth-providers';
+import { openPasswordResetSheet } from './password-reset';
 import { validatePasswordNotEmpty, validateNewPassword, validateTotpOrRecoveryCodeFormat } from './validation';
 
 interface OAuthSheetOptions extends Pick<AfterSignInOptions, 'done'> {
@@ -66,7 +73,7 @@ function stepMarkup(
         renderHintParagraph(T('Войти так можно в аккаунт, почта которого совпадает с почтой {p}.', { p })),
       ];
     case 'totp':
-      return totpField();
+      return renderTotpField();
     case 'unlock':
       return [
         renderFormHeading(T('Введите пароль аккаунта')),
@@ -113,10 +120,10 @@ function showStep(
 async function finishOAuth(signInState: OAuthSignInState, form: FormSheet): Promise<void> {
   const restoring = signInState.shouldRestore ? { mail: signInState.mail, password: form.value('pw') } : null;
   try {
-    const outcome = await oauthFinish(form.value('page'), form.value('totp').trim(), restoring);
-    if (isSession(outcome))
+    const outcome = await finishOAuthSignIn(form.value('page'), form.value('totp').trim(), restoring);
+    if (isAccountSession(outcome))
       await syncAndGreetAfterSignIn(outcome, 'login', signInState.providerName, signInState, form.sheet);
-    else if (form.sheet.closed) await oauthCancel();
+    else if (form.sheet.closed) await cancelOAuthSignIn();
     else if (outcome.deleting) {
       if (!(await askToRestoreAccount(outcome))) return;
       signInState.shouldRestore = true;
@@ -144,10 +151,16 @@ function findProblem({ step, mail }: OAuthSignInState, form: FormSheet): string 
 async function submitStep(signInState: OAuthSignInState, form: FormSheet): Promise<void> {
   const { step, mail } = signInState;
   if (step === 'unlock' && !signInState.shouldRestore)
-    return syncAndGreetAfterSignIn(await oauthUnlock(form.value('pw')), 'login', mail, signInState, form.sheet);
+    return syncAndGreetAfterSignIn(
+      await unlockOAuthAccountWithPassword(form.value('pw')),
+      'login',
+      mail,
+      signInState,
+      form.sheet,
+    );
   if (step !== 'new') return finishOAuth(signInState, form);
   return syncAndGreetAfterSignIn(
-    await oauthRegister(form.value('page'), form.value('pw')),
+    await registerOAuthAccount(form.value('page'), form.value('pw')),
     'register',
     mail,
     signInState,
@@ -156,7 +169,7 @@ async function submitStep(signInState: OAuthSignInState, form: FormSheet): Promi
 }
 
 async function openProviderPage(provider: string, signInState: OAuthSignInState, form: FormSheet): Promise<void> {
-  const { url } = await oauthBegin(provider);
+  const { url } = await beginOAuthSignIn(provider);
   if (!/^https?:\/\//i.test(url))
     throw createErrorWithCode('oauth_off', T('Этот способ входа пока не настроен на сервере'));
   signInState.pageUrl = url;
@@ -168,11 +181,11 @@ function getButtonLabel({ step, pageUrl: url }: OAuthSignInState, { isBusy }: Fo
   return step === 'new' ? T('Создать аккаунт') : T('Войти');
 }
 
-export function oauthSheet(provider: string, { done, resumeCode }: OAuthSheetOptions = {}, parent?: Sheet): Sheet {
+export function openOAuthSheet(provider: string, { done, resumeCode }: OAuthSheetOptions = {}, parent?: Sheet): Sheet {
   const signInState: OAuthSignInState = {
     done,
     parent,
-    providerName: oauthName(provider),
+    providerName: getOAuthProviderName(provider),
     step: 'wait',
     pageUrl: null,
     mail: '',
@@ -196,19 +209,19 @@ export function oauthSheet(provider: string, { done, resumeCode }: OAuthSheetOpt
       T('Сервер пока не создаёт аккаунт таким способом — зарегистрируйтесь по почте и паролю'),
     clickHandlers: {
       again(form) {
-        if (signInState.pageUrl && oauthFlow()) return openLink(signInState.pageUrl);
+        if (signInState.pageUrl && getRunningOAuthSignIn()) return openLink(signInState.pageUrl);
         form.setValue('page', '');
         return form.run(() => openProviderPage(provider, signInState, form));
       },
       forgot(form) {
         form.sheet.close();
-        resetSheet({ email: signInState.mail, done, parent });
+        openPasswordResetSheet({ email: signInState.mail, done, parent });
       },
     },
     onClose() {
       off('server:oauth', useCode);
       server.oauthWaiting = false;
-      void oauthCancel();
+      void cancelOAuthSignIn();
     },
   });
   server.oauthWaiting = true;

@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import type { MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { isSession, resetPassword } from '../session/sign-in';
+import { isAccountSession, resetPassword } from '../session/sign-in';
 import { type AfterSignInOptions, syncAndGreetAfterSignIn } from './after-sign-in';
 import { FormSheet } from './form-sheet';
 import { requestEmailCode } from './email-code';
@@ -12,10 +12,10 @@ import {
   renderEmailField,
   renderNewPasswordFields,
   renderHintParagraph,
-  totpField,
+  renderTotpField,
   renderWarningBox,
 } from './form-parts';
-import { validateEmailCodeFormat, mailProblem, validateNewPassword } from './validation';
+import { validateEmailCodeFormat, getEmailError, validateNewPassword } from './validation';
 
 interface PasswordResetState extends AfterSignInOptions {
   isCodeSent?: boolean;
@@ -55,7 +55,7 @@ function formMarkup(
       'Если почта {m} привязана к аккаунту, на неё пришёл код. Он действует 10 минут.',
     ),
     renderNewPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), form.arePasswordsVisible),
-    needTotp && totpField('', T('Аккаунт защищён аутентификатором: без его кода пароль не сменить.')),
+    needTotp && renderTotpField('', T('Аккаунт защищён аутентификатором: без его кода пароль не сменить.')),
     dropCopy &&
       renderWarningBox(
         T(
@@ -76,7 +76,7 @@ function getButtonLabel({ isCodeSent: sent, dropCopy }: PasswordResetState, { is
 async function submitNewPassword(resetState: PasswordResetState, form: FormSheet): Promise<void> {
   const totp = resetState.needsTotp ? form.value('totp').trim() : '';
   const outcome = await resetPassword(form.value('mail'), form.value('code'), form.value('pw'), totp, resetState);
-  if (isSession(outcome)) return syncAndGreetAfterSignIn(outcome, 'reset', '', resetState, form.sheet);
+  if (isAccountSession(outcome)) return syncAndGreetAfterSignIn(outcome, 'reset', '', resetState, form.sheet);
   if (outcome.totpRequired) {
     resetState.needsTotp = true;
     form.showStep('totp');
@@ -92,7 +92,10 @@ async function submitNewPassword(resetState: PasswordResetState, form: FormSheet
   }
 }
 
-export function resetSheet({ email = '', ...options }: AfterSignInOptions & { email?: string } = {}): Sheet {
+export function openPasswordResetSheet({
+  email = '',
+  ...options
+}: AfterSignInOptions & { email?: string } = {}): Sheet {
   const resetState: PasswordResetState = options;
   const requestCode = (form: FormSheet): Promise<void> =>
     requestEmailCode(form, 'reset', () => (resetState.isCodeSent = true));
@@ -102,7 +105,8 @@ export function resetSheet({ email = '', ...options }: AfterSignInOptions & { em
     body: (form) => formMarkup(resetState, form),
     isBlocked: () => Boolean(resetState.isWarningUnread),
     onSubmit(form) {
-      if (!resetState.isCodeSent) return form.showProblem(mailProblem(form.value('mail').trim())) || requestCode(form);
+      if (!resetState.isCodeSent)
+        return form.showProblem(getEmailError(form.value('mail').trim())) || requestCode(form);
       const problem =
         validateEmailCodeFormat(form.value('code')) || validateNewPassword(form.value('pw'), form.value('pw2'));
       return form.showProblem(problem) || form.run(() => submitNewPassword(resetState, form));

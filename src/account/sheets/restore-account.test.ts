@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatDate } from '../../foundation/time/date-text';
 import { formatDeletionDate } from './restore-account';
 
 afterEach(() => vi.unstubAllEnvs());
@@ -9,6 +9,6 @@ it.each([
   ['Asia/Tokyo', '2027-01-15'],
 ])('in the time zone %s the deletion date of an account is the user’s local day', (zone, day) => {
   vi.stubEnv('TZ', zone);
-  expect(formatDeletionDate('2027-01-15T01:00:00.000Z')).toBe(fmtDate(day));
+  expect(formatDeletionDate('2027-01-15T01:00:00.000Z')).toBe(formatDate(day));
   expect(formatDeletionDate()).toBe('');
 });

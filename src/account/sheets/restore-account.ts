@@ -1,13 +1,13 @@
 /** Asks whether to restore an account that is about to be deleted. */
 import { T } from '../../foundation/i18n';
-import { isoAt } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
+import { getDayOfMoment } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import type { SignInStep } from '../session/sign-in';
 
 /** Formats the day of the final deletion in the user's time zone. */
 export function formatDeletionDate(deleteAt = ''): string {
-  return deleteAt && fmtDate(isoAt(Date.parse(deleteAt)));
+  return deleteAt && formatDate(getDayOfMoment(Date.parse(deleteAt)));
 }
 
 export function askToRestoreAccount({ deleteAt }: SignInStep): Promise<boolean> {

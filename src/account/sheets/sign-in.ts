@@ -6,10 +6,10 @@ import { openHttpsRequiredSheet } from './https-required';
 import { QZ } from '../../foundation/qz';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { features, oauthProviders, type OAuthProviders } from '../client/server-features';
-import { account, user } from '../client/account-record';
+import { loadServerFeatures, getOAuthProviders, type OAuthProviders } from '../client/server-features';
+import { getAccountRecord, getSignedInUser } from '../client/account-record';
 import { getRequestErrorCode } from '../server-error';
-import { isSession, login, register, type SignInStep } from '../session/sign-in';
+import { isAccountSession, signInWithPassword, registerAccount, type SignInStep } from '../session/sign-in';
 import { type AfterSignInOptions, syncAndGreetAfterSignIn } from './after-sign-in';
 import { askToRestoreAccount } from './restore-account';
 import { FormSheet } from './form-sheet';
@@ -23,21 +23,21 @@ import {
   renderEmailField,
   renderNewPasswordFields,
   renderPasswordField,
-  totpField,
+  renderTotpField,
   renderWarningBox,
 } from './form-parts';
-import { oauthSheet } from './oauth-sheet';
-import { oauthButtons } from './oauth-providers';
-import { resetSheet } from './password-reset';
+import { openOAuthSheet } from './oauth-sheet';
+import { renderOAuthButtons } from './oauth-providers';
+import { openPasswordResetSheet } from './password-reset';
 import {
   validateEmailCodeFormat,
   validatePasswordNotEmpty,
-  mailProblem,
+  getEmailError,
   validateNewPassword,
   validateTotpOrRecoveryCodeFormat,
 } from './validation';
 import { toast } from '../../foundation/ui/toasts';
-import { seg } from '../../foundation/ui/choices';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
 
 export interface AuthOptions extends Pick<AfterSignInOptions, 'done'> {
   mode?: 'login' | 'register';
@@ -64,7 +64,7 @@ function firstStepMarkup(
   { mode, reason, oauth, canSendEmail: mailOn }: SignInFormState,
   { arePasswordsVisible: shown }: FormSheet,
 ): MarkupPart {
-  const tabs = seg(
+  const tabs = renderSegmentedControl(
     [
       ['login', T('Вход')],
       ['register', T('Регистрация')],
@@ -72,7 +72,7 @@ function firstStepMarkup(
     mode,
     'mode',
   );
-  const head = [reason && renderInfoNote('info', reason), tabs, oauthButtons(oauth)];
+  const head = [reason && renderInfoNote('info', reason), tabs, renderOAuthButtons(oauth)];
   if (mode === 'login')
     return [
       head,
@@ -101,7 +101,7 @@ function firstStepMarkup(
 
 function stepMarkup(formState: SignInFormState, form: FormSheet): MarkupPart {
   if (formState.step === 'form') return firstStepMarkup(formState, form);
-  if (formState.step === 'totp') return totpField();
+  if (formState.step === 'totp') return renderTotpField();
   if (formState.mode === 'register')
     return [renderFormHeading(T('Подтвердите почту')), renderEmailCodeField(getEmail(form))];
   return [
@@ -135,8 +135,9 @@ function showNextStep(
 }
 
 async function signIn(formState: SignInFormState, form: FormSheet, code = '', totp = ''): Promise<void> {
-  const outcome = await login(getEmail(form), form.value('pw'), code, totp, formState.shouldRestore);
-  if (isSession(outcome)) return syncAndGreetAfterSignIn(outcome, 'login', getEmail(form), formState, form.sheet);
+  const outcome = await signInWithPassword(getEmail(form), form.value('pw'), code, totp, formState.shouldRestore);
+  if (isAccountSession(outcome))
+    return syncAndGreetAfterSignIn(outcome, 'login', getEmail(form), formState, form.sheet);
   if (!outcome.deleting) return showNextStep(formState, form, outcome, formState.step === 'code' && !code);
   if (!(await askToRestoreAccount(outcome))) return;
   formState.shouldRestore = true;
@@ -144,10 +145,12 @@ async function signIn(formState: SignInFormState, form: FormSheet, code = '', to
 }
 
 async function signUp(formState: SignInFormState, form: FormSheet): Promise<void> {
-  const session = await register(getEmail(form), form.value('pw'), form.value('code')).catch((error: unknown) => {
-    if (getRequestErrorCode(error) === 'mail_taken') formState.step = 'form';
-    throw error;
-  });
+  const session = await registerAccount(getEmail(form), form.value('pw'), form.value('code')).catch(
+    (error: unknown) => {
+      if (getRequestErrorCode(error) === 'mail_taken') formState.step = 'form';
+      throw error;
+    },
+  );
   await syncAndGreetAfterSignIn(session, 'register', getEmail(form), formState, form.sheet);
 }
 
@@ -171,7 +174,7 @@ async function submitStep(formState: SignInFormState, form: FormSheet): Promise<
     const passwordError = isSignIn
       ? validatePasswordNotEmpty(password)
       : validateNewPassword(password, form.value('pw2'), getEmail(form));
-    if (!form.showProblem(mailProblem(getEmail(form)) || passwordError)) await sendFirstRequest(formState, form);
+    if (!form.showProblem(getEmailError(getEmail(form)) || passwordError)) await sendFirstRequest(formState, form);
   }
 }
 
@@ -179,9 +182,9 @@ async function submitStep(formState: SignInFormState, form: FormSheet): Promise<
  * Opens the sheet to sign in or sign up. Without `mode`, signing up is shown first if this device has a diary but no
  * former account. If the page has no encryption because it was opened without https, opens an explanation instead.
  */
-export function authSheet(options: AuthOptions = {}): Sheet {
+export function openSignInOrSignUpSheet(options: AuthOptions = {}): Sheet {
   if (!hasWebCrypto()) return openHttpsRequiredSheet();
-  const mayHaveAccount = Boolean(account().former) || (QZ.cloud?.isEmpty() ?? true);
+  const mayHaveAccount = Boolean(getAccountRecord().former) || (QZ.cloud?.isEmpty() ?? true);
   const { done, mode = mayHaveAccount ? 'login' : 'register' } = options;
   const formState: SignInFormState = {
     ...options,
@@ -189,7 +192,7 @@ export function authSheet(options: AuthOptions = {}): Sheet {
     step: 'form',
     codeRecipient: '',
     canSendEmail: true,
-    oauth: oauthProviders(),
+    oauth: getOAuthProviders(),
     shouldRestore: false,
   };
   const opened = new FormSheet({
@@ -204,8 +207,8 @@ export function authSheet(options: AuthOptions = {}): Sheet {
         formState.mode = dataset['mode'] === 'register' ? 'register' : 'login';
         form.showProblem('');
       },
-      forgot: (form) => resetSheet({ email: getEmail(form), done, parent: form.sheet }),
-      provider: (form, { dataset }) => oauthSheet(dataset['provider'] ?? '', { done }, form.sheet),
+      forgot: (form) => openPasswordResetSheet({ email: getEmail(form), done, parent: form.sheet }),
+      provider: (form, { dataset }) => openOAuthSheet(dataset['provider'] ?? '', { done }, form.sheet),
       resend: (form) => sendFirstRequest(formState, form),
       other(form) {
         formState.step = 'form';
@@ -213,23 +216,23 @@ export function authSheet(options: AuthOptions = {}): Sheet {
       },
     },
   });
-  void features().then(({ mail, oauth = null }) => {
+  void loadServerFeatures().then(({ mail, oauth = null }) => {
     Object.assign(formState, { canSendEmail: mail, oauth });
     opened.draw();
   });
   return opened.sheet;
 }
 
-export function signInSheet(done?: AuthOptions['done']): Sheet {
-  return authSheet({ done });
+export function openSignInSheet(done?: AuthOptions['done']): Sheet {
+  return openSignInOrSignUpSheet({ done });
 }
 
 /** Opens the account page of the settings. */
-export function accountManage(): void {
+export function openAccountPage(): void {
   openPage('set-account', { dir: 1 });
 }
 
 /** Opens the account page if a user is signed in, otherwise the sheet to sign in. */
-export function accountSheet(options?: AuthOptions): Sheet | undefined {
-  return user() ? void accountManage() : authSheet(options);
+export function openAccountPageOrSignIn(options?: AuthOptions): Sheet | undefined {
+  return getSignedInUser() ? void openAccountPage() : openSignInOrSignUpSheet(options);
 }

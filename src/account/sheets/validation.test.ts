@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
-import { loginProblem, mailProblem, validateNewPassword, validateTotpOrRecoveryCodeFormat } from './validation';
+import { getLoginError, getEmailError, validateNewPassword, validateTotpOrRecoveryCodeFormat } from './validation';
 
 test.each([
   [
-    mailProblem,
+    getEmailError,
     ['a@b.cc', 'имя+1@почта.рф', `${'a'.repeat(64)}@b.c.de`],
     ['a@b.c', 'a b@c.de', '@b.cc', 'a@b@c.de', 'a,b@c.de', `${'a'.repeat(65)}@b.cc`],
   ],
   [validateTotpOrRecoveryCodeFormat, ['123 456', 'abcd-EF12'], ['12345', '1234567', 'abcdef']],
-  [loginProblem, ['Ёжик_1', 'a.b'], ['1abc', 'ab', 'Ivаn']],
+  [getLoginError, ['Ёжик_1', 'a.b'], ['1abc', 'ab', 'Ivаn']],
 ])('%o accepts valid texts and rejects invalid ones', (problem, good, bad) => {
   expect([...good, ...bad].filter((text) => !problem(text))).toEqual(good);
 });

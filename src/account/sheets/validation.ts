@@ -25,11 +25,11 @@ const WEAK_PASSWORDS = new Set([
   'jovimar',
 ]);
 
-export function mailProblem(mail: string): string {
+export function getEmailError(mail: string): string {
   return EMAIL_PATTERN.test(mail) ? '' : T('Введите адрес электронной почты');
 }
 
-export function passwordProblem(password: string, login = ''): string {
+export function getPasswordError(password: string, login = ''): string {
   const lower = password.toLowerCase();
   if (password.length < 8) return T('Пароль — не короче 8 знаков');
   if (WEAK_PASSWORDS.has(lower) || new Set(password).size === 1) return T('Этот пароль слишком простой');
@@ -42,11 +42,11 @@ export function passwordProblem(password: string, login = ''): string {
  */
 export function validateNewPassword(password: string, repeatedPassword: string, email = ''): string {
   return (
-    passwordProblem(password, email.split('@')[0]) || (password === repeatedPassword ? '' : T('Пароли не совпадают'))
+    getPasswordError(password, email.split('@')[0]) || (password === repeatedPassword ? '' : T('Пароли не совпадают'))
   );
 }
 
-export function loginProblem(login: string): string {
+export function getLoginError(login: string): string {
   if (!/^[a-zа-яё][\wа-яё.-]{2,23}$/i.test(login))
     return T('Логин: от 3 до 24 знаков — буквы, цифры, «_», «.», «-», в начале буква');
   const mixesAlphabets = /[a-z]/i.test(login) && /[а-яё]/i.test(login);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Diary } from '../../diary/types';
-import { counts } from '../merge/backup-data';
+import { countBackupContents } from '../merge/backup-data';
 import { doc, op } from '../merge/fixture';
 import { type TestAccount, TestDevice, waitUntilFinished, createSyncedDevices, advanceTestTime } from './fixture';
 import { listRecoveryCopies } from './recovery';
@@ -86,7 +86,7 @@ test.each([false, true])(
     if (closed) third.edit(closeDay);
     expect(await waitUntilFinished(third.sync.afterSignIn(account.latest))).toBe('none');
     await advanceTestTime(5000);
-    expect([third.sync.getStatus().conflict, third.ops, counts(account.copy).days]).toEqual([
+    expect([third.sync.getStatus().conflict, third.ops, countBackupContents(account.copy).days]).toEqual([
       null,
       here.ops,
       Number(closed),
@@ -227,7 +227,7 @@ describe.each<[string, () => unknown]>([
       await waitUntilFinished(here.sync.flush());
       await here.check();
       expect(here.sync.getStatus().conflict?.rev).toBe(1 + added.length);
-      expect(counts(account.copy).ops).toBe(3 + added.length);
+      expect(countBackupContents(account.copy).ops).toBe(3 + added.length);
       await waitUntilFinished(here.sync.restore());
       expect([here.ops, here.sync.getStatus().conflict]).toEqual([there.ops, null]);
     },
@@ -287,7 +287,7 @@ test('an upload that finishes after all data were deleted doesn’t become the m
   here.sync.startNewDiary();
   here.edit(() => (here.docs = [doc('main', { ops: [op('new')] })]));
   await advanceTestTime(10_000);
-  expect([here.sync.getStatus().conflict?.rev, counts(account.copy).ops]).toEqual([2, 4]);
+  expect([here.sync.getStatus().conflict?.rev, countBackupContents(account.copy).ops]).toEqual([2, 4]);
 });
 
 test.each([true, false])(
@@ -299,7 +299,7 @@ test.each([true, false])(
     here.add('c');
     await waitUntilFinished(here.sync.flush());
     await advanceTestTime(20_000);
-    expect([counts(account.copy), account.uploads]).toEqual([{ days: 0, ops: 4, portfolios: 2 }, 2]);
+    expect([countBackupContents(account.copy), account.uploads]).toEqual([{ days: 0, ops: 4, portfolios: 2 }, 2]);
     await addThere('d');
     await here.check();
     expect([here.ops, here.unreadable]).toEqual([['a', 'b', 'c', 'd', 'z'], []]);
@@ -357,7 +357,7 @@ describe('an interrupted replacement of the diary', () => {
         ['a', 'b', 'd', ...(written ? ['e'] : []), 'z'],
         null,
       ]);
-      expect(counts(account.copy).ops).toBe(here.ops.length);
+      expect(countBackupContents(account.copy).ops).toBe(here.ops.length);
     },
   );
 
@@ -408,7 +408,7 @@ test('this device’s older version of a portfolio that is damaged in the restor
   here.damaged = ['p1'];
   await waitUntilFinished(here.sync.restore());
   await advanceTestTime(20_000);
-  expect([counts(account.copy).ops, here.sync.getStatus().conflict?.rev]).toEqual([4, 2]);
+  expect([countBackupContents(account.copy).ops, here.sync.getStatus().conflict?.rev]).toEqual([4, 2]);
 });
 
 test.each([[['d']], [['d', 'e', 'f', 'g']]])(
@@ -453,7 +453,11 @@ test.each([null, {}, { rev: 1, at: 5 }, { rev: 9 }])(
     expect(here.sync.getStatus()).toMatchObject({ rev: 1, dirty: true, error: expect.any(String) });
     account.intruder = null;
     await here.check();
-    expect([counts(account.copy).ops, here.ops.length, here.sync.getStatus().conflict]).toEqual([4, 4, null]);
+    expect([countBackupContents(account.copy).ops, here.ops.length, here.sync.getStatus().conflict]).toEqual([
+      4,
+      4,
+      null,
+    ]);
   },
 );
 
@@ -492,7 +496,7 @@ test('a copy that can’t be decrypted can be replaced with this device’s diar
   await here.check();
   expect(here.sync.getStatus().errorCode).toBe('decrypt');
   await waitUntilFinished(here.sync.keepLocal(2));
-  expect(counts(account.copy).ops).toBe(3);
+  expect(countBackupContents(account.copy).ops).toBe(3);
 });
 
 describe.each(['pull', 'seal'] as const)('while a newer copy is being processed (%s)', (moment) => {
@@ -501,7 +505,10 @@ describe.each(['pull', 'seal'] as const)('while a newer copy is being processed 
   test('a day that the app closes is merged with the copy', async () => {
     here.during[moment] = () => here.edit(closeDay);
     await here.check();
-    expect([here.sync.getStatus().conflict, counts(account.copy)]).toMatchObject([null, { days: 1, ops: 4 }]);
+    expect([here.sync.getStatus().conflict, countBackupContents(account.copy)]).toMatchObject([
+      null,
+      { days: 1, ops: 4 },
+    ]);
   });
 
   test('an operation that the user adds is merged with the copy', async () => {

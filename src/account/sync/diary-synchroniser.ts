@@ -1,19 +1,19 @@
 /** Keeps this device's diary and the account's copy synchronised. It uses the app only through the given ports. */
 import { SECOND } from '../../foundation/time/durations';
 import { hasDiaryContent } from '../merge/backup-data';
-import { replaceAccountCopyWithDiary, restoreFromAccount } from './resolve-conflict';
+import { replaceAccountCopyWithDiary, restoreDiaryFromAccount } from './resolve-conflict';
 import type { CloudRevision } from './sync-outcome';
 import { SyncError, getErrorDetails } from './sync-error';
 import { handleSyncFailure, tryConsumeMergeRetry, getUploadRetryDelayMs } from './sync-failure';
-import { AutomaticChangeGate } from './initial-sync-gate';
+import { AutomaticChangeDelay } from './initial-sync-gate';
 import { runDiarySyncPass } from './sync-pass';
 import type { CancelTimer, SyncPorts } from './ports';
 import { type QueuedSyncJob, SyncSession } from './sync-session';
 import { type RevisionInfo, parseRevisionInfoWithDefaults, type SyncState } from './sync-state';
-import { type UploadResult, type UploadOptions, uploadIfNeeded } from './transfer';
+import { type UploadResult, type UploadOptions, uploadDiaryIfNeeded } from './transfer';
 
 /** The diary is checked for changes to upload after this many milliseconds without a further change. */
-export const SETTLE = 1200;
+export const UPLOAD_DEBOUNCE_MS = 1200;
 const ANNOUNCEMENT_DELAY_MS = 80;
 /** The longest time in milliseconds that `flush` waits to repeat an upload if the server limits the rate of uploads. */
 const MAX_SIGN_OUT_WAIT = 20 * SECOND;
@@ -54,7 +54,7 @@ const INITIAL_STATE: SyncState = {
 
 export class DiarySynchroniser {
   readonly session: SyncSession;
-  readonly initialSync: AutomaticChangeGate;
+  readonly initialSync: AutomaticChangeDelay;
   private pendingPass: Promise<void> | null = null;
   /** Cancels the delayed check for changes to upload. Null if no check is waiting. */
   private cancelChangeCheck: CancelTimer | null = null;
@@ -68,7 +68,7 @@ export class DiarySynchroniser {
     check: () => unknown = () => this.check(),
   ) {
     this.session = new SyncSession(ports, () => void check());
-    this.initialSync = new AutomaticChangeGate(ports, () => this.runNewPass());
+    this.initialSync = new AutomaticChangeDelay(ports, () => this.runNewPass());
   }
 
   private canWork(): boolean {
@@ -89,7 +89,7 @@ export class DiarySynchroniser {
     this.session.local.invalidateHash();
     if (this.session.runningReplacements > 0 || !this.canWork()) return;
     this.cancelChangeCheck?.();
-    this.cancelChangeCheck = clock.startTimer(SETTLE, () => {
+    this.cancelChangeCheck = clock.startTimer(UPLOAD_DEBOUNCE_MS, () => {
       this.cancelChangeCheck = clock.runWhenIdle(() => this.checkPendingChange());
     });
   }
@@ -178,7 +178,7 @@ export class DiarySynchroniser {
       // must be checked first if it is newer or has no common history with the diary.
       const { sent, placing, unrelated, newer, conflict } = job.state;
       const mustFirstSync = sent?.length || placing || unrelated || (newer && !conflict);
-      if (!isOrdinary || !mustFirstSync) return await uploadIfNeeded(job, options);
+      if (!isOrdinary || !mustFirstSync) return await uploadDiaryIfNeeded(job, options);
     } catch (error) {
       const isRefused = getErrorDetails(error).code === 'conflict' && !(error instanceof SyncError);
       if (!isOrdinary || !isRefused || !tryConsumeMergeRetry(job)) throw error;
@@ -236,7 +236,7 @@ export class DiarySynchroniser {
    * that the user has seen. If it is given and another revision is downloaded, the call fails.
    */
   restore(rev?: number, expectedRev?: number): Promise<CloudRevision | undefined> {
-    return this.runJob((job) => restoreFromAccount(job, { rev, expectedRev }));
+    return this.runJob((job) => restoreDiaryFromAccount(job, { rev, expectedRev }));
   }
 
   /**
@@ -277,7 +277,7 @@ export class DiarySynchroniser {
     }
     const result = await (hasData
       ? this.upload({ throw: true })
-      : this.runJob((job) => restoreFromAccount(job, { keepsNonDiaryData: true })));
+      : this.runJob((job) => restoreDiaryFromAccount(job, { keepsNonDiaryData: true })));
     if (!result) throw new SyncError('cancelled');
     return hasData ? 'uploaded' : 'restored';
   }

@@ -12,7 +12,7 @@ const MAX_WAIT_MS = 5 * SECOND;
  */
 const SLEEP_THRESHOLD_MS = 1.4 * MINUTE;
 
-export class AutomaticChangeGate {
+export class AutomaticChangeDelay {
   private currentWait = { since: 0, begun: false, over: false };
   /**
    * The id of the account's session at the last check. Null before the first check, and empty if the diary wasn't

@@ -3,7 +3,7 @@
  * account's version of the portfolio is used, so that it doesn't count as deleted.
  */
 import { type BackupObject, type BackupData, listPortfolioRecords, type Portfolio } from '../merge/backup-data';
-import { fingerprint } from '../merge/fingerprint';
+import { hashBackup } from '../merge/fingerprint';
 import { fingerprintUserEnteredData } from '../merge/user-data';
 import type { DiaryPort } from './ports';
 
@@ -17,7 +17,7 @@ export interface DiaryFingerprints {
 }
 
 export function fingerprintDiary(backup: BackupData): DiaryFingerprints {
-  return { hash: fingerprint(backup), hand: fingerprintUserEnteredData(backup) };
+  return { hash: hashBackup(backup), hand: fingerprintUserEnteredData(backup) };
 }
 
 export class LocalDiaryForSync {
@@ -71,7 +71,7 @@ export class LocalDiaryForSync {
   }
 
   computeHash(): string {
-    return (this.cachedHash = fingerprint(this.getLiveData()));
+    return (this.cachedHash = hashBackup(this.getLiveData()));
   }
 
   computeFingerprints(): DiaryFingerprints {

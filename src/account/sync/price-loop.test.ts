@@ -4,7 +4,7 @@
  */
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { checkRules } from '../../alerts/check/check-rules';
+import { findFiredAlerts } from '../../alerts/check/check-rules';
 import type { RuleCheckContext } from '../../alerts/check/types';
 import { markRuleFiredWithoutSaving } from '../../alerts/firing/fire';
 import { addToAlertHistory } from '../../alerts/firing/alert-history';
@@ -13,14 +13,14 @@ import { engine } from '../../diary/engine';
 import type { Diary } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { QZ } from '../../foundation/qz';
-import { addDays, isoDate } from '../../foundation/time/days';
+import { addDays, formatIsoDay } from '../../foundation/time/days';
 import { createLinkedDiary, createSnapshot } from '../../linked/fixture';
 import { applyAccountSnapshot } from '../../linked/history/apply-snapshot';
-import { Account as DemoAccount } from '../../trading/account/account';
+import { PaperAccount as DemoAccount } from '../../trading/account/account';
 import { mergePaperRecords } from '../../trading/account/merge-records';
 import { createPaperRecord } from '../../trading/account/record';
 import { repairPaperRecord } from '../../trading/account/repair';
-import { fingerprint } from '../merge/fingerprint';
+import { hashBackup } from '../merge/fingerprint';
 import { doc } from '../merge/fixture';
 import { type TestAccount, type TestDevice, createSyncedDevices, advanceTestTime } from './fixture';
 
@@ -67,7 +67,7 @@ class World {
       getPrice: () => this.price,
       isStockSplitSuspected: () => false,
     } as unknown as RuleCheckContext;
-    for (const { rule, title, body } of checkRules(rules, { sides: new Map() }, facts).firings) {
+    for (const { rule, title, body } of findFiredAlerts(rules, { sides: new Map() }, facts).firings) {
       addToAlertHistory(rule, { alert: rule.id, t: now, title, body, type: rule.type });
       markRuleFiredWithoutSaving(rule, now);
     }
@@ -82,7 +82,7 @@ class World {
     device.edit((open) => {
       demo(device).tick(KEY, this.price + place / 100);
       this.fire(rulesOf(device));
-      const yesterday = addDays(isoDate(new Date()), -1);
+      const yesterday = addDays(formatIsoDay(new Date()), -1);
       if (!open.days.some(({ d }) => d === yesterday)) open.days.push({ d: yesterday, src: 'auto', fx: 90 + place });
       const wallet = walletOf(device);
       if (wallet?.api) applyAccountSnapshot(wallet, wallet.api, createSnapshot(Date.now(), { BTC: this.price / 100 }));
@@ -233,7 +233,7 @@ test('automatic changes on three devices undo none of the user’s changes, and 
     }
 
     for (const device of devices) {
-      expect([device.asked, device.sync.session.local.computeHash()]).toEqual([0, fingerprint(account.copy)]);
+      expect([device.asked, device.sync.session.local.computeHash()]).toEqual([0, hashBackup(account.copy)]);
       expectAllThere(world, device);
     }
   });

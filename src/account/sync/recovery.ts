@@ -2,10 +2,10 @@
  * Stores encrypted copies of this device's diary and of the account's copy before either is replaced, so that the user
  * can restore them.
  */
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import { arrayOrEmpty } from '../../foundation/type-guards';
-import { type BackupObject, type BackupData, type DiaryCounts, counts } from '../merge/backup-data';
-import { fingerprint } from '../merge/fingerprint';
+import { type BackupObject, type BackupData, type DiaryCounts, countBackupContents } from '../merge/backup-data';
+import { hashBackup } from '../merge/fingerprint';
 import type { CloudRevision } from './sync-outcome';
 import { SyncError } from './sync-error';
 import type { SyncPorts } from './ports';
@@ -46,7 +46,7 @@ export async function saveRecoveryCopies(
 ): Promise<void> {
   const { ports } = job.session;
   const [sealed, olderCopies] = await job.waitFor(Promise.all([ports.server.seal(local), readStoredCopies(ports)]));
-  const pair = uid();
+  const pair = createUniqueId();
   const at = ports.clock.now();
   const createCopy = (
     source: StoredRecoveryCopy['source'],
@@ -54,7 +54,7 @@ export async function saveRecoveryCopies(
     data: string,
     copy: BackupData,
   ): StoredRecoveryCopy => {
-    return { id: `${pair}-${source}`, at, source, rev, data, counts: counts(copy), chosen: isUserChoice };
+    return { id: `${pair}-${source}`, at, source, rev, data, counts: countBackupContents(copy), chosen: isUserChoice };
   };
   const newCopies = [createCopy('local', job.state.rev ?? 0, sealed, local)];
   if (remote) newCopies.push(createCopy('remote', remote.rev, remote.data, remote.obj));
@@ -74,7 +74,7 @@ export async function saveRecoveryCopies(
 export async function findAccountRevisionOnDevice(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
   const item = (await readStoredCopies(ports)).find((one) => one.source === 'remote' && one.rev === rev);
   const obj = item && ((await ports.server.open(item.data).catch(() => null)) as BackupData | null);
-  return obj ? { rev, at: null, size: item.data.length, obj, hash: fingerprint(obj), data: item.data } : null;
+  return obj ? { rev, at: null, size: item.data.length, obj, hash: hashBackup(obj), data: item.data } : null;
 }
 
 /**

@@ -11,7 +11,7 @@ import { saveRecoveryCopies } from './recovery';
 import { replaceDiaryWithUserChosenCopy } from './replace-diary';
 import type { QueuedSyncJob } from './sync-session';
 import { parseRevisionInfoWithDefaults } from './sync-state';
-import { downloadAccountCopy, type UploadResult, uploadIfNeeded } from './transfer';
+import { downloadAccountCopy, type UploadResult, uploadDiaryIfNeeded } from './transfer';
 
 const mapUserDataById = (side: BackupData) =>
   new Map(listPortfolioRecords(side).map((entry) => [entry.id, extractUserEnteredData(entry)]));
@@ -36,7 +36,7 @@ export interface RestoreOptions {
   keepsNonDiaryData?: boolean;
 }
 
-export async function restoreFromAccount(
+export async function restoreDiaryFromAccount(
   job: QueuedSyncJob,
   { rev, expectedRev, keepsNonDiaryData }: RestoreOptions,
 ): Promise<CloudRevision> {
@@ -94,7 +94,7 @@ export async function replaceAccountCopyWithDiary(
   if (remote) local.fillUnreadablePortfolios(remote.obj, remote.hash);
   await saveRecoveryCopies(job, local.createBackup(), remote, true);
   const replacedMarks = (remote && readVersionVector(remote.obj)) ?? [];
-  return uploadIfNeeded(job, {
+  return uploadDiaryIfNeeded(job, {
     force: true,
     resolve: true,
     throw: true,

@@ -3,7 +3,7 @@
  * conflict.
  */
 import { hashCanonicalJson } from '../merge/canonical-json';
-import { counts, type BackupData } from '../merge/backup-data';
+import { countBackupContents, type BackupData } from '../merge/backup-data';
 import { extractNonDiaryData } from '../merge/merge';
 import { fingerprintUserEnteredData } from '../merge/user-data';
 import { SyncError } from './sync-error';
@@ -41,7 +41,7 @@ export async function recordSyncedRevision(
   overrides: SyncState = {},
 ): Promise<void> {
   const { session } = job;
-  const { days, ops, portfolios } = counts(obj);
+  const { days, ops, portfolios } = countBackupContents(obj);
   session.mergeRetries = 0;
   session.backoff = { failures: 0, until: 0 };
   session.local.fillUnreadablePortfolios(obj, hash);

@@ -2,11 +2,11 @@
  * A sync pass uploads the changes of this device, downloads those of other devices, and merges them if both sides have
  * changed.
  */
-import { type BackupData, hasDiaryContent, isEmpty } from '../merge/backup-data';
-import { fingerprint } from '../merge/fingerprint';
+import { type BackupData, hasDiaryContent, isBackupEmpty } from '../merge/backup-data';
+import { hashBackup } from '../merge/fingerprint';
 import { withDifferingDaysMarkedForRecheck } from '../merge/days-to-recheck';
 import { addLastExchangerQuotesToHistory } from '../merge/last-exchanger-quotes';
-import { mergeNonDiaryDataIntoBackup, merge } from '../merge/merge';
+import { mergeNonDiaryDataIntoBackup, mergeBackups } from '../merge/merge';
 import { fingerprintUserEnteredData } from '../merge/user-data';
 import { recordSyncedRevision, recordConflictAndAskUser, ensureDiarySaved, type CloudRevision } from './sync-outcome';
 import { type LocalDiaryState, decideSyncStepBeforeDownload, decideSyncStepAfterDownload } from './decide-sync-step';
@@ -21,7 +21,7 @@ import {
   fillUnreadablePortfoliosFromAccount,
   downloadAccountRevisionIfAvailable,
   disableMergeIfPortfolioListLost,
-  uploadIfNeeded,
+  uploadDiaryIfNeeded,
 } from './transfer';
 
 /** "again" means that the diary has changed while the pass was deciding what to do, so the pass must start again. */
@@ -34,7 +34,7 @@ function describeLocalDiary({ session, state }: QueuedSyncJob, hash: string): Lo
   return {
     hash,
     isUnchangedByUser: () => Boolean(state.hand) && fingerprintUserEnteredData(local.getLiveData()) === state.hand,
-    empty: () => isEmpty(local.getLiveData()),
+    empty: () => isBackupEmpty(local.getLiveData()),
     bare: () => !hasDiaryContent(local.getLiveData()),
   };
 }
@@ -49,7 +49,7 @@ async function finishInSync(job: QueuedSyncJob): Promise<void> {
   session.updateState({ dirty: false, skipped: null, unrelated: false, error: null, errorCode: null });
   if (!rev || (await job.waitFor(session.mergeBase.exists()))) return;
   const obj = session.local.createBackup();
-  const hash = fingerprint(obj);
+  const hash = hashBackup(obj);
   if (hash !== job.state.hash) return;
   const data = await job.waitFor(session.ports.server.seal(obj));
   await job.waitFor(session.mergeBase.save({ rev, hash, data }));
@@ -67,7 +67,7 @@ async function adoptCopy(
   before: DiaryBeforeReplace,
 ): Promise<RoundResult> {
   const { session } = job;
-  const hash = copy === remote.obj ? remote.hash : fingerprint(copy);
+  const hash = copy === remote.obj ? remote.hash : hashBackup(copy);
   if (hash === before.hash) await ensureDiarySaved(job);
   else {
     const outcome = await replaceDiaryAutomatically(job, copy, remote, before);
@@ -79,12 +79,12 @@ async function adoptCopy(
     }
   }
   await recordSyncedRevision(job, remote);
-  if (hash !== remote.hash) await uploadIfNeeded(job, { byItself: true });
+  if (hash !== remote.hash) await uploadDiaryIfNeeded(job, { byItself: true });
 }
 
 /** Uploads the diary although the account has another revision. The diary must include all data of that revision. */
 async function publishLocalCopy(job: QueuedSyncJob, replacedRev: number): Promise<void> {
-  await uploadIfNeeded(job, { force: true, resolve: true, baseRev: replacedRev });
+  await uploadDiaryIfNeeded(job, { force: true, resolve: true, baseRev: replacedRev });
 }
 
 /**
@@ -138,8 +138,8 @@ async function downloadAndMerge(job: QueuedSyncJob): Promise<RoundResult> {
   const base = isUnchangedHere || step === 'unite' ? local : agreed;
   if (!base) return recordConflictAndAskUser(session, remote);
   // `remoteData` has no common history with the merge base, so entries that it lacks don't count as deleted.
-  const remoteSide = step === 'merge' ? remoteData : merge(null, base, remoteData);
-  return adoptCopy(job, merge(base, local, remoteSide), remote, before);
+  const remoteSide = step === 'merge' ? remoteData : mergeBackups(null, base, remoteData);
+  return adoptCopy(job, mergeBackups(base, local, remoteSide), remote, before);
 }
 
 async function runRound(job: QueuedSyncJob, checkPendingChange: () => void): Promise<RoundResult> {
@@ -160,7 +160,7 @@ async function runRound(job: QueuedSyncJob, checkPendingChange: () => void): Pro
     case 'rest':
       return finishInSync(job);
     case 'upload':
-      return void (await uploadIfNeeded(job, { byItself: true }));
+      return void (await uploadDiaryIfNeeded(job, { byItself: true }));
     case 'publish':
       return publishLocalCopy(job, account.rev);
     case 'download':

@@ -5,7 +5,7 @@ import { copyAppWideData } from '../../diary/registry/data-ownership';
 import type { Diary } from '../../diary/types';
 import { applyHoldingsChangeToDiary } from '../../forms/holdings/holdings-change';
 import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
-import { fingerprint } from '../merge/fingerprint';
+import { hashBackup } from '../merge/fingerprint';
 import { op, findUnlistedCategories } from '../merge/fixture';
 import { type TestAccount, type TestDevice, createSyncedDevices, advanceTestTime } from './fixture';
 
@@ -183,7 +183,7 @@ function expectNothingLost({ account, devices, witness }: Awaited<ReturnType<typ
   for (const { sync, asked } of devices) {
     expect(asked).toBe(0);
     expect(sync.getStatus()).toMatchObject({ conflict: null, newer: null, error: null, dirty: false });
-    expect(sync.session.local.computeHash()).toBe(fingerprint(account.copy));
+    expect(sync.session.local.computeHash()).toBe(hashBackup(account.copy));
   }
   const kept = [...witness.added].filter((id) => !witness.deleted.has(id));
   const left = devices[0].ops.filter((id) => witness.added.has(id) && !witness.deleted.has(id));

@@ -1,13 +1,13 @@
 /** Encrypts and uploads the diary, and downloads and decrypts the account's copy. */
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { createInvalidResponseError } from '../server-error';
-import { type BackupData, isEmpty } from '../merge/backup-data';
-import { fingerprint } from '../merge/fingerprint';
+import { type BackupData, isBackupEmpty } from '../merge/backup-data';
+import { hashBackup } from '../merge/fingerprint';
 import { fingerprintUserEnteredData, extractUserEnteredData } from '../merge/user-data';
 import { recordSyncedRevision, recordConflictAndAskUser, ensureDiarySaved, type CloudRevision } from './sync-outcome';
 import { SyncError, getErrorDetails } from './sync-error';
-import { mergeVersionVectors, createUploadMark } from './version-vector';
+import { mergeVersionVectors, createVersionVectorEntry } from './version-vector';
 import type { SyncPorts } from './ports';
 import type { QueuedSyncJob } from './sync-session';
 import { type RevisionInfo, parseRevisionInfoWithDefaults } from './sync-state';
@@ -53,7 +53,7 @@ export async function downloadAccountCopy({ account, server }: SyncPorts, rev?: 
   });
   if (account.getSessionId() !== identity) throw new SyncError('cancelled');
   if (!isBackupData(obj)) throw new SyncError('decrypt', revision);
-  return { ...revision, obj, hash: fingerprint(obj), data: answer.data };
+  return { ...revision, obj, hash: hashBackup(obj), data: answer.data };
 }
 
 /**
@@ -103,8 +103,8 @@ async function uploadCopy(
 ): Promise<UploadResult> {
   const { session } = job;
   const { server, clock } = session.ports;
-  const { tag = uid(), marks = [], sent = [] } = job.state;
-  const mark = createUploadMark(tag, [...marks, ...replaces, ...sent.map((one) => one.mark)], clock.now());
+  const { tag = createUniqueId(), marks = [], sent = [] } = job.state;
+  const mark = createVersionVectorEntry(tag, [...marks, ...replaces, ...sent.map((one) => one.mark)], clock.now());
   const obj = { ...copy, uploads: mergeVersionVectors(mergeVersionVectors(marks, replaces), [mark]) };
   const [data] = await job.waitFor(Promise.all([server.seal(obj), ensureDiarySaved(job)]));
   const unanswered = sent.map((one) => one.hash);
@@ -126,14 +126,14 @@ async function uploadCopy(
 async function isOnlyComputed(job: QueuedSyncJob, copy: BackupData): Promise<boolean> {
   if (fingerprintUserEnteredData(copy) !== job.state.hand) return false;
   const agreed = await job.waitFor(job.session.mergeBase.readAgreedCopy());
-  return agreed !== null && fingerprint(copy, extractUserEnteredData) === fingerprint(agreed, extractUserEnteredData);
+  return agreed !== null && hashBackup(copy, extractUserEnteredData) === hashBackup(agreed, extractUserEnteredData);
 }
 
 /**
  * Uploads the diary if it has changed, or with `force` even if it hasn't. Returns nothing if no upload was needed or
  * allowed. With `throw`, an unresolved conflict or a newer copy in the account causes an error instead.
  */
-export async function uploadIfNeeded(
+export async function uploadDiaryIfNeeded(
   job: QueuedSyncJob,
   options: UploadOptions = {},
 ): Promise<UploadResult | undefined> {
@@ -147,13 +147,13 @@ export async function uploadIfNeeded(
   disableMergeIfPortfolioListLost(job);
   const { state } = job;
   const copy = session.local.createBackup();
-  const hash = fingerprint(copy);
+  const hash = hashBackup(copy);
   if (force || !state.rev) return uploadCopy(job, copy, hash, options);
 
   if (hash === state.hash) session.updateState({ dirty: false, skipped: null });
   else if (state.unrelated) recordConflictAndAskUser(session, state);
   // An emptied diary never replaces one with entries automatically. Entries added afterwards cause a conflict.
-  else if (isEmpty(copy) && state.hasHistory !== false) session.updateState({ dirty: false, skipped: 'empty' });
+  else if (isBackupEmpty(copy) && state.hasHistory !== false) session.updateState({ dirty: false, skipped: 'empty' });
   else if (state.skipped) recordConflictAndAskUser(session, state);
   else {
     const isComputedOnly = options.byItself && (await isOnlyComputed(job, copy));

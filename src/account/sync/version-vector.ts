@@ -2,7 +2,7 @@
  * Tells which of two copies of the diary includes the other. Each copy lists the devices whose data it includes, with
  * the last included upload of each device as a mark "device.moment". The moments of one device only increase.
  */
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
 
 type VersionVector = readonly string[];
@@ -30,11 +30,11 @@ export function readVersionVector(backup: object): string[] | null {
  * Creates the mark of this device's next upload. The mark's time stamp is later than those of the device's earlier
  * marks, even if the clock was set back.
  */
-export function createUploadMark(deviceId: string, earlierMarks: VersionVector, now: number): string {
+export function createVersionVectorEntry(deviceId: string, earlierMarks: VersionVector, now: number): string {
   const usedMoments = earlierMarks
     .filter((mark) => getDevice(mark) === deviceId)
     .map((mark) => parseInt(getMoment(mark), 36) + 1);
-  return `${deviceId}.${Math.max(now, ...usedMoments).toString(36)}${uid().slice(MOMENT_LENGTH)}`;
+  return `${deviceId}.${Math.max(now, ...usedMoments).toString(36)}${createUniqueId().slice(MOMENT_LENGTH)}`;
 }
 
 /**

@@ -4,7 +4,7 @@ import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { LiveView } from '../../diary/types';
 import { getRuleAssetOrSubstitute } from '../rules/rule-subject';
 import { getDrawingLines } from './drawing-lines';
-import { move } from './price-move';
+import { getPriceMove } from './price-move';
 import { isWaitingForUnclosedDays, isPortfolioValueReady } from './portfolio-readiness';
 import {
   getFreshPriceInDollars,
@@ -26,7 +26,7 @@ export function createRuleCheckContext(displayedView: LiveView | null): RuleChec
     isAwaitingDayClose: live !== null && isWaitingForUnclosedDays(live),
     getPrice: (rule) => getFreshPriceInDollars(getRuleAssetOrSubstitute(rule)),
     getMarketDayChange: (rule) => getMarketDayChangeFraction(getRuleAssetOrSubstitute(rule)),
-    getMove: (rule) => move(rule, displayedView),
+    getMove: (rule) => getPriceMove(rule, displayedView),
     getDrawingLines: (rule) => getDrawingLines(rule, now),
     isStockSplitSuspected: isRuleStockSplitSuspected,
     adjustClosingPriceForSplit,

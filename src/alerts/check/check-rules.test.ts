@@ -5,7 +5,7 @@ import { createDiary } from '../../diary/fixture';
 import type { LiveView } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { NOON, createTestRule } from '../fixture';
-import { checkRules } from './check-rules';
+import { findFiredAlerts } from './check-rules';
 import type { RuleCheckContext, CrossingMemory } from './types';
 
 engine.set(createDiary());
@@ -36,7 +36,11 @@ const FACTS: RuleCheckContext = {
 type Fields = Parameters<typeof createTestRule>[1];
 
 function said(fields: Fields, context: Partial<RuleCheckContext> = {}): string | null {
-  const [firing] = checkRules([createTestRule('r', fields)], { sides: new Map() }, { ...FACTS, ...context }).firings;
+  const [firing] = findFiredAlerts(
+    [createTestRule('r', fields)],
+    { sides: new Map() },
+    { ...FACTS, ...context },
+  ).firings;
   return firing ? `${firing.title} | ${firing.body}`.replace(/\s/g, ' ') : null;
 }
 
@@ -94,7 +98,9 @@ test.each<[string, Fields, Partial<RuleCheckContext>?]>([
 test('a damaged alert doesn’t stop the check of the next one', () => {
   vi.spyOn(console, 'error').mockReturnValueOnce();
   const rules = [createTestRule('damaged', { type: 'summary', time: 21 as never }), createTestRule('sound', VALUE)];
-  expect(checkRules(rules, { sides: new Map() }, FACTS).firings.map((firing) => firing.rule.id)).toEqual(['sound']);
+  expect(findFiredAlerts(rules, { sides: new Map() }, FACTS).firings.map((firing) => firing.rule.id)).toEqual([
+    'sound',
+  ]);
 });
 
 /**
@@ -128,7 +134,7 @@ test.each<[string, Look[], string[]]>([
       now: NOON + i * 20_000,
       getDrawingLines: () => (price ? { price, prices: lines, shape } : null),
     };
-    const next = checkRules([{ ...drawn, enabled: !off }], memory, context);
+    const next = findFiredAlerts([{ ...drawn, enabled: !off }], memory, context);
     memory = next.memory;
     if (next.firings.length > 0) drawn.lastFired = context.now;
     return next.firings.map(({ body }) => `${i} ${body}`);

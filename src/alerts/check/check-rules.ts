@@ -5,7 +5,7 @@
 import { runOrLogError } from '../../app/run-or-log-error';
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import type { Day, EpochMilliseconds } from '../../diary/types';
-import { addDays, isoDate } from '../../foundation/time/days';
+import { addDays, formatIsoDay } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { getRuleWindowMinutes } from '../rules/rule-subject';
 import { evaluateRuleCondition } from './conditions';
@@ -36,12 +36,12 @@ function isCoolingDown(rule: StoredAlertRule, now: EpochMilliseconds, today: Day
   return rule.firedDay === today || rule.firedDay === addDays(today, 1);
 }
 
-export function checkRules(
+export function findFiredAlerts(
   rules: readonly StoredAlertRule[],
   previousMemory: CrossingMemory,
   context: RuleCheckContext,
 ): { firings: FiredAlert[]; memory: CrossingMemory } {
-  const today = isoDate(new Date(context.now));
+  const today = formatIsoDay(new Date(context.now));
   const firings: FiredAlert[] = [];
   const memory: CrossingMemory = { sides: new Map() };
 

@@ -3,9 +3,15 @@ import type { NotificationText, StoredAlertRule, AlertType } from '../../diary/d
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { formatUsd, formatMoney } from '../../foundation/text/money';
-import { fmtPrice, num, pct } from '../../foundation/text/numbers';
-import { getCollisionFreeRuleAssetId, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
-import { describe, fmtJump, jumpName, DEFAULT_SUMMARY_TIME, windowLabel } from '../rules/rule-texts';
+import { formatPrice, formatNumber, formatPercent } from '../../foundation/text/numbers';
+import { getUnambiguousRuleAssetId, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
+import {
+  describeAlertRule,
+  formatSharpMoveValue,
+  getSharpMoveSubjectName,
+  DEFAULT_SUMMARY_TIME,
+  formatTimeWindow,
+} from '../rules/rule-texts';
 import type { RuleCheckContext, PriceMove, PlanRow } from './types';
 
 type RuleCondition = (rule: StoredAlertRule, context: RuleCheckContext) => NotificationText | null;
@@ -15,7 +21,7 @@ const ROUNDING_TOLERANCE = 1e-9;
 
 const formatDollars = (usd: number | null): string => formatMoney(usd, 'USD');
 const formatPnl = ({ pnl }: LiveView): string => (Number(pnl) > 0 ? '+' : '') + formatDollars(pnl);
-const formatCondition = (rule: StoredAlertRule): string => T('Условие: {c}', { c: describe(rule) });
+const formatCondition = (rule: StoredAlertRule): string => T('Условие: {c}', { c: describeAlertRule(rule) });
 
 function isThresholdReached({ cond, value = NaN }: StoredAlertRule, now: number): boolean {
   return cond === 'below' ? now <= value : now >= value;
@@ -54,11 +60,11 @@ function createDailyCondition(evaluateCondition: RuleCondition): RuleCondition {
 const price: RuleCondition = (rule, context) => {
   const p = context.getPrice(rule);
   if (!p || !isThresholdReached(rule, p) || context.isStockSplitSuspected(rule)) return null;
-  return { title: T('{t}: цена {p} $', { t: getRuleTicker(rule), p: fmtPrice(p) }), body: formatCondition(rule) };
+  return { title: T('{t}: цена {p} $', { t: getRuleTicker(rule), p: formatPrice(p) }), body: formatCondition(rule) };
 };
 
 const assetDay: RuleCondition = (rule, context) => {
-  const held = context.live?.a[getCollisionFreeRuleAssetId(rule) ?? ''];
+  const held = context.live?.a[getUnambiguousRuleAssetId(rule) ?? ''];
   const price = context.getPrice(rule);
   if (!price || (held && (!held.live || held.prevP === 0))) return null;
   // For an asset that wasn't held at the last close, the market's own change of the day counts, as on the screens.
@@ -67,9 +73,9 @@ const assetDay: RuleCondition = (rule, context) => {
     : context.getMarketDayChange(rule);
   if (change === null || !isChangeLargeEnough(rule, change) || context.isStockSplitSuspected(rule)) return null;
   return {
-    title: T('{t}: {c} за день', { t: getRuleTicker(rule), c: pct(change) }),
+    title: T('{t}: {c} за день', { t: getRuleTicker(rule), c: formatPercent(change) }),
     body: held
-      ? T('Цена {p} $ · стоимость {v}', { p: fmtPrice(held.p), v: formatDollars(held.v) })
+      ? T('Цена {p} $ · стоимость {v}', { p: formatPrice(held.p), v: formatDollars(held.v) })
       : T('Сейчас: {v}', { v: formatUsd(price) }),
   };
 };
@@ -82,7 +88,7 @@ const value = createPortfolioCondition((rule, { usd }, { portfolioId }) => {
 const pnlDay = createPortfolioCondition((rule, live) => {
   if (!isChangeLargeEnough(rule, live.ret)) return null;
   return {
-    title: T('Портфель {c} за день', { c: pct(live.ret) }),
+    title: T('Портфель {c} за день', { c: formatPercent(live.ret) }),
     body: `${formatPnl(live)} · ${formatDollars(live.usd)}`,
   };
 });
@@ -97,8 +103,8 @@ const plan = createPortfolioCondition((rule, live, context) => {
   return {
     title: T('«{c}» отклонилась от плана', { c: T(farthestRow.name) }),
     body: T('Факт {f}, план {p}', {
-      f: `${num(farthestRow.share * 100, 1)}%`,
-      p: `${num(farthestRow.plan * 100, 0)}%`,
+      f: `${formatNumber(farthestRow.share * 100, 1)}%`,
+      p: `${formatNumber(farthestRow.plan * 100, 0)}%`,
     }),
   };
 });
@@ -109,7 +115,7 @@ const summary = createPortfolioCondition(({ time }, live, { now }) => {
   if (!(clock.getHours() * 60 + clock.getMinutes() >= hours * 60 + minutes)) return null;
   return {
     title: T('Итоги дня: {v}', { v: formatDollars(live.usd) }),
-    body: T('За день {p} ({r})', { p: formatPnl(live), r: pct(live.ret) }),
+    body: T('За день {p} ({r})', { p: formatPnl(live), r: formatPercent(live.ret) }),
   };
 });
 
@@ -128,8 +134,15 @@ const jump: RuleCondition = (rule, context) => {
   const change = move && findMatchingChange(rule, move);
   if (!move || !change || context.isStockSplitSuspected(rule)) return null;
   return {
-    title: T('{n}: {c} за {w}', { n: jumpName(rule), c: pct(change), w: windowLabel(rule.window) }),
-    body: T('Сейчас {v} · было {r}', { v: fmtJump(rule, move.cur), r: fmtJump(rule, change > 0 ? move.lo : move.hi) }),
+    title: T('{n}: {c} за {w}', {
+      n: getSharpMoveSubjectName(rule),
+      c: formatPercent(change),
+      w: formatTimeWindow(rule.window),
+    }),
+    body: T('Сейчас {v} · было {r}', {
+      v: formatSharpMoveValue(rule, move.cur),
+      r: formatSharpMoveValue(rule, change > 0 ? move.lo : move.hi),
+    }),
   };
 };
 

@@ -1,7 +1,7 @@
 /** Detects that a price has crossed a line of a drawing since the last check. */
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
-import { fmtPrice } from '../../foundation/text/numbers';
+import { formatPrice } from '../../foundation/text/numbers';
 import { parseInstrumentKey } from '../rules/rule-subject';
 import { getDrawingName } from '../rules/rule-texts';
 import type { DrawingLines, LineSides } from './types';
@@ -10,8 +10,8 @@ function createCrossingText(rule: StoredAlertRule, price: number, line: number):
   const chart = rule.title || parseInstrumentKey(rule.key)?.sym;
   const direction = price > line ? `▲ ${T('снизу вверх')}` : `▼ ${T('сверху вниз')}`;
   return {
-    title: T('{t}: цена {p} пересекла «{n}»', { t: chart, p: fmtPrice(price), n: getDrawingName(rule) }),
-    body: `${direction} · ${T('линия {v}', { v: fmtPrice(line) })}`,
+    title: T('{t}: цена {p} пересекла «{n}»', { t: chart, p: formatPrice(price), n: getDrawingName(rule) }),
+    body: `${direction} · ${T('линия {v}', { v: formatPrice(line) })}`,
   };
 }
 

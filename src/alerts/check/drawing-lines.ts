@@ -2,7 +2,7 @@
 import { CandleIndexConverter } from '../../charts/drawings/geometry/candle-index-converter';
 import { findDrawing } from '../../charts/drawings/store/drawing-store';
 import { type Drawing, getDrawingEnds } from '../../charts/drawings/tools/drawing';
-import { lineAt } from '../../charts/drawings/tools/drawing-tools';
+import { getDrawingLinePricesAt } from '../../charts/drawings/tools/drawing-tools';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { EpochMilliseconds } from '../../diary/types';
 import { isTradingViewInstrument } from '../../market/archive/instruments';
@@ -36,7 +36,10 @@ function findLinePricesByCandle(drawing: Drawing, { key }: Instrument, now: Epoc
   if (!stored[0] || stored[0].t > Math.min(a.t, b.t)) return null;
   const timeline = new CandleIndexConverter(stored, candles.TF[timeframe].ms);
   const [from, to] = [a, b].map(({ t, v }) => ({ t: timeline.idxOf(t), v }));
-  return lineAt({ ...drawing, a: from, b: to }, Math.min(Math.floor(timeline.idxOf(now)), stored.length - 1));
+  return getDrawingLinePricesAt(
+    { ...drawing, a: from, b: to },
+    Math.min(Math.floor(timeline.idxOf(now)), stored.length - 1),
+  );
 }
 
 export function getDrawingLines({ key = '', draw }: StoredAlertRule, now: EpochMilliseconds): DrawingLines | null {
@@ -49,7 +52,7 @@ export function getDrawingLines({ key = '', draw }: StoredAlertRule, now: EpochM
 
   const [a, b] = getDrawingEnds(drawing);
   const points = [key, a.t, a.v, b.t, b.v, drawing.off].join();
-  const pricesByTime = lineAt(drawing, now);
+  const pricesByTime = getDrawingLinePricesAt(drawing, now);
   // Candles are updated only for instruments that are held or in the quote list.
   const hasStoredCandles = instrument.assetId !== undefined || instrument.quote !== undefined;
   const usesCandleTimeline =

@@ -10,10 +10,10 @@ import type { Asset, LiveHolding, EpochMilliseconds, PriceEntry } from '../../di
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { TRADINGVIEW } from '../../market/archive/instruments';
-import { livePrice } from '../../market/archive/price-changes';
+import { getLivePrice } from '../../market/archive/price-changes';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
-import { canHaveSplitSince, SplitPriceHoldTracker } from '../../market/split-guard';
+import { canHaveSplitSince, UnreportedSplitGuard } from '../../market/split-guard';
 import { getRuleAssetOrSubstitute, getWatchedStockTicker } from '../rules/rule-subject';
 
 const MAX_PRICE_AGE = 5 * MINUTE;
@@ -40,11 +40,11 @@ export function getFreshPriceInDollars(asset: Asset | null): number | null {
  * Holds back alerts on a share whose price has jumped, until it is known whether the share was split. After an hour
  * without an answer the price is taken as real, because a later alert would be useless.
  */
-const splitGuard = new SplitPriceHoldTracker(HOUR);
+const splitGuard = new UnreportedSplitGuard(HOUR);
 
 function isSplitSuspectedForTicker(ticker: string): boolean {
   const instrument = candles.instrument(TRADINGVIEW, ticker);
-  const price = livePrice(instrument);
+  const price = getLivePrice(instrument);
   return Boolean(price && splitGuard.shouldHoldPrice(instrument.key, price));
 }
 

@@ -6,7 +6,7 @@ import { engine } from '../../diary/engine';
 import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { LiveView, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { hashText } from '../rules/hash';
@@ -55,7 +55,7 @@ export function isWaitingForUnclosedDays({ d }: LiveView): boolean {
   const dayKey = isOpen ? `${getOpenPortfolioId()}:${d}` : '';
   if (unclosedDay.dayKey !== dayKey) unclosedDay = { dayKey, since: Date.now() };
   // The view's day isn't today if the view was made just before midnight. It then has the figures of yesterday.
-  return state.catchingUp || d !== dayNow() || (isOpen && !isOlderThan(unclosedDay.since, DAY_CLOSE_TIMEOUT));
+  return state.catchingUp || d !== getToday() || (isOpen && !isOlderThan(unclosedDay.since, DAY_CLOSE_TIMEOUT));
 }
 
 function getLedgerSignature(): string {
@@ -80,6 +80,6 @@ function listLastSplitTimes(live: LiveView): (number | undefined)[] {
  * Returns a text that changes when the portfolio's value may have changed for another reason than the market, for
  * example a deposit, a correction, an asset's first price, or a split that has become known.
  */
-export function getNonMarketChangesSignature(live: LiveView): string {
+export function getPortfolioContentFingerprint(live: LiveView): string {
   return [getOpenPortfolioId(), getLedgerSignature(), findMissingData(live), listLastSplitTimes(live)].join(':');
 }

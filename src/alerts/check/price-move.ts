@@ -3,9 +3,9 @@ import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { LiveView, EpochMilliseconds } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
-import { list } from '../rules/rule-list';
-import { active } from '../rules/held-asset-moves';
-import { getCollisionFreeRuleAssetId, getRuleWindowMinutes } from '../rules/rule-subject';
+import { listAllAlertRules } from '../rules/rule-list';
+import { listRulesIncludingGeneratedOnes } from '../rules/held-asset-moves';
+import { getUnambiguousRuleAssetId, getRuleWindowMinutes } from '../rules/rule-subject';
 import {
   addWatchedValueSample,
   saveWatchedValueSamplesIfDue,
@@ -17,7 +17,7 @@ import {
 } from './watched-value-samples';
 import { memoizePerMinute } from './memoize-per-minute';
 import type { PriceMove } from './types';
-import { type WatchedValue, getWatchedValue } from './watched-value';
+import { type WatchedValue, getValueWatchedByAlert } from './watched-value';
 
 interface PriceRange {
   lo: number;
@@ -33,17 +33,17 @@ const getCachedInstrumentKey = memoizePerMinute<string>();
  * Records the current values that are watched by alert rules on sharp moves, so that later values can be compared with
  * them. Disabled rules are ignored. If there are no alert rules at all, the recorded values are removed from memory.
  */
-export function sample(live: LiveView | null): void {
-  if (list().length === 0) return clearWatchedValueSamples();
-  const rules = active().filter(({ type, enabled }) => enabled && type === 'jump');
+export function recordValuesWatchedByAlerts(live: LiveView | null): void {
+  if (listAllAlertRules().length === 0) return clearWatchedValueSamples();
+  const rules = listRulesIncludingGeneratedOnes().filter(({ type, enabled }) => enabled && type === 'jump');
   if (rules.length === 0) return;
   if (!areWatchedValueSamplesLoaded()) return void loadWatchedValueSamples();
   const now = Date.now();
   const rulesByValue = new Map(
-    rules.map((rule) => [`${rule.target}:${getCollisionFreeRuleAssetId(rule)}:${rule.quote}`, rule]),
+    rules.map((rule) => [`${rule.target}:${getUnambiguousRuleAssetId(rule)}:${rule.quote}`, rule]),
   );
   for (const rule of rulesByValue.values()) {
-    const watchedValue = getWatchedValue(rule, live);
+    const watchedValue = getValueWatchedByAlert(rule, live);
     if (watchedValue) addWatchedValueSample(watchedValue.key, watchedValue.source, watchedValue.value, now);
   }
   saveWatchedValueSamplesIfDue();
@@ -84,8 +84,8 @@ function findRangeBeforeCurrentMinute(watchedValue: WatchedValue, windowMinutes:
  * Returns how far the rule's value has moved within its window. Returns null if there is no current value, or too few
  * earlier ones to compare it with.
  */
-export function move(rule: StoredAlertRule, live: LiveView | null): PriceMove | null {
-  const watchedValue = getWatchedValue(rule, live);
+export function getPriceMove(rule: StoredAlertRule, live: LiveView | null): PriceMove | null {
+  const watchedValue = getValueWatchedByAlert(rule, live);
   if (!watchedValue) return null;
   const { key, source, value: cur } = watchedValue;
   const windowMinutes = getRuleWindowMinutes(rule);

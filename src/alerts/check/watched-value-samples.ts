@@ -103,7 +103,7 @@ export function clearWatchedValueSamples(): void {
 }
 
 /** Stores the samples if this tab is the leader. Every tab records samples, because any tab can become the leader. */
-export function flush(): void {
+export function saveWatchedValueSamples(): void {
   if (!samples || !store.leads()) return;
   savedAt = Date.now();
   for (const [key, series] of Object.entries(samples.s)) {
@@ -115,5 +115,5 @@ export function flush(): void {
 }
 
 export function saveWatchedValueSamplesIfDue(): void {
-  if (isOlderThan(savedAt, SAVE_INTERVAL)) flush();
+  if (isOlderThan(savedAt, SAVE_INTERVAL)) saveWatchedValueSamples();
 }

@@ -1,10 +1,10 @@
 /**
  * The current value that a rule on sharp moves watches: a price, an index, the ruble's rate or the portfolio's value.
  */
-import { quoteTicker } from '../../app/quotes/quote-display';
+import { selectQuoteTicker } from '../../app/quotes/quote-display';
 import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
-import { type LatestRate, getLatestRate } from '../../diary/document/currencies';
+import { type LatestRate, getLatestExchangeRate } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { Asset, LiveView } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -12,8 +12,8 @@ import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { getRuleAssetOrSubstitute, findRuleIndexInQuoteList, hasNonDollarQuote } from '../rules/rule-subject';
-import { isPortfolioValueReady, getNonMarketChangesSignature } from './portfolio-readiness';
+import { getRuleAssetOrSubstitute, findMarketIndexOfRule, hasNonDollarQuote } from '../rules/rule-subject';
+import { isPortfolioValueReady, getPortfolioContentFingerprint } from './portfolio-readiness';
 import { isPriceFresh, findLatestPriceEntry } from './fresh-prices';
 import { PORTFOLIO_SERIES_KEY, RUBLE_SERIES_KEY } from './watched-value-samples';
 import { adjustLiveViewForMissedSplits } from './adjust-for-splits';
@@ -77,8 +77,8 @@ function getWatchedAssetPrice(rule: StoredAlertRule): WatchedValue | null {
 }
 
 function getWatchedIndexValue(rule: StoredAlertRule): WatchedValue | null {
-  const index = findRuleIndexInQuoteList(rule);
-  const source = index ? quoteTicker(index) : '';
+  const index = findMarketIndexOfRule(rule);
+  const source = index ? selectQuoteTicker(index) : '';
   const quote = state.tvq[source];
   if (!index || !quote?.p || !isPriceFresh(quote.ts)) return null;
   return { key: `q:${index.sym}`, source, value: quote.p, market: { src: 'tv', sym: index.sym } };
@@ -86,7 +86,7 @@ function getWatchedIndexValue(rule: StoredAlertRule): WatchedValue | null {
 
 const getReceivedRubleRate = (): LatestRate | null => {
   const settings = engine.get()?.settings;
-  return settings ? getLatestRate(settings, 'RUB') : null;
+  return settings ? getLatestExchangeRate(settings, 'RUB') : null;
 };
 
 /**
@@ -114,7 +114,7 @@ function isRubleRateOutdated(): boolean {
  * Returns the current value that a rule on sharp moves watches. Returns null while the value is missing, outdated or
  * incomplete.
  */
-export function getWatchedValue(sharpMoveRule: StoredAlertRule, live: LiveView | null): WatchedValue | null {
+export function getValueWatchedByAlert(sharpMoveRule: StoredAlertRule, live: LiveView | null): WatchedValue | null {
   if (sharpMoveRule.target === 'asset') return getWatchedAssetPrice(sharpMoveRule);
   if (sharpMoveRule.target === 'index') return getWatchedIndexValue(sharpMoveRule);
   if (sharpMoveRule.target === 'fx') return isRubleRateOutdated() ? null : getWatchedRubleRate();
@@ -123,6 +123,6 @@ export function getWatchedValue(sharpMoveRule: StoredAlertRule, live: LiveView |
   const adjustedView =
     sharpMoveRule.target === 'portfolio' && state.online && live ? adjustLiveViewForMissedSplits(live) : null;
   return adjustedView && adjustedView.usd > 0 && isPortfolioValueReady(adjustedView)
-    ? { key: PORTFOLIO_SERIES_KEY, source: getNonMarketChangesSignature(adjustedView), value: adjustedView.usd }
+    ? { key: PORTFOLIO_SERIES_KEY, source: getPortfolioContentFingerprint(adjustedView), value: adjustedView.usd }
     : null;
 }

@@ -3,7 +3,7 @@
  * becomes 65 $.
  */
 import { isPriceUnadjustedForSplit } from '../../app/days/split-adjustment';
-import { isValidDrawing, setDrawings, getStoredDrawings } from '../../charts/drawings/store/drawing-store';
+import { isValidDrawing, storeDrawings, getStoredDrawings } from '../../charts/drawings/store/drawing-store';
 import {
   type Drawing,
   getDrawingEnds,
@@ -19,7 +19,7 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import { getSplitEffectiveTime, getShareCountMultiplierSince } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
 import { getFreshPriceInDollars } from '../check/fresh-prices';
-import { list } from '../rules/rule-list';
+import { listAllAlertRules } from '../rules/rule-list';
 import { getRuleAssetOrSubstitute, getWatchedStockTicker } from '../rules/rule-subject';
 
 interface PriceLevel {
@@ -99,7 +99,7 @@ function adjustDrawingsOfInstrument(instrumentKey: string): boolean {
   const before = getStoredDrawings(instrumentKey);
   const after = before.map((drawing) => (isValidDrawing(drawing) && adjustDrawing(drawing, instrumentKey)) || drawing);
   const isChanged = after.some((drawing, i) => drawing !== before[i]);
-  if (isChanged) setDrawings(instrumentKey, after);
+  if (isChanged) storeDrawings(instrumentKey, after);
   return isChanged;
 }
 
@@ -111,5 +111,5 @@ export function adjustAlertsAndDrawingsForSplits(): boolean {
   const split = Object.keys(readNestedSettings('chartDraw')).filter(
     (instrumentKey) => candles.splits(instrumentKey).length > 0,
   );
-  return [...list().map(adjustRuleLevel), ...split.map(adjustDrawingsOfInstrument)].includes(true);
+  return [...listAllAlertRules().map(adjustRuleLevel), ...split.map(adjustDrawingsOfInstrument)].includes(true);
 }

@@ -5,11 +5,11 @@ import { readNestedSettings } from '../../charts/model/chart-settings';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { isRecord } from '../../foundation/type-guards';
 import { ex } from '../../market/ex';
-import { list, listEnabledRulesOfTypes, removeRulesWithoutSaving } from '../rules/rule-list';
+import { listAllAlertRules, listEnabledRulesOfTypes, removeRulesWithoutSaving } from '../rules/rule-list';
 import { parseInstrumentKey } from '../rules/rule-subject';
 import { saveRulesAndUpdateBackgroundJob, saveAlertRule } from './save-rules';
 import type { DrawingSketch } from '../../charts/drawings/tools/drawing';
-import { lineAt } from '../../charts/drawings/tools/drawing-tools';
+import { getDrawingLinePricesAt } from '../../charts/drawings/tools/drawing-tools';
 import type { EpochMilliseconds } from '../../diary/types';
 
 const MAX_NAME_LENGTH = 60;
@@ -22,19 +22,22 @@ const subscriptions = new Map<string, () => void>();
  * extend to that time.
  */
 export function getLinePricesAt(drawing: DrawingSketch | null | undefined, time: EpochMilliseconds): number[] {
-  return drawing ? lineAt(drawing, time) : [];
+  return drawing ? getDrawingLinePricesAt(drawing, time) : [];
 }
 
 /** Returns the alert rule on a drawing, also if the rule is disabled, or null if there is none. */
-export function drawAlertOf(instrumentKey: string, drawingId: string): StoredAlertRule | null {
-  return list().find((rule) => rule.type === 'draw' && rule.key === instrumentKey && rule.draw === drawingId) ?? null;
+export function findDrawingAlert(instrumentKey: string, drawingId: string): StoredAlertRule | null {
+  return (
+    listAllAlertRules().find((rule) => rule.type === 'draw' && rule.key === instrumentKey && rule.draw === drawingId) ??
+    null
+  );
 }
 
 /**
  * Polls the markets of all enabled rules on drawings, as for an open chart. Stops polling markets that have no such
  * rule any more.
  */
-export function watchDraw(): void {
+export function pollPricesForDrawingAlerts(): void {
   const wantedMarkets = new Map<string, 'tv' | 'ex'>();
   for (const rule of listEnabledRulesOfTypes('draw')) {
     const market = parseInstrumentKey(rule.key);
@@ -48,12 +51,12 @@ export function watchDraw(): void {
 }
 
 /** Adds an alert rule on a drawing, or enables the existing one. Shows no message, because the chart does that. */
-export function addDrawAlert(
+export function addDrawingAlertRule(
   instrumentKey: string,
   drawingId: string,
   meta: { title?: string; name?: string } = {},
 ): StoredAlertRule {
-  const existingRule = drawAlertOf(instrumentKey, drawingId);
+  const existingRule = findDrawingAlert(instrumentKey, drawingId);
   const names = {
     title: (meta.title ?? '').slice(0, MAX_NAME_LENGTH),
     name: (meta.name ?? '').slice(0, MAX_NAME_LENGTH),
@@ -62,12 +65,12 @@ export function addDrawAlert(
     ? { repeat: existingRule.repeat }
     : ({ key: instrumentKey, draw: drawingId, ...names, repeat: 'once' } as const);
   const rule = saveAlertRule(existingRule?.id, { type: 'draw', ...fields }, { done: null });
-  watchDraw();
+  pollPricesForDrawingAlerts();
   return rule;
 }
 
 /** Deletes the alert rules on these drawings and saves the change at once. */
-export function removeDrawAlerts(instrumentKey: string, drawingIds: readonly string[]): void {
+export function removeDrawingAlerts(instrumentKey: string, drawingIds: readonly string[]): void {
   const removedRules = removeRulesWithoutSaving(
     (rule) => rule.type === 'draw' && rule.key === instrumentKey && drawingIds.includes(rule.draw ?? ''),
   );
@@ -83,8 +86,10 @@ function hasDrawingOfRule(instrumentKey: string, { draw }: StoredAlertRule): boo
  * instrument's chart, the rule is moved there, otherwise it is deleted. Returns whether there were such rules; the
  * caller must then save the rules.
  */
-export function pruneDraw(): boolean {
-  const rulesWithoutDrawing = list().filter((rule) => rule.type === 'draw' && !hasDrawingOfRule(rule.key ?? '', rule));
+export function repairDrawingAlerts(): boolean {
+  const rulesWithoutDrawing = listAllAlertRules().filter(
+    (rule) => rule.type === 'draw' && !hasDrawingOfRule(rule.key ?? '', rule),
+  );
   for (const rule of rulesWithoutDrawing) {
     const instrumentKey = Object.keys(readNestedSettings('chartDraw')).find((other) => hasDrawingOfRule(other, rule));
     if (instrumentKey === undefined) removeRulesWithoutSaving((one) => one === rule);

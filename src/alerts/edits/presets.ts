@@ -1,8 +1,8 @@
 /** Rules that the user can add with one click: on sharp moves of every held asset, and of the portfolio. */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
-import { clamp, uid } from '../../foundation/helpers';
-import { list } from '../rules/rule-list';
-import { myMoves } from '../rules/held-asset-moves';
+import { clamp, createUniqueId } from '../../foundation/helpers';
+import { listAllAlertRules } from '../rules/rule-list';
+import { findHeldAssetPriceAlert } from '../rules/held-asset-moves';
 import { getRuleWindowMinutes } from '../rules/rule-subject';
 import { saveRulesAndUpdateBackgroundJob, saveAlertRule } from './save-rules';
 
@@ -10,7 +10,7 @@ const toValidPercent = (value: number): number => clamp(Number(value) || 0, 0, 1
 
 function addHeldAssetMovesRule(): StoredAlertRule {
   const rule: StoredAlertRule = {
-    id: uid(),
+    id: createUniqueId(),
     type: 'myMoves',
     h1: 5,
     h24: 10,
@@ -19,7 +19,7 @@ function addHeldAssetMovesRule(): StoredAlertRule {
     enabled: true,
     fired: {},
   };
-  list().push(rule);
+  listAllAlertRules().push(rule);
   return rule;
 }
 
@@ -27,13 +27,13 @@ function addHeldAssetMovesRule(): StoredAlertRule {
  * Changes the rule that watches the price moves of all held assets, and adds it when there is none. A threshold that is
  * null or missing stays as it is. `successMessage` is the text of a toast that is shown once the rule is stored.
  */
-export function setMyMoves(
+export function updateHeldAssetPriceAlert(
   isEnabled: boolean,
   hourPercent?: number | null,
   dayPercent?: number | null,
   successMessage?: string,
 ): StoredAlertRule {
-  const rule = myMoves() ?? addHeldAssetMovesRule();
+  const rule = findHeldAssetPriceAlert() ?? addHeldAssetMovesRule();
   rule.enabled = Boolean(isEnabled);
   if (hourPercent != null) rule.h1 = toValidPercent(hourPercent);
   if (dayPercent != null) rule.h24 = toValidPercent(dayPercent);
@@ -42,16 +42,18 @@ export function setMyMoves(
 }
 
 /** The ready-made rule on sharp moves of the portfolio: 2 % up or down within an hour. Nothing is saved. */
-export function stormPreset(): Omit<StoredAlertRule, 'id'> {
+export function createSharpPortfolioMoveAlert(): Omit<StoredAlertRule, 'id'> {
   return { type: 'jump', target: 'portfolio', window: 60, value: 2, dir: 'any', repeat: 'each', enabled: true };
 }
 
 /** Whether a rule watches sharp moves of the portfolio within an hour or less. Disabled rules count, too. */
-export function hasStorm(): boolean {
-  return list().some((rule) => rule.type === 'jump' && rule.target === 'portfolio' && getRuleWindowMinutes(rule) <= 60);
+export function hasSharpPortfolioMoveAlert(): boolean {
+  return listAllAlertRules().some(
+    (rule) => rule.type === 'jump' && rule.target === 'portfolio' && getRuleWindowMinutes(rule) <= 60,
+  );
 }
 
 /** Adds and saves the ready-made rule on sharp moves of the portfolio, even if a similar rule exists. */
-export function addStorm(): StoredAlertRule {
-  return saveAlertRule(null, stormPreset());
+export function addSharpPortfolioMoveAlert(): StoredAlertRule {
+  return saveAlertRule(null, createSharpPortfolioMoveAlert());
 }

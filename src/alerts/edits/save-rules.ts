@@ -7,16 +7,21 @@ import { saveDiaryNow } from '../../app/save';
 import type { StoredAlertRule, AlertRuleFields } from '../../diary/document/alert-records';
 import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import { pf } from '../../app/pf';
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { crossingMemory } from '../check/crossing-memory';
 import { requestNotificationPermissionIfNeeded } from '../firing/notification-permission';
 import { clearUnusedLastSeenEvents } from '../host-job/last-seen';
-import { sync } from '../host-job/sync-rules';
-import { list, listPortfolioValueRules, findAlertRule, removeRulesWithoutSaving } from '../rules/rule-list';
+import { syncAlertRules } from '../host-job/sync-rules';
+import {
+  listAllAlertRules,
+  listPortfolioValueRules,
+  findAlertRule,
+  removeRulesWithoutSaving,
+} from '../rules/rule-list';
 import {
   getRuleAssetOrSubstitute,
-  isRuleForSameIdAsset,
+  isRuleForThisAsset,
   createRuleAssetFields,
   getWatchedStockTicker,
 } from '../rules/rule-subject';
@@ -41,7 +46,7 @@ export interface SaveRuleOptions {
 export function saveRulesAndUpdateBackgroundJob(successMessage?: string | null): Promise<boolean> {
   const saving = saveDiaryNow(successMessage ?? undefined);
   clearUnusedLastSeenEvents();
-  sync();
+  syncAlertRules();
   updateBell();
   return saving;
 }
@@ -105,8 +110,8 @@ export function saveAlertRule(
   clearUnusedLastSeenEvents();
   const stored = findAlertRule(ruleId);
   const hasFiredMeanwhile = stored !== null && hasFiredSinceFormOpened(stored, fields, options);
-  const rule = stored ?? { id: ruleId || uid(), ...fields, enabled: true };
-  if (!stored) list().push(rule);
+  const rule = stored ?? { id: ruleId || createUniqueId(), ...fields, enabled: true };
+  if (!stored) listAllAlertRules().push(rule);
   // If the user has chosen another asset, the stored details of the previous one are removed.
   if (rule.asset !== fields.asset) writeRuleFields(rule, createRuleAssetFields(null));
   writeRuleFields(rule, fields);
@@ -132,8 +137,8 @@ export function setAlertRuleEnabled(ruleId: string, isEnabled: boolean): void {
  * afterwards.
  */
 export function updateAlertRulesOfAsset(previousAsset: Asset, changedAsset: Asset): void {
-  for (const rule of list().filter(
-    (one) => one.asset === changedAsset.id && isRuleForSameIdAsset(one, previousAsset),
+  for (const rule of listAllAlertRules().filter(
+    (one) => one.asset === changedAsset.id && isRuleForThisAsset(one, previousAsset),
   )) {
     writeRuleFields(rule, createRuleAssetFields(changedAsset));
     writeRuleFields(rule, createLevelUnitFields(rule));
@@ -148,7 +153,7 @@ export function removePortfolioValueRules(portfolioId: string): void {
 }
 
 /** Deletes a rule. `successMessage` is the text of a toast that is shown once the change is stored. */
-export function remove(ruleId: string, successMessage?: string): void {
+export function deleteAlertRule(ruleId: string, successMessage?: string): void {
   removeRulesWithoutSaving((rule) => rule.id === ruleId);
   void saveRulesAndUpdateBackgroundJob(successMessage);
 }

@@ -1,18 +1,18 @@
 /** The alert history, newest first, and the number on the bell icon. */
 import { updateBell } from '../../app/frame/bell';
-import { save, saveDiaryNow } from '../../app/save';
+import { saveDiaryLater, saveDiaryNow } from '../../app/save';
 import type { AlertLogEntry, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
-import { uid } from '../../foundation/helpers';
-import { isoDate } from '../../foundation/time/days';
+import { createUniqueId } from '../../foundation/helpers';
+import { formatIsoDay } from '../../foundation/time/days';
 import { hashText } from '../rules/hash';
 import { findAlertRule } from '../rules/rule-list';
-import { myMoves } from '../rules/held-asset-moves';
+import { findHeldAssetPriceAlert } from '../rules/held-asset-moves';
 
 const MAX_ENTRIES = 100;
 
 /** Returns the alert history of the open diary itself, not a copy. Without an open diary the list is empty. */
-export function log(): AlertLogEntry[] {
+export function getAlertHistory(): AlertLogEntry[] {
   const doc = engine.get();
   return doc ? ((doc.alertLog ??= []) as AlertLogEntry[]) : [];
 }
@@ -37,8 +37,8 @@ function createEntryId(
   { id, type, repeat, lastFired = 0 }: StoredAlertRule,
   { t, body }: NewHistoryEntry,
 ): string | null {
-  const usedIds = new Set(log().map((entry) => entry.id));
-  const day = isoDate(new Date(t));
+  const usedIds = new Set(getAlertHistory().map((entry) => entry.id));
+  const day = formatIsoDay(new Date(t));
   if (MARKET_EVENT_TYPES.has(type)) {
     const eventId = `${id}-${hashText(day.slice(0, 4) + body).toString(36)}`;
     return usedIds.has(eventId) ? null : eventId;
@@ -53,38 +53,38 @@ function createEntryId(
  * `rule` is null when the background job reports a rule that has been deleted since.
  */
 export function addToAlertHistory(rule: StoredAlertRule | null, entry: NewHistoryEntry): boolean {
-  const id = rule ? createEntryId(rule, entry) : uid();
+  const id = rule ? createEntryId(rule, entry) : createUniqueId();
   if (id === null) return false;
-  log().unshift({ id, ...entry, read: false });
-  log().splice(MAX_ENTRIES);
+  getAlertHistory().unshift({ id, ...entry, read: false });
+  getAlertHistory().splice(MAX_ENTRIES);
   return true;
 }
 
 /** Whether the entry reports a sharp move. If this isn't stored in the entry, the type of its rule decides. */
-export function isVol({ vol, alert }: Pick<AlertLogEntry, 'vol' | 'alert'>): boolean {
+export function isSharpMoveAlert({ vol, alert }: Pick<AlertLogEntry, 'vol' | 'alert'>): boolean {
   if (vol !== undefined || !alert) return Boolean(vol);
   const rule = findAlertRule(alert);
   if (rule) return rule.type === 'jump' || rule.type === 'myMoves';
-  const setting = myMoves();
+  const setting = findHeldAssetPriceAlert();
   return setting !== null && alert.startsWith(`${setting.id}_`);
 }
 
 /** The number of unread entries in the alert history. Entries on sharp moves don't count. */
-export function unread(): number {
-  return log().filter((entry) => !entry.read && !isVol(entry)).length;
+export function countUnreadAlerts(): number {
+  return getAlertHistory().filter((entry) => !entry.read && !isSharpMoveAlert(entry)).length;
 }
 
 /** Marks all entries of the alert history as read and updates the bell icon. */
-export function markRead(): void {
-  if (log().every(({ read }) => read)) return;
-  for (const entry of log()) entry.read = true;
-  save();
+export function markAlertsAsRead(): void {
+  if (getAlertHistory().every(({ read }) => read)) return;
+  for (const entry of getAlertHistory()) entry.read = true;
+  saveDiaryLater();
   updateBell();
 }
 
 /** Deletes the whole alert history and saves the change at once. */
-export function clearLog(): void {
-  log().splice(0);
+export function clearAlertHistory(): void {
+  getAlertHistory().splice(0);
   void saveDiaryNow();
   updateBell();
 }

@@ -6,10 +6,10 @@ import { updateBell } from '../../app/frame/bell';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { EpochMilliseconds } from '../../diary/types';
 import { native } from '../../foundation/native';
-import { isoDate } from '../../foundation/time/days';
+import { formatIsoDay } from '../../foundation/time/days';
 import { getRulePriceLevel } from '../rules/alert-chart';
 import { hashText } from '../rules/hash';
-import { markHeldAssetRuleFired } from '../rules/held-asset-moves';
+import { markHeldAssetAlertFired } from '../rules/held-asset-moves';
 import { getRuleAssetId } from '../rules/rule-subject';
 import { addToAlertHistory } from './alert-history';
 import { showAlertToast } from './alert-toasts';
@@ -29,7 +29,7 @@ function showHostNotification({ id, type }: StoredAlertRule, title: string, body
  * Reports that a rule has fired, unless the alert history already has the same market event from another device. In
  * both cases, the caller must afterwards mark the rule as fired and save it.
  */
-export function fire(rule: StoredAlertRule, title: string, body: string): void {
+export function fireAlert(rule: StoredAlertRule, title: string, body: string): void {
   const { id: alert, type } = rule;
   const subject = {
     asset: getRuleAssetId(rule),
@@ -50,7 +50,7 @@ export function fire(rule: StoredAlertRule, title: string, body: string): void {
  */
 export function markRuleFiredWithoutSaving(rule: StoredAlertRule, firedAt: EpochMilliseconds): void {
   rule.lastFired = firedAt;
-  rule.firedDay = isoDate(new Date(firedAt));
+  rule.firedDay = formatIsoDay(new Date(firedAt));
   if (rule.repeat === 'once' && rule.type !== 'summary') rule.enabled = false;
-  markHeldAssetRuleFired(rule, firedAt);
+  markHeldAssetAlertFired(rule, firedAt);
 }

@@ -5,12 +5,12 @@ import { native } from '../../foundation/native';
 type NotificationAccess = 'granted' | 'denied';
 
 /** Returns whether notifications are allowed, without asking the user. The result in a browser is always "granted". */
-export function permission(): NotificationAccess {
+export function getNotificationPermission(): NotificationAccess {
   return (native.sync('notifPermission') || 'granted') === 'granted' ? 'granted' : 'denied';
 }
 
 /** Asks the user for the permission to show notifications. In a browser, returns "granted" without asking. */
-export async function requestPermission(): Promise<NotificationAccess> {
+export async function requestNotificationPermission(): Promise<NotificationAccess> {
   if (!native.available) return 'granted';
   const { status, text } = await native.call('requestNotifPermission');
   emit('alerts:changed');
@@ -18,5 +18,5 @@ export async function requestPermission(): Promise<NotificationAccess> {
 }
 
 export async function requestNotificationPermissionIfNeeded(): Promise<void> {
-  if (permission() !== 'granted') await requestPermission();
+  if (getNotificationPermission() !== 'granted') await requestNotificationPermission();
 }

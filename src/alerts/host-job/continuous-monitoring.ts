@@ -18,17 +18,17 @@ export function isAndroidApp(): boolean {
  * Writes the current time to a file of the Android app. As long as this time is recent, the background job leaves the
  * checks to the app. Does nothing while the app is in the background.
  */
-export function heartbeat(): void {
+export function writeHeartbeat(): void {
   // A check that is still running when the app goes to the background must not stop the job.
   if (isAndroidApp() && !state.paused) native.sync('writeFile', 'fg.json', String(Date.now()));
 }
 
 /** Whether continuous monitoring is possible here. It needs the Android app and a server. */
-export function watchAvailable(): boolean {
+export function isContinuousMonitoringAvailable(): boolean {
   return isAndroidApp() && Boolean(QZ.server?.enabled());
 }
 
 /** Whether continuous monitoring is available and the user has switched it on. */
-export function watchOn(): boolean {
-  return watchAvailable() && engine.get()?.settings.alertWatch2 === true;
+export function isContinuousMonitoringOn(): boolean {
+  return isContinuousMonitoringAvailable() && engine.get()?.settings.alertWatch2 === true;
 }

@@ -1,13 +1,13 @@
 /** Imports the alerts that the native host's background job has sent while the app was closed or in the background. */
-import { save, saveDiaryNow } from '../../app/save';
+import { saveDiaryLater, saveDiaryNow } from '../../app/save';
 import type { NotificationText } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { isRecord } from '../../foundation/type-guards';
 import { markRuleFiredWithoutSaving } from '../firing/fire';
-import { addToAlertHistory, isVol, log } from '../firing/alert-history';
-import { active } from '../rules/held-asset-moves';
+import { addToAlertHistory, isSharpMoveAlert, getAlertHistory } from '../firing/alert-history';
+import { listRulesIncludingGeneratedOnes } from '../rules/held-asset-moves';
 import { MONITORING_STOPPED_FILE } from './continuous-monitoring';
 
 const REPORT_FILE = 'alerts-fired.json';
@@ -34,8 +34,8 @@ function parseFiring({ id, t, title, body }: Record<string, unknown>): ReportedF
 }
 
 function importFiring(firing: ReportedFiring): void {
-  const rule = active().find((one) => one.id === firing.alert);
-  addToAlertHistory(rule ?? null, { ...firing, bg: true, vol: isVol(firing) });
+  const rule = listRulesIncludingGeneratedOnes().find((one) => one.id === firing.alert);
+  addToAlertHistory(rule ?? null, { ...firing, bg: true, vol: isSharpMoveAlert(firing) });
   if (rule) markRuleFiredWithoutSaving(rule, Math.max(firing.t, rule.lastFired ?? 0));
 }
 
@@ -44,7 +44,7 @@ function importFiring(firing: ReportedFiring): void {
  * alerts to a report that was imported before.
  */
 function isAlreadyImported({ alert, t, title }: ReportedFiring): boolean {
-  return log().some((entry) => entry.bg && entry.t === t && entry.alert === alert && entry.title === title);
+  return getAlertHistory().some((entry) => entry.bg && entry.t === t && entry.alert === alert && entry.title === title);
 }
 
 /**
@@ -60,12 +60,12 @@ function deleteReport(): void {
  * Imports the alerts of the background job into the alert history. If the user has stopped continuous monitoring from
  * its notification, the setting is switched off as well.
  */
-export function pullNative(): void {
+export function importBackgroundAlerts(): void {
   const settings = engine.get()?.settings;
   if (!native.available || !settings) return;
   if (settings.alertWatch2 && readNativeHostFile(MONITORING_STOPPED_FILE) !== null) {
     settings.alertWatch2 = false;
-    save();
+    saveDiaryLater();
   }
   // A report that can't be parsed may be incomplete, because the host is still writing it. It is read again next
   // time.

@@ -2,32 +2,32 @@
  * Describes the rules, holdings and texts for the native host's background job, which checks the rules while the app is
  * closed.
  */
-import { dayOpen } from '../../app/days/day-change';
+import { getMidnightPrice } from '../../app/days/day-change';
 import { state } from '../../app/state';
 import type { AlertType, StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { DayView, LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 import { RUBLE_SERIES_KEY, getWatchedValueSamples } from '../check/watched-value-samples';
 import { getWatchedRubleRate } from '../check/watched-value';
 import { adjustLiveViewForMissedSplits } from '../check/adjust-for-splits';
-import { active } from '../rules/held-asset-moves';
+import { listRulesIncludingGeneratedOnes } from '../rules/held-asset-moves';
 import {
-  getCollisionFreeRuleAssetId,
+  getUnambiguousRuleAssetId,
   getRuleAssetOrSubstitute,
-  findRuleIndexInQuoteList,
+  findMarketIndexOfRule,
   hasNonDollarQuote,
   isRuleForOtherPortfolio,
   listAssetsOfEnabledRules,
 } from '../rules/rule-subject';
-import { describe, jumpName, windowLabel } from '../rules/rule-texts';
+import { describeAlertRule, getSharpMoveSubjectName, formatTimeWindow } from '../rules/rule-texts';
 import { getDefaultExchangeSymbol } from './default-exchange';
 import { getNotificationTemplates, getMonitoringNotificationTexts } from './job-texts';
 import { isQuotedOnDefaultExchange } from './job-quotes';
-import { serverOn, serverRules } from './server-rules';
-import { watchOn } from './continuous-monitoring';
+import { canServerCheckAlerts, listServerRules } from './server-rules';
+import { isContinuousMonitoringOn } from './continuous-monitoring';
 
 const UNITS = { portfolio: 'usd', fx: 'rub', index: 'pts', asset: 'price' };
 /** The id of the only bank for which the background job can fetch the exchangers' ruble rate. */
@@ -65,7 +65,7 @@ function canJobCheckRule(rule: StoredAlertRule): boolean {
  * another portfolio, where the same id can stand for a different asset.
  */
 function withOpenDiaryAssetId(rule: StoredAlertRule): StoredAlertRule {
-  const asset = getCollisionFreeRuleAssetId(rule);
+  const asset = getUnambiguousRuleAssetId(rule);
   return asset ? { ...rule, asset } : rule;
 }
 
@@ -73,10 +73,10 @@ function createSharpMoveFields(rule: StoredAlertRule) {
   const asset = getRuleAssetOrSubstitute(rule);
   const tradingViewTicker = asset && engine.isTv(asset) && !hasNonDollarQuote(asset) ? asset.tv : undefined;
   return {
-    name: jumpName(rule),
-    wl: windowLabel(rule.window),
+    name: getSharpMoveSubjectName(rule),
+    wl: formatTimeWindow(rule.window),
     unit: UNITS[rule.target ?? 'asset'],
-    tv: rule.target === 'index' ? findRuleIndexInQuoteList(rule)?.sym : tradingViewTicker,
+    tv: rule.target === 'index' ? findMarketIndexOfRule(rule)?.sym : tradingViewTicker,
     mexc: getDefaultExchangeSymbol(asset) ?? undefined,
   };
 }
@@ -116,7 +116,7 @@ function getPreviousClose(id: string, lastClosedDay: DayView | null): number | n
   if (closedHolding) return closedHolding.p;
   const asset = engine.asset(id);
   const market = asset && engine.mk(asset);
-  return market ? dayOpen(market) : null;
+  return market ? getMidnightPrice(market) : null;
 }
 
 /**
@@ -134,8 +134,8 @@ function listSymbolsByAsset() {
 }
 
 export function createBackgroundJobDescription() {
-  const rules = active();
-  const live = adjustLiveViewForMissedSplits(engine.liveView(state.prices, dayNow()));
+  const rules = listRulesIncludingGeneratedOnes();
+  const live = adjustLiveViewForMissedSplits(engine.liveView(state.prices, getToday()));
   const { holdings, cash, adj } = createPortfolioFields(live);
   const lastClosedDay = engine.lastClosed();
   const closes = holdings.map(({ id, sym }) => [sym, getPreviousClose(id, lastClosedDay)]).filter(([, close]) => close);
@@ -162,11 +162,11 @@ export function createBackgroundJobDescription() {
     prevPrices: Object.fromEntries(closes),
     strings: getNotificationTemplates(),
     channelLiq: T('Ликвидации'),
-    desc: Object.fromEntries(rules.map((rule) => [rule.id, describe(rule)])),
-    watch: watchOn(),
+    desc: Object.fromEntries(rules.map((rule) => [rule.id, describeAlertRule(rule)])),
+    watch: isContinuousMonitoringOn(),
     streamBases: QZ.server?.tryBases() ?? [],
-    token: (serverOn() && QZ.server?.account()?.token) || null,
-    serverRules: serverRules().map(({ id }) => id),
+    token: (canServerCheckAlerts() && QZ.server?.account()?.token) || null,
+    serverRules: listServerRules().map(({ id }) => id),
     watchStrings: getMonitoringNotificationTexts(),
   };
 }

@@ -1,7 +1,7 @@
 /** The rules that the app server can check while the phone sleeps: on the price of a coin and on its sharp moves. */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { QZ } from '../../foundation/qz';
-import { active } from '../rules/held-asset-moves';
+import { listRulesIncludingGeneratedOnes } from '../rules/held-asset-moves';
 import { getRuleAssetOrSubstitute, getRuleWindowMinutes } from '../rules/rule-subject';
 import { isTradingPairSymbol, getDefaultExchangeSymbol } from './default-exchange';
 
@@ -27,7 +27,7 @@ function isSignedIn(): boolean {
 /**
  * Whether the user is signed in and the server can check alert rules. False until the server has reported its features.
  */
-export function serverOn(): boolean {
+export function canServerCheckAlerts(): boolean {
   return isSignedIn() && Boolean(QZ.server?.featuresNow()?.alerts);
 }
 
@@ -45,15 +45,15 @@ function toServerRules(rule: StoredAlertRule): ServerRule[] {
  * Returns the enabled rules that the server can check, in the form in which they are uploaded. Rules beyond
  * `MAX_SERVER_RULES` are left out.
  */
-export function serverRules(): ServerRule[] {
-  return active().flatMap(toServerRules).slice(0, MAX_SERVER_RULES);
+export function listServerRules(): ServerRule[] {
+  return listRulesIncludingGeneratedOnes().flatMap(toServerRules).slice(0, MAX_SERVER_RULES);
 }
 
 /** Uploads the rules if the server can check them and doesn't have them yet. Returns whether they were uploaded. */
 async function uploadRules(): Promise<boolean> {
   const { server } = QZ;
   if (!server || !isSignedIn() || !(await server.features()).alerts) return false;
-  const rules = serverRules();
+  const rules = listServerRules();
   const signature = `${server.user()?.id}:${JSON.stringify(rules)}`;
   if (signature === acceptedRules) return false;
   await server.setAlertRules(rules);

@@ -15,29 +15,29 @@ import { MONITORING_STOPPED_FILE } from './continuous-monitoring';
  * Uploads the rules to the server after a short delay. If the server accepts a changed list, the background job is
  * updated as well.
  */
-export function syncServer(): void {
-  scheduleRulesUpload(sync);
+export function scheduleServerRulesUpload(): void {
+  scheduleRulesUpload(syncAlertRules);
 }
 
 /**
  * Sends the rules to the background job and the server. Never throws, because this function is called with every change
  * of the diary.
  */
-export function sync(): void {
+export function syncAlertRules(): void {
   if (!native.available || !engine.get()) return;
-  syncServer();
+  scheduleServerRulesUpload();
   runOrLogError('alerts', () => native.sync('syncAlerts', JSON.stringify(createBackgroundJobDescription())));
   // The description of the rules contains the ruble's recent rates. If they aren't loaded yet, the rules are sent again
   // afterwards.
   if (!areWatchedValueSamplesLoaded() && listEnabledRulesOfTypes('jump').some(({ target }) => target === 'fx'))
-    void loadWatchedValueSamples().then(sync);
+    void loadWatchedValueSamples().then(syncAlertRules);
 }
 
 /** Switches continuous monitoring on or off, saves the setting and informs the background job. */
-export function setWatch(isEnabled: boolean): void {
+export function setContinuousMonitoring(isEnabled: boolean): void {
   const settings = engine.get()?.settings;
   if (settings) settings.alertWatch2 = Boolean(isEnabled);
   if (isEnabled) native.sync('deleteFile', MONITORING_STOPPED_FILE);
   void saveDiaryNow();
-  sync();
+  syncAlertRules();
 }

@@ -3,9 +3,9 @@ import type { AlertTarget } from '../../charts/widgets/annotations/reference-lin
 import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import { findAlertRule } from './rule-list';
-import { expand } from './held-asset-moves';
-import { getCollisionFreeRuleAssetId, parseInstrumentKey } from './rule-subject';
-import { jumpName } from './rule-texts';
+import { generateAlertRulesOfHeldAssets } from './held-asset-moves';
+import { getUnambiguousRuleAssetId, parseInstrumentKey } from './rule-subject';
+import { getSharpMoveSubjectName } from './rule-texts';
 
 type AlertSource = Pick<AlertLogEntry, 'alert' | 'asset' | 'key' | 'level'>;
 
@@ -29,11 +29,13 @@ function getTargetLevel({ level }: AlertSource, rule: StoredAlertRule | null): A
 /**
  * Returns the chart that belongs to a history entry or, given `{ alert: id }`, to a rule. Null when there is no chart.
  */
-export function chartOf(source: AlertSource): AlertTarget | null {
+export function findAlertChart(source: AlertSource): AlertTarget | null {
   const rule =
-    findAlertRule(source.alert) ?? (source.asset ? null : expand().find(({ id }) => id === source.alert)) ?? null;
+    findAlertRule(source.alert) ??
+    (source.asset ? null : generateAlertRulesOfHeldAssets().find(({ id }) => id === source.alert)) ??
+    null;
   const isAssetOfRule = !source.asset || source.asset === rule?.asset;
-  const assetId = isAssetOfRule ? rule && getCollisionFreeRuleAssetId(rule) : source.asset;
+  const assetId = isAssetOfRule ? rule && getUnambiguousRuleAssetId(rule) : source.asset;
   if (assetId && engine.asset(assetId)) {
     const level = getTargetLevel(source, rule);
     return level ? { a: assetId, level } : { a: assetId };
@@ -41,5 +43,5 @@ export function chartOf(source: AlertSource): AlertTarget | null {
   const market = parseInstrumentKey(source.key || (rule?.type === 'draw' ? rule.key : null));
   if (market) return { q: { ...market, name: rule?.title || market.sym } };
   if (rule?.type !== 'jump' || rule.target !== 'index' || !rule.quote) return null;
-  return { q: { src: 'tv', sym: rule.quote, name: jumpName(rule) } };
+  return { q: { src: 'tv', sym: rule.quote, name: getSharpMoveSubjectName(rule) } };
 }

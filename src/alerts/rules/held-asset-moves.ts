@@ -3,13 +3,13 @@
  * held assets from it: on moves within an hour and within 24 hours.
  */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
-import { hasMovingPrice } from '../../diary/document/price-sources';
+import { hasMarketDependentPrice } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { hashText } from './hash';
-import { list, rules } from './rule-list';
+import { listAllAlertRules, listIndividualAlertRules } from './rule-list';
 
 const MOVE_WINDOWS = [
   { mark: 'h', window: 60, threshold: 'h1' },
@@ -17,15 +17,15 @@ const MOVE_WINDOWS = [
 ] as const;
 
 /** Returns the stored rule "Sharp moves of my assets", or null if there is none. */
-export function myMoves(): StoredAlertRule | null {
-  return list().find(({ type }) => type === 'myMoves') ?? null;
+export function findHeldAssetPriceAlert(): StoredAlertRule | null {
+  return listAllAlertRules().find(({ type }) => type === 'myMoves') ?? null;
 }
 
 function listHeldMarketAssetIds(): string[] {
   const held = engine.qtyNow();
   return Object.keys(held).filter((id) => {
     const asset = Number(held[id]) > 0 ? engine.asset(id) : null;
-    return asset !== null && !asset.archived && hasMovingPrice(asset);
+    return asset !== null && !asset.archived && hasMarketDependentPrice(asset);
   });
 }
 
@@ -45,8 +45,8 @@ function createAssetKey(assetId: string, usedKeys: Set<string>): string {
  * Generates the rules on sharp moves of the held assets, except stablecoins. The list is empty if the stored rule
  * "Sharp moves of my assets" is missing or disabled.
  */
-export function expand(): StoredAlertRule[] {
-  const parentRule = myMoves();
+export function generateAlertRulesOfHeldAssets(): StoredAlertRule[] {
+  const parentRule = findHeldAssetPriceAlert();
   if (!parentRule?.enabled) return [];
   const { id: parent, dir = 'any', fired } = parentRule;
   const generatedRules: StoredAlertRule[] = [];
@@ -79,18 +79,18 @@ export function expand(): StoredAlertRule[] {
  * Returns the stored rules, including disabled ones. The rule on all held assets is replaced by the rules that are
  * generated from it.
  */
-export function active(): StoredAlertRule[] {
-  return [...rules(), ...expand()];
+export function listRulesIncludingGeneratedOnes(): StoredAlertRule[] {
+  return [...listIndividualAlertRules(), ...generateAlertRulesOfHeldAssets()];
 }
 
 /**
  * Stores when the rule of a held asset has fired. Times of assets that aren't held are kept for a day, because the user
  * may switch back to the portfolio that holds them.
  */
-export function markHeldAssetRuleFired({ id, parent }: StoredAlertRule, firedAt: EpochMilliseconds): void {
-  const parentRule = myMoves();
+export function markHeldAssetAlertFired({ id, parent }: StoredAlertRule, firedAt: EpochMilliseconds): void {
+  const parentRule = findHeldAssetPriceAlert();
   if (!parent || !parentRule) return;
-  const current = new Set(expand().map((rule) => rule.id));
+  const current = new Set(generateAlertRulesOfHeldAssets().map((rule) => rule.id));
   const firedTimes = Object.entries({ ...parentRule.fired, [id]: firedAt });
   parentRule.fired = Object.fromEntries(firedTimes.filter(([one, at]) => current.has(one) || !isOlderThan(at, DAY)));
 }

@@ -1,5 +1,5 @@
 /** Determines what an alert rule watches, for example an asset, an index, a portfolio or a drawing. */
-import { quoteList } from '../../app/quotes/quote-list';
+import { getQuoteList } from '../../app/quotes/quote-list';
 import { pf } from '../../app/pf';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
@@ -7,7 +7,7 @@ import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { Asset } from '../../diary/types';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import type { QuoteItem } from '../../market/types';
-import { list } from './rule-list';
+import { listAllAlertRules } from './rule-list';
 
 const DEFAULT_WINDOW = 15;
 
@@ -37,7 +37,7 @@ export function createRuleAssetFields(
  * Whether the rule was made for this asset and not for another one with the same id. For example, "T" can be a share in
  * one portfolio and a coin in another. The instrument that is stored in the rule tells them apart.
  */
-export function isRuleForSameIdAsset({ sym, tv }: StoredAlertRule, asset: Asset): boolean {
+export function isRuleForThisAsset({ sym, tv }: StoredAlertRule, asset: Asset): boolean {
   if (pf.count() < 2 || !(tv || sym)) return true;
   return engine.isTv(asset) ? tv === asset.tv : !tv;
 }
@@ -51,7 +51,7 @@ export function getRuleAssetOrSubstitute(rule: StoredAlertRule): Asset | null {
   const id = getRuleAssetId(rule);
   const openDiaryAsset = id ? engine.asset(id) : null;
   const { ticker, sym = null, source, tv, cur } = rule;
-  if (!id || !ticker || (openDiaryAsset && isRuleForSameIdAsset(rule, openDiaryAsset))) return openDiaryAsset;
+  if (!id || !ticker || (openDiaryAsset && isRuleForThisAsset(rule, openDiaryAsset))) return openDiaryAsset;
   const marketFields = { ticker, sym, source, tv, cur };
   const unusedId = openDiaryAsset ? `${id} ${tv ?? sym}` : id;
   return {
@@ -70,7 +70,7 @@ export function getRuleAssetOrSubstitute(rule: StoredAlertRule): Asset | null {
  * Returns the id of the rule's asset, or null if the rule has no asset. If the open diary uses the id that is stored in
  * the rule for a different asset, returns another id, so that the two assets aren't confused.
  */
-export function getCollisionFreeRuleAssetId(rule: StoredAlertRule): string | null {
+export function getUnambiguousRuleAssetId(rule: StoredAlertRule): string | null {
   return getRuleAssetOrSubstitute(rule)?.id ?? getRuleAssetId(rule);
 }
 
@@ -81,7 +81,7 @@ export function getRuleTicker(rule: StoredAlertRule): string {
 /** Returns the assets of all enabled rules. Their prices are requested even if the portfolio doesn't hold them. */
 export function listAssetsOfEnabledRules(): Asset[] {
   const assets = new Map<string, Asset>();
-  for (const rule of list()) {
+  for (const rule of listAllAlertRules()) {
     const asset = rule.enabled ? getRuleAssetOrSubstitute(rule) : null;
     if (asset && !assets.has(asset.id)) assets.set(asset.id, asset);
   }
@@ -96,12 +96,12 @@ export function hasNonDollarQuote(asset: Asset): boolean {
 }
 
 /** The market indices that a rule can watch: the entries of the quote list whose prices come from TradingView. */
-export function indexList(): QuoteItem[] {
-  return quoteList().filter(({ src }) => src === 'tv');
+export function listMarketIndices(): QuoteItem[] {
+  return getQuoteList().filter(({ src }) => src === 'tv');
 }
 
-export function findRuleIndexInQuoteList({ quote }: Pick<StoredAlertRule, 'quote'>): QuoteItem | null {
-  return indexList().find(({ sym }) => sym === quote) ?? null;
+export function findMarketIndexOfRule({ quote }: Pick<StoredAlertRule, 'quote'>): QuoteItem | null {
+  return listMarketIndices().find(({ sym }) => sym === quote) ?? null;
 }
 
 /**
@@ -136,5 +136,5 @@ export function getWatchedStockTicker(rule: StoredAlertRule): string | null {
 
 /** The stocks that enabled rules watch. Their daily candles are stored, because splits are detected from them. */
 export function listWatchedStockTickers(): string[] {
-  return list().flatMap((rule) => (rule.enabled && getWatchedStockTicker(rule)) || []);
+  return listAllAlertRules().flatMap((rule) => (rule.enabled && getWatchedStockTicker(rule)) || []);
 }

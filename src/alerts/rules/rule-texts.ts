@@ -3,19 +3,19 @@ import { findDrawing } from '../../charts/drawings/store/drawing-store';
 import type { JumpTarget, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
-import { num } from '../../foundation/text/numbers';
+import { formatNumber } from '../../foundation/text/numbers';
 import { liq } from '../../market/liq';
 import type { QuoteItem } from '../../market/types';
-import { findRuleIndexInQuoteList, getRuleTicker, getRuleWindowMinutes } from './rule-subject';
+import { findMarketIndexOfRule, getRuleTicker, getRuleWindowMinutes } from './rule-subject';
 
 /** The types that the user can choose in the rule form. */
-export const TYPES = ['jump', 'price', 'assetDay', 'value', 'pnlDay', 'plan', 'summary'] as const;
+export const SELECTABLE_ALERT_TYPES = ['jump', 'price', 'assetDay', 'value', 'pnlDay', 'plan', 'summary'] as const;
 /** The time windows, in minutes, that the form offers for a rule on sharp moves. */
-export const WINDOWS = [5, 15, 60, 240, 1440] as const;
+export const SHARP_MOVE_WINDOWS = [5, 15, 60, 240, 1440] as const;
 export const DEFAULT_SUMMARY_TIME = '21:00';
 
 /** What a rule on sharp moves can watch, each with its label in the current language. */
-export function JUMP_TARGETS(): [JumpTarget, string][] {
+export function listSharpMoveTargets(): [JumpTarget, string][] {
   return [
     ['portfolio', T('Портфель')],
     ['fx', T('Курс рубля')],
@@ -25,7 +25,7 @@ export function JUMP_TARGETS(): [JumpTarget, string][] {
 }
 
 /** The text for a time window, such as "15 min". Without `minutes` the default window is used. */
-export function windowLabel(minutes?: number): string {
+export function formatTimeWindow(minutes?: number): string {
   const n = getRuleWindowMinutes({ window: minutes });
   if (n < 60) return T('{n} мин', { n });
   if (n === 60) return T('1 час');
@@ -37,19 +37,19 @@ export function getMarketIndexName({ name, tr }: QuoteItem): string {
 }
 
 /** The name of what a rule on sharp moves watches: the portfolio, the ruble's rate, an asset's ticker or an index. */
-export function jumpName(rule: StoredAlertRule): string {
+export function getSharpMoveSubjectName(rule: StoredAlertRule): string {
   if (rule.target === 'portfolio') return T('Портфель');
   if (rule.target === 'fx') return 'USD/RUB';
   if (rule.target !== 'index') return getRuleTicker(rule);
-  const index = findRuleIndexInQuoteList(rule);
+  const index = findMarketIndexOfRule(rule);
   return index ? getMarketIndexName(index) : (rule.quote ?? '');
 }
 
 /** Formats a value that a rule on sharp moves watches, for example a price or the ruble's rate. */
-export function fmtJump({ target }: Pick<StoredAlertRule, 'target'>, value: number): string {
+export function formatSharpMoveValue({ target }: Pick<StoredAlertRule, 'target'>, value: number): string {
   if (target === 'portfolio') return formatMoney(value, 'USD');
-  if (target === 'fx') return `${num(value, 2)} ₽`;
-  return target === 'index' ? num(value, 2) : formatUsd(value);
+  if (target === 'fx') return `${formatNumber(value, 2)} ₽`;
+  return target === 'index' ? formatNumber(value, 2) : formatUsd(value);
 }
 
 export function getDrawingName({ name }: StoredAlertRule): string {
@@ -59,7 +59,7 @@ export function getDrawingName({ name }: StoredAlertRule): string {
 const getBoundSign = ({ cond }: StoredAlertRule): string => (cond === 'below' ? '≤' : '≥');
 
 function formatThreshold({ dir, value }: StoredAlertRule): string {
-  return `${dir === 'up' ? '▲' : dir === 'down' ? '▼' : '±'} ${num(value, 2)}%`;
+  return `${dir === 'up' ? '▲' : dir === 'down' ? '▼' : '±'} ${formatNumber(value, 2)}%`;
 }
 
 function describeLiquidations({ sym, side, min = 0, ex }: StoredAlertRule): string {
@@ -101,7 +101,7 @@ const TEXTS_BY_TYPE = new Map<string, { name(): string; text(rule: StoredAlertRu
     },
     plan: {
       name: () => T('Отклонение от плана'),
-      text: ({ value }) => `${T('Отклонение категории от плана')} ≥ ${num(value, 1)} ${T('п.п.')}`,
+      text: ({ value }) => `${T('Отклонение категории от плана')} ≥ ${formatNumber(value, 1)} ${T('п.п.')}`,
     },
     summary: {
       name: () => T('Ежедневная сводка'),
@@ -109,12 +109,13 @@ const TEXTS_BY_TYPE = new Map<string, { name(): string; text(rule: StoredAlertRu
     },
     jump: {
       name: () => T('Резкое движение'),
-      text: (rule) => `${jumpName(rule)} ${T('{c} за {w}', { c: formatThreshold(rule), w: windowLabel(rule.window) })}`,
+      text: (rule) =>
+        `${getSharpMoveSubjectName(rule)} ${T('{c} за {w}', { c: formatThreshold(rule), w: formatTimeWindow(rule.window) })}`,
     },
     myMoves: {
       name: () => T('Резкие движения моих активов'),
       text: ({ h1, h24 }) =>
-        T('Любой мой актив: ±{a}% за 1 час или ±{b}% за 24 часа', { a: num(h1, 1), b: num(h24, 1) }),
+        T('Любой мой актив: ±{a}% за 1 час или ±{b}% за 24 часа', { a: formatNumber(h1, 1), b: formatNumber(h24, 1) }),
     },
     liq: { name: () => T('Ликвидации'), text: describeLiquidations },
     mkDiff: { name: () => T('Пересчёт сложности сети'), text: () => T('Каждый пересчёт сложности сети Bitcoin') },
@@ -124,11 +125,11 @@ const TEXTS_BY_TYPE = new Map<string, { name(): string; text(rule: StoredAlertRu
 );
 
 /** The name of a rule type in the current language. An unknown type is returned unchanged. */
-export function typeName(type: string): string {
+export function getAlertTypeName(type: string): string {
   return TEXTS_BY_TYPE.get(type)?.name() ?? type;
 }
 
 /** Describes the condition of a rule in one line. Returns an empty text for an unknown type. */
-export function describe(rule: StoredAlertRule): string {
+export function describeAlertRule(rule: StoredAlertRule): string {
   return TEXTS_BY_TYPE.get(rule.type)?.text(rule) ?? '';
 }

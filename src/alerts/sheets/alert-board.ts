@@ -9,23 +9,26 @@ import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { remove, setAlertRuleEnabled } from '../edits/save-rules';
-import { addStorm, setMyMoves } from '../edits/presets';
-import { clearLog, log, markRead } from '../firing/alert-history';
-import { requestNotificationPermissionIfNeeded, requestPermission } from '../firing/notification-permission';
-import { setWatch } from '../host-job/sync-rules';
-import { watchOn } from '../host-job/continuous-monitoring';
-import { chartOf } from '../rules/alert-chart';
-import { activeRules, findAlertRule } from '../rules/rule-list';
-import { myMoves } from '../rules/held-asset-moves';
-import { describe } from '../rules/rule-texts';
+import { deleteAlertRule, setAlertRuleEnabled } from '../edits/save-rules';
+import { addSharpPortfolioMoveAlert, updateHeldAssetPriceAlert } from '../edits/presets';
+import { clearAlertHistory, getAlertHistory, markAlertsAsRead } from '../firing/alert-history';
+import {
+  requestNotificationPermissionIfNeeded,
+  requestNotificationPermission,
+} from '../firing/notification-permission';
+import { setContinuousMonitoring } from '../host-job/sync-rules';
+import { isContinuousMonitoringOn } from '../host-job/continuous-monitoring';
+import { findAlertChart } from '../rules/alert-chart';
+import { listEnabledIndividualAlertRules, findAlertRule } from '../rules/rule-list';
+import { findHeldAssetPriceAlert } from '../rules/held-asset-moves';
+import { describeAlertRule } from '../rules/rule-texts';
 import { renderAlertHistoryList, renderAlertRulesList } from './board-lists';
 import { AlertSettingsTab } from './alert-settings-tab';
-import { drawForm } from './drawing-alert-form';
-import { alertForm } from './rule-form';
-import { haptic, el } from '../../foundation/ui/elements';
+import { openDrawingAlertForm } from './drawing-alert-form';
+import { openAlertForm } from './rule-form';
+import { vibrate, createElementFromMarkup } from '../../foundation/ui/elements';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { seg } from '../../foundation/ui/choices';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
 
 export type BoardTab = 'active' | 'history' | 'setup';
 
@@ -57,22 +60,24 @@ const MARK_READ_DELAY = 1500;
 const formatWithCount = (name: string, count: number): string => (count > 0 ? `${name} · ${count}` : name);
 
 function getTabLabel(tab: BoardTab): string {
-  if (tab === 'active') return formatWithCount(T('Активные'), activeRules().length);
-  return tab === 'history' ? formatWithCount(T('История'), log().filter(({ read }) => !read).length) : T('Настройка');
+  if (tab === 'active') return formatWithCount(T('Активные'), listEnabledIndividualAlertRules().length);
+  return tab === 'history'
+    ? formatWithCount(T('История'), getAlertHistory().filter(({ read }) => !read).length)
+    : T('Настройка');
 }
 
 function openRuleForm({ id, type }: StoredAlertRule, onDone: () => void): void {
   if (type === 'liq') QZ.liq?.ruleForm?.(id, onDone);
   else if (type === 'mkDiff' || type === 'mkEtf') QZ.mkAlerts?.form(type, onDone);
-  else if (type === 'draw') drawForm(id, onDone);
-  else alertForm(id, onDone);
+  else if (type === 'draw') openDrawingAlertForm(id, onDone);
+  else openAlertForm(id, onDone);
 }
 
 export class AlertBoard {
   private readonly tabs: readonly BoardTab[];
   private currentTab: BoardTab;
   /** The board has an element of its own, because the owner of `root` may replace its content. */
-  private readonly element = el(html`<div class="alert-board"></div>`);
+  private readonly element = createElementFromMarkup(html`<div class="alert-board"></div>`);
   private readonly numberFields = new NumberFields(this.element, () => this.draw());
   private readonly setupTab = new AlertSettingsTab(this.numberFields);
   private readonly stopListening = on(
@@ -107,7 +112,7 @@ export class AlertBoard {
   draw = (): void => {
     this.stopTimers();
     if (!this.element.isConnected || this.eventsController.signal.aborted) return;
-    const tabs = seg(
+    const tabs = renderSegmentedControl(
       this.tabs.map((tab) => [tab, getTabLabel(tab)]),
       this.currentTab,
       'tab',
@@ -116,7 +121,7 @@ export class AlertBoard {
       html`<div class="alert-tabs">${tabs}</div><div data-shown="${this.currentTab}">${this.renderBody()}</div>`,
     );
     if (this.options.compact && this.currentTab === 'history')
-      this.markReadTimer = setTimeout(markRead, MARK_READ_DELAY);
+      this.markReadTimer = setTimeout(markAlertsAsRead, MARK_READ_DELAY);
   };
 
   /** Stops all updates. The content stays in the page. */
@@ -144,17 +149,17 @@ export class AlertBoard {
     const { tab, alert } = button?.dataset ?? {};
     const row = button?.closest<HTMLElement>('.alert-row')?.dataset;
     const rule = row?.['rule'] ? findAlertRule(row['rule']) : null;
-    const entry = log().find(({ id }) => id === row?.['entry']);
+    const entry = getAlertHistory().find(({ id }) => id === row?.['entry']);
     if (tab) return this.showTab(tab as BoardTab);
     if (!alert) return;
     if (rule) await this.runRuleAction(alert, rule, event);
-    else if (row) this.openChart(entry ? chartOf(entry) : null, event);
+    else if (row) this.openChart(entry ? findAlertChart(entry) : null, event);
     else await this.runAction(alert);
     this.draw();
   }
 
   private showTab(tab: BoardTab): void {
-    haptic();
+    vibrate();
     this.currentTab = tab;
     this.root.scrollTop = 0;
     this.draw();
@@ -163,16 +168,17 @@ export class AlertBoard {
 
   private openChart(chart: AlertTarget | null, event: MouseEvent): boolean {
     if (!chart || !this.options.open) return false;
-    haptic();
+    vibrate();
     this.options.open(chart, event);
     return true;
   }
 
   private async runRuleAction(action: string, rule: StoredAlertRule, event: MouseEvent): Promise<void> {
-    if (action === 'open' && this.openChart(chartOf({ alert: rule.id }), event)) return;
+    if (action === 'open' && this.openChart(findAlertChart({ alert: rule.id }), event)) return;
     if (action === 'open' || action === 'edit') return openRuleForm(rule, this.draw);
     if (action === 'switch') setAlertRuleEnabled(rule.id, !rule.enabled);
-    else if (await askToConfirm(T('Удалить оповещение?'), describe(rule), T('Удалить'), true)) remove(rule.id);
+    else if (await askToConfirm(T('Удалить оповещение?'), describeAlertRule(rule), T('Удалить'), true))
+      deleteAlertRule(rule.id);
     else return;
     this.options.changed?.();
   }
@@ -181,21 +187,21 @@ export class AlertBoard {
     switch (action) {
       case 'clear':
         if (await askToConfirm(T('Очистить историю оповещений?'), T('Сами оповещения останутся.'), T('Очистить'), true))
-          clearLog();
+          clearAlertHistory();
         return;
       case 'add':
-        haptic();
+        vibrate();
         return this.options.add?.(this.draw);
       case 'watch':
-        return setWatch(!watchOn());
+        return setContinuousMonitoring(!isContinuousMonitoringOn());
       case 'moves':
-        if (myMoves()?.enabled) return void setMyMoves(false);
-        setMyMoves(true, null, null, T('Оповещение сохранено'));
+        if (findHeldAssetPriceAlert()?.enabled) return void updateHeldAssetPriceAlert(false);
+        updateHeldAssetPriceAlert(true, null, null, T('Оповещение сохранено'));
         return void requestNotificationPermissionIfNeeded();
       case 'storm':
-        return void addStorm();
+        return void addSharpPortfolioMoveAlert();
       case 'allow':
-        await requestPermission();
+        await requestNotificationPermission();
     }
   }
 }

@@ -5,11 +5,11 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { isRuleForOtherPortfolio } from '../rules/rule-subject';
-import { describe, typeName } from '../rules/rule-texts';
+import { describeAlertRule, getAlertTypeName } from '../rules/rule-texts';
 import './sheets.css';
-import { toggle } from '../../foundation/ui/choices';
-import { fmtTime } from '../../foundation/time/clock';
-import { relTime } from '../../foundation/time/date-text';
+import { renderToggleSwitch } from '../../foundation/ui/choices';
+import { formatTime } from '../../foundation/time/clock';
+import { formatRelativeTime } from '../../foundation/time/date-text';
 
 const ICONS = new Map<unknown, string>([
   ['summary', 'calendar'],
@@ -32,8 +32,8 @@ function describeRepeat({ type, repeat }: StoredAlertRule): string {
 function describeRuleDetails(rule: StoredAlertRule): string {
   const other = isRuleForOtherPortfolio(rule) && pf.list().find(({ id }) => id === rule.pf);
   const portfolio = isRuleForOtherPortfolio(rule) && (other ? `«${other.name}»` : T('портфель удалён'));
-  const fired = rule.lastFired && T('сработало {t}', { t: relTime(rule.lastFired) });
-  return [typeName(rule.type), portfolio, describeRepeat(rule).replaceAll(' ', '\u00a0'), fired]
+  const fired = rule.lastFired && T('сработало {t}', { t: formatRelativeTime(rule.lastFired) });
+  return [getAlertTypeName(rule.type), portfolio, describeRepeat(rule).replaceAll(' ', '\u00a0'), fired]
     .filter(Boolean)
     .join(' · ');
 }
@@ -43,19 +43,22 @@ function renderIconButton(action: string, name: string, label: string): Markup {
 }
 
 export function renderRuleCard(rule: StoredAlertRule): Markup {
-  const text = describe(rule);
+  const text = describeAlertRule(rule);
   const editButton = renderIconButton('edit', 'edit', T('Изменить'));
   const deleteButton = renderIconButton('delete', 'trash', T('Удалить'));
   return html`<div class="row alert-row ${!rule.enabled && 'off'}" data-rule="${rule.id}">${renderTypeIcon(rule.type)}
     <button type="button" class="alert-words" data-alert="open"><b>${text}</b><span class="row-s">${describeRuleDetails(rule)}</span></button>
-    <span class="alert-tools">${editButton}${toggle(rule.enabled, 'alert=switch', text)}${deleteButton}</span></div>`;
+    <span class="alert-tools">${editButton}${renderToggleSwitch(rule.enabled, 'alert=switch', text)}${deleteButton}</span></div>`;
 }
 
-export function renderHistoryCard({ id, type, title, body, t, read }: AlertLogEntry, hasChartLink: boolean): Markup {
+export function renderAlertHistoryCard(
+  { id, type, title, body, t, read }: AlertLogEntry,
+  hasChartLink: boolean,
+): Markup {
   const texts = html`<b>${title}</b>${body && html`<span class="row-s">${body}</span>`}`;
   const middle = hasChartLink
     ? html`<button type="button" class="alert-words" data-alert="open">${texts}</button>`
     : html`<span class="alert-words">${texts}</span>`;
   return html`<div class="row alert-row ${!read && 'unread'} ${!hasChartLink && 'still'}" data-entry="${id}">${renderTypeIcon(type)}${middle}
-    <span class="alert-time num">${fmtTime(t, false)}${hasChartLink && icon('chevR')}</span></div>`;
+    <span class="alert-time num">${formatTime(t, false)}${hasChartLink && icon('chevR')}</span></div>`;
 }

@@ -8,14 +8,18 @@ import { createNumberFormatter } from '../../forms/fields/number-format';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { hasStorm, setMyMoves } from '../edits/presets';
-import { permission } from '../firing/notification-permission';
-import { isAndroidApp, watchAvailable, watchOn } from '../host-job/continuous-monitoring';
-import { expand, myMoves } from '../rules/held-asset-moves';
+import { hasSharpPortfolioMoveAlert, updateHeldAssetPriceAlert } from '../edits/presets';
+import { getNotificationPermission } from '../firing/notification-permission';
+import {
+  isAndroidApp,
+  isContinuousMonitoringAvailable,
+  isContinuousMonitoringOn,
+} from '../host-job/continuous-monitoring';
+import { generateAlertRulesOfHeldAssets, findHeldAssetPriceAlert } from '../rules/held-asset-moves';
 import { renderAlertActionButton } from './board-lists';
 import { renderLabelledNumberField } from './rule-fields';
 import { toast } from '../../foundation/ui/toasts';
-import { toggle } from '../../foundation/ui/choices';
+import { renderToggleSwitch } from '../../foundation/ui/choices';
 
 const MIN_PERCENT = 0.1;
 const MAX_PERCENT = 100;
@@ -23,15 +27,15 @@ const MAX_PERCENT = 100;
 function renderPermissionRow(): MarkupPart {
   const title = T('Разрешите уведомления, чтобы получать оповещения, когда приложение закрыто.');
   return (
-    permission() !== 'granted' &&
+    getNotificationPermission() !== 'granted' &&
     renderSettingRow({ title }, renderAlertActionButton('allow', T('Разрешить'), 'sm primary'))
   );
 }
 
 function describeMonitoring(): string {
-  if (!watchAvailable())
+  if (!isContinuousMonitoringAvailable())
     return T('Постоянное слежение работает через сервер приложения — в этой сборке он не настроен.');
-  if (watchOn())
+  if (isContinuousMonitoringOn())
     return T(
       'Приложение держит связь с сервером: цены криптовалют проверяются сразу, индексы и курс — раз в 5 минут. Отдельного уведомления о слежении нет — приходят только сами оповещения.',
     );
@@ -48,14 +52,17 @@ function renderMonitoringRow(): MarkupPart {
   const title = T('Следить постоянно');
   return (
     isAndroidApp() &&
-    renderSettingRow({ title, note: describeMonitoring() }, watchAvailable() && toggle(watchOn(), 'alert=watch', title))
+    renderSettingRow(
+      { title, note: describeMonitoring() },
+      isContinuousMonitoringAvailable() && renderToggleSwitch(isContinuousMonitoringOn(), 'alert=watch', title),
+    )
   );
 }
 
 function renderPortfolioMoveRow(): MarkupPart {
   const note = T('Оповещение, когда портфель вырос или просел на 2% за час. Порог и окно можно поменять.');
   return (
-    !hasStorm() &&
+    !hasSharpPortfolioMoveAlert() &&
     renderSettingRow(
       { title: T('Рынок штормит'), note },
       renderAlertActionButton('storm', T('Добавить'), 'sm primary', 'plus'),
@@ -75,7 +82,7 @@ export class AlertSettingsTab {
   render(): Markup {
     const title = T('Резкие движения моих активов');
     const note = T('Уведомление, когда цена любого актива из портфеля резко меняется за 1 час или за 24 часа.');
-    const moves = renderSettingSwitch({ title, note }, Boolean(myMoves()?.enabled), 'alert=moves');
+    const moves = renderSettingSwitch({ title, note }, Boolean(findHeldAssetPriceAlert()?.enabled), 'alert=moves');
     return html`<div class="alert-setup">${renderPermissionRow()}${renderMonitoringRow()}${moves}${this.renderThresholds()}${renderPortfolioMoveRow()}</div>`;
   }
 
@@ -90,7 +97,7 @@ export class AlertSettingsTab {
     field.set(null);
     if (!(value >= MIN_PERCENT && value <= MAX_PERCENT)) toast(T('Порог — от 0,1 до 100%'), 'err');
     else
-      setMyMoves(
+      updateHeldAssetPriceAlert(
         true,
         field === this.hourField ? value : null,
         field === this.dayField ? value : null,
@@ -100,7 +107,7 @@ export class AlertSettingsTab {
   }
 
   private renderThresholds(): MarkupPart {
-    const setting = myMoves();
+    const setting = findHeldAssetPriceAlert();
     if (!setting?.enabled) return null;
     if (!this.hourField.isTouched) this.hourField.set(setting.h1 ?? null);
     if (!this.dayField.isTouched) this.dayField.set(setting.h24 ?? null);
@@ -108,7 +115,9 @@ export class AlertSettingsTab {
       renderLabelledNumberField(this.hourField, T('За 1 час'), { unit: '%' }),
       renderLabelledNumberField(this.dayField, T('За 24 часа'), { unit: '%' }),
     ];
-    const count = T('Сейчас: {n} активов · рост и падение', { n: new Set(expand().map(({ asset }) => asset)).size });
+    const count = T('Сейчас: {n} активов · рост и падение', {
+      n: new Set(generateAlertRulesOfHeldAssets().map(({ asset }) => asset)).size,
+    });
     return html`<div class="alert-moves" data-noenter><div class="two">${fields}</div><p class="hint alert-now">${count}</p></div>`;
   }
 }

@@ -1,9 +1,9 @@
-import { openAlert } from '../../charts/widgets/annotations/reference-lines';
+import { openAlertTarget } from '../../charts/widgets/annotations/reference-lines';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { log, markRead } from '../firing/alert-history';
+import { getAlertHistory, markAlertsAsRead } from '../firing/alert-history';
 import { AlertBoard, type BoardOptions, type BoardTab } from './alert-board';
-import { alertForm } from './rule-form';
+import { openAlertForm } from './rule-form';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 /** Shows the alerts board in an element. The caller must call `destroy` when the board is no longer needed. */
@@ -16,24 +16,24 @@ function alertsBoard(root: HTMLElement, options?: BoardOptions): AlertBoard {
  * rules. Closing the sheet marks the entries as read.
  */
 function alertsSheet(tab?: BoardTab): Sheet {
-  const add = (): unknown => alertForm(null, board.draw);
+  const add = (): unknown => openAlertForm(null, board.draw);
   const sheet = openSheet({
     title: T('Оповещения'),
     cls: 'alerts-sheet',
     buttons: [{ text: T('Добавить оповещение'), cls: 'primary', icon: 'plus', onClick: add }],
     onClose() {
       board.destroy();
-      markRead();
+      markAlertsAsRead();
     },
   });
   const board = alertsBoard(sheet.body, {
-    tab: tab ?? (log().some(({ read }) => !read) ? 'history' : 'active'),
+    tab: tab ?? (getAlertHistory().some(({ read }) => !read) ? 'history' : 'active'),
     open(chart, event) {
       sheet.close();
-      openAlert(chart, event);
+      openAlertTarget(chart, event);
     },
   });
   return sheet;
 }
 
-export const alertForms = { alertsSheet, alertsBoard, alertForm };
+export const alertForms = { alertsSheet, alertsBoard, alertForm: openAlertForm };

@@ -5,12 +5,12 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
-import { log } from '../firing/alert-history';
-import { chartOf } from '../rules/alert-chart';
-import { rules } from '../rules/rule-list';
-import { renderHistoryCard, renderRuleCard } from './alert-cards';
-import { fmtDate } from '../../foundation/time/date-text';
-import { dayNow, isoDate } from '../../foundation/time/days';
+import { getAlertHistory } from '../firing/alert-history';
+import { findAlertChart } from '../rules/alert-chart';
+import { listIndividualAlertRules } from '../rules/rule-list';
+import { renderAlertHistoryCard, renderRuleCard } from './alert-cards';
+import { formatDate } from '../../foundation/time/date-text';
+import { getToday, formatIsoDay } from '../../foundation/time/days';
 
 export function renderAlertActionButton(action: string, text: string, className: string, iconName?: string): Markup {
   return html`<button type="button" class="btn ${className}" data-alert="${action}">${iconName && icon(iconName)}${text}</button>`;
@@ -21,7 +21,9 @@ function renderEmptyList(title: string, text: string | false): Markup {
 }
 
 function renderRuleCards(isEnabled: boolean): Markup[] {
-  return rules().flatMap((rule) => (Boolean(rule.enabled) === isEnabled ? [renderRuleCard(rule)] : []));
+  return listIndividualAlertRules().flatMap((rule) =>
+    Boolean(rule.enabled) === isEnabled ? [renderRuleCard(rule)] : [],
+  );
 }
 
 export function renderAlertRulesList(hasAddButton: boolean): Markup {
@@ -35,19 +37,19 @@ export function renderAlertRulesList(hasAddButton: boolean): Markup {
   return html`${on.length === 0 && renderEmptyList(T('Активных оповещений нет'), emptyText)}<div class="rows">${on}${offHead}${off}</div>${limit && html`<p class="hint">${limit}</p>`}${add}`;
 }
 
-const getEntryDay = ({ t }: AlertLogEntry): string => isoDate(new Date(t));
+const getEntryDay = ({ t }: AlertLogEntry): string => formatIsoDay(new Date(t));
 
 export function renderAlertHistoryList(hasChartLinks: boolean): Markup {
   // The entries are sorted again, because the background job's alerts are imported later than newer ones of the app.
-  const entries = log().toSorted((a, b) => b.t - a.t);
+  const entries = getAlertHistory().toSorted((a, b) => b.t - a.t);
   if (entries.length === 0)
     return renderEmptyList(T('Пока ничего не срабатывало'), T('Здесь останутся последние сто оповещений.'));
   const rows = entries.map((entry, i) => {
     const day = getEntryDay(entry);
     const before = entries[i - 1];
-    const name = day === dayNow() ? T('Сегодня') : fmtDate(day, 'short');
+    const name = day === getToday() ? T('Сегодня') : formatDate(day, 'short');
     const head = (!before || getEntryDay(before) !== day) && html`<h3 class="grp-h">${name}</h3>`;
-    return html`${head}${renderHistoryCard(entry, hasChartLinks && chartOf(entry) !== null)}`;
+    return html`${head}${renderAlertHistoryCard(entry, hasChartLinks && findAlertChart(entry) !== null)}`;
   });
   const count = T('Последние {n}', { n: entries.length });
   return html`<div class="alert-top"><span>${count}</span>${renderAlertActionButton('clear', T('Очистить'), 'sm ghost', 'trash')}</div><div class="rows">${rows}</div>`;

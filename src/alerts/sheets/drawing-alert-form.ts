@@ -8,24 +8,25 @@ import { html } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { saveAlertRule } from '../edits/save-rules';
 import { findAlertRule } from '../rules/rule-list';
-import { describe } from '../rules/rule-texts';
+import { describeAlertRule } from '../rules/rule-texts';
 import { renderRepeatField } from './rule-fields';
 import { createDeleteRuleButton } from './rule-form';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { el } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
 
 /**
  * Opens the sheet for an alert on a drawing, or returns null if the rule doesn't exist. `onDone` is called after the
  * rule was saved or deleted.
  */
-export function drawForm(ruleId: string, onDone?: () => void): Sheet | null {
+export function openDrawingAlertForm(ruleId: string, onDone?: () => void): Sheet | null {
   const rule = findAlertRule(ruleId);
   if (!rule) return null;
   let repeat: StoredAlertRule['repeat'] = rule.repeat === 'each' ? 'each' : 'once';
-  const body = el(html`<div class="form"></div>`);
+  const body = createElementFromMarkup(html`<div class="form"></div>`);
   const note = T('Рисунок двигается на графике — оповещение следует за ним. Проверка идёт, пока приложение открыто.');
-  const draw = () => renew(body, html`<p class="sub">${describe(rule)}</p>${renderRepeatField(repeat, 'each', note)}`);
+  const draw = () =>
+    reconcileHtml(body, html`<p class="sub">${describeAlertRule(rule)}</p>${renderRepeatField(repeat, 'each', note)}`);
   body.addEventListener('click', ({ target }) => {
     repeat =
       ((target as Element).closest('button')?.dataset['repeat'] as StoredAlertRule['repeat'] | undefined) ?? repeat;

@@ -3,7 +3,7 @@ import type { StoredAlertRule, AlertRuleFields, AlertType } from '../../diary/do
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { indexList } from '../rules/rule-subject';
+import { listMarketIndices } from '../rules/rule-subject';
 import { DEFAULT_SUMMARY_TIME } from '../rules/rule-texts';
 
 const NEW_RULE_WINDOW = 60;
@@ -31,7 +31,7 @@ function fillInMissingFields(draft: StoredAlertRule): StoredAlertRule {
   if (draft.type !== 'jump') return draft;
   draft.target ??= 'portfolio';
   draft.window ||= NEW_RULE_WINDOW;
-  draft.quote ||= indexList()[0]?.sym;
+  draft.quote ||= listMarketIndices()[0]?.sym;
   if (draft.repeat !== 'once') draft.repeat = 'each';
   return draft;
 }
@@ -57,7 +57,7 @@ function clearStablecoin(draft: StoredAlertRule): void {
   if (draft.type === 'jump' && engine.isStable(engine.asset(draft.asset))) draft.asset = undefined;
 }
 
-export function setDraftType(draft: StoredAlertRule, type: AlertType): void {
+export function changeAlertTypeOfDraft(draft: StoredAlertRule, type: AlertType): void {
   draft.type = type;
   if (type !== 'jump' && draft.repeat === 'each') draft.repeat = 'once';
   clearStablecoin(draft);
@@ -78,7 +78,7 @@ export function findDraftError(draft: StoredAlertRule): { field: string; text: s
  * Returns the fields to store. A field that is undefined here, such as the asset of a rule on the whole portfolio, is
  * removed from the stored rule.
  */
-export function toRuleFields(draft: StoredAlertRule): AlertRuleFields {
+export function getRuleFieldsToStore(draft: StoredAlertRule): AlertRuleFields {
   const { type, repeat, cond, dir, value, time, asset, target, window, quote } = draft;
   const jump = type === 'jump';
   return {

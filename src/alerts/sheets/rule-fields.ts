@@ -8,17 +8,30 @@ import { type FormFields, renderOptionElements } from '../../forms/fields/form-f
 import type { NumberFieldOptions, NumberField } from '../../forms/fields/number-field';
 import { formatPriceForInput } from '../../forms/fields/number-format';
 import { T } from '../../foundation/i18n';
-import { coin } from '../../foundation/icons';
+import { renderAssetIcon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { move } from '../check/price-move';
+import { getPriceMove } from '../check/price-move';
 import { findLatestPriceEntry } from '../check/fresh-prices';
 import { hasStoredMinuteCandles } from '../check/watched-value';
-import { watchOn } from '../host-job/continuous-monitoring';
-import { getRuleAssetOrSubstitute, indexList, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
-import { fmtJump, getMarketIndexName, JUMP_TARGETS, typeName, TYPES, windowLabel, WINDOWS } from '../rules/rule-texts';
+import { isContinuousMonitoringOn } from '../host-job/continuous-monitoring';
+import {
+  getRuleAssetOrSubstitute,
+  listMarketIndices,
+  isRuleForOtherPortfolio,
+  getRuleTicker,
+} from '../rules/rule-subject';
+import {
+  formatSharpMoveValue,
+  getMarketIndexName,
+  listSharpMoveTargets,
+  getAlertTypeName,
+  SELECTABLE_ALERT_TYPES,
+  formatTimeWindow,
+  SHARP_MOVE_WINDOWS,
+} from '../rules/rule-texts';
 import { listAssetsForRuleType, isThresholdRule } from './rule-draft';
-import { chips, seg } from '../../foundation/ui/choices';
-import { pct } from '../../foundation/text/numbers';
+import { renderChoiceChips, renderSegmentedControl } from '../../foundation/ui/choices';
+import { formatPercent } from '../../foundation/text/numbers';
 import { formatUsd, formatMoney } from '../../foundation/text/money';
 
 export interface RuleFormState {
@@ -73,12 +86,12 @@ function renderAssetField(form: RuleFormState): Markup {
     T('Актив'),
     renderOptionElements(choices, draft.asset),
     draft.asset,
-    asset && coin(asset, 'sm'),
+    asset && renderAssetIcon(asset, 'sm'),
   );
 }
 
 function renderIndexField({ draft, own: storedRule, fields }: RuleFormState): Markup {
-  const choices = indexList().map((index) => ({
+  const choices = listMarketIndices().map((index) => ({
     value: index.sym,
     text: `${getMarketIndexName(index)} · ${index.sym}`,
   }));
@@ -110,7 +123,7 @@ function getCurrentValue(form: RuleFormState): number | null {
  * entered value. Returns undefined if the current price or value is unknown. Returns "below" if no value is entered,
  * and for other types of rules.
  */
-export function suggestAboveOrBelow(form: RuleFormState): StoredAlertRule['cond'] {
+export function suggestThresholdDirection(form: RuleFormState): StoredAlertRule['cond'] {
   const bound = form.value.value;
   if (!bound || !isThresholdRule(form.draft)) return 'below';
   const now = getCurrentValue(form);
@@ -138,12 +151,12 @@ function renderBoundFields(form: RuleFormState): Markup {
 
 function renderCurrentMove(form: RuleFormState): MarkupPart {
   const rule = getRuleForSelectedAsset(form);
-  const now = move(rule, state.live);
-  const moveLabel = T('За {w}: рост / падение', { w: windowLabel(rule.window) });
+  const now = getPriceMove(rule, state.live);
+  const moveLabel = T('За {w}: рост / падение', { w: formatTimeWindow(rule.window) });
   return (
     now &&
-    html`<dl class="slip"><div><dt>${T('Сейчас')}</dt><dd class="num">${fmtJump(rule, now.cur)}</dd></div>
-    <div><dt>${moveLabel}</dt><dd class="num"><span class="pos">${pct(now.up)}</span> / <span class="neg">${pct(now.down)}</span></dd></div></dl>`
+    html`<dl class="slip"><div><dt>${T('Сейчас')}</dt><dd class="num">${formatSharpMoveValue(rule, now.cur)}</dd></div>
+    <div><dt>${moveLabel}</dt><dd class="num"><span class="pos">${formatPercent(now.up)}</span> / <span class="neg">${formatPercent(now.down)}</span></dd></div></dl>`
   );
 }
 
@@ -156,7 +169,7 @@ function describeBackgroundCheck({ target }: StoredAlertRule): string {
       { s },
     );
   }
-  return watchOn()
+  return isContinuousMonitoringOn()
     ? T(
         'Когда приложение закрыто, оно держит связь с сервером и проверяет цены криптовалют сразу, а индексы — раз в 5 минут.',
       )
@@ -174,15 +187,17 @@ function describeMissingHistory(form: RuleFormState): string | false {
 function jump(form: RuleFormState): MarkupPart {
   const { draft, own: storedRule } = form;
   const { target } = draft;
-  const minutes = [...new Set([...WINDOWS, storedRule?.window || WINDOWS[0]])].toSorted((a, b) => a - b);
-  const windows = minutes.map((window) => [window, windowLabel(window)] as const);
+  const minutes = [...new Set([...SHARP_MOVE_WINDOWS, storedRule?.window || SHARP_MOVE_WINDOWS[0]])].toSorted(
+    (a, b) => a - b,
+  );
+  const windows = minutes.map((window) => [window, formatTimeWindow(window)] as const);
   const explanation = T(
     'Срабатывает, когда значение за выбранное время выросло от минимума или упало от максимума на порог и больше.',
   );
   return [
-    renderLabelledControl(T('Что отслеживать'), seg(JUMP_TARGETS(), target, 'target')),
+    renderLabelledControl(T('Что отслеживать'), renderSegmentedControl(listSharpMoveTargets(), target, 'target')),
     html`<div class="alert-slot">${target === 'asset' && renderAssetField(form)}${target === 'index' && renderIndexField(form)}</div>`,
-    renderLabelledControl(T('За время'), chips(windows, draft.window, 'window')),
+    renderLabelledControl(T('За время'), renderChoiceChips(windows, draft.window, 'window')),
     renderThresholdFields(form, target === 'fx' ? '2' : target === 'portfolio' ? '3' : '5'),
     html`<div class="alert-slot">${renderCurrentMove(form)}</div>`,
     html`<p class="hint">${explanation} ${explainWhoChecksBackgroundAlerts(describeBackgroundCheck(draft))} ${describeMissingHistory(form)}</p>`,
@@ -198,7 +213,7 @@ const FIELDS_BY_TYPE: ReadonlyMap<string, (form: RuleFormState) => MarkupPart> =
     pnlDay: (form) => renderThresholdFields(form, '3'),
     plan: ({ value }) => renderLabelledNumberField(value, T('Порог отклонения, п.п.'), { placeholder: '5' }),
     summary: ({ fields, draft }) => fields.text('time', T('Время'), draft.time, '', html`type="time"`),
-  } satisfies Record<(typeof TYPES)[number], (form: RuleFormState) => MarkupPart>),
+  } satisfies Record<(typeof SELECTABLE_ALERT_TYPES)[number], (form: RuleFormState) => MarkupPart>),
 );
 
 /** Lets the user choose between an alert that fires once and a repeating one. */
@@ -210,7 +225,7 @@ export function renderRepeatField(
   const second = repeatingOption === 'each' ? T('Каждый раз') : T('Раз в день');
   return renderLabelledControl(
     T('Повтор'),
-    seg(
+    renderSegmentedControl(
       [
         ['once', T('Один раз')],
         [repeatingOption, second],
@@ -224,8 +239,8 @@ export function renderRepeatField(
 
 export function renderRuleFields(form: RuleFormState): Markup {
   const { type, repeat } = form.draft;
-  const types = chips(
-    TYPES.map((one) => [one, typeName(one)]),
+  const types = renderChoiceChips(
+    SELECTABLE_ALERT_TYPES.map((one) => [one, getAlertTypeName(one)]),
     type,
     'type',
   );

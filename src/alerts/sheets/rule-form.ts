@@ -13,12 +13,18 @@ import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { loadWatchedValueSamples } from '../check/watched-value-samples';
-import { remove, saveAlertRule } from '../edits/save-rules';
+import { deleteAlertRule, saveAlertRule } from '../edits/save-rules';
 import { findAlertRule } from '../rules/rule-list';
-import { createRuleDraft, findDraftError, toRuleFields, isThresholdRule, setDraftType } from './rule-draft';
-import { renderRuleFields, suggestAboveOrBelow } from './rule-fields';
+import {
+  createRuleDraft,
+  findDraftError,
+  getRuleFieldsToStore,
+  isThresholdRule,
+  changeAlertTypeOfDraft,
+} from './rule-draft';
+import { renderRuleFields, suggestThresholdDirection } from './rule-fields';
 import './sheets.css';
-import { $, el } from '../../foundation/ui/elements';
+import { $, createElementFromMarkup } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -29,19 +35,19 @@ function getValueDecimals({ type }: StoredAlertRule, value: number): number {
 export function createDeleteRuleButton(ruleId: string, onDone?: () => void): SheetButton {
   const onClick = (sheet: Sheet): void => {
     sheet.close();
-    remove(ruleId);
+    deleteAlertRule(ruleId);
     onDone?.();
   };
   return { text: T('Удалить'), cls: 'danger', icon: 'trash', onClick };
 }
 
 /** Opens the sheet in which a rule is added or edited. `onDone` is called after the rule was saved or deleted. */
-export function alertForm(ruleId?: string | null, onDone?: () => void): Sheet {
+export function openAlertForm(ruleId?: string | null, onDone?: () => void): Sheet {
   const stored = findAlertRule(ruleId);
   const storedRule = stored && { ...stored };
   const draft = createRuleDraft(storedRule);
-  const initialState = storedRule ? { at: Date.now(), fields: toRuleFields(draft) } : undefined;
-  const body = el(html`<div class="form"></div>`);
+  const initialState = storedRule ? { at: Date.now(), fields: getRuleFieldsToStore(draft) } : undefined;
+  const body = createElementFromMarkup(html`<div class="form"></div>`);
   const fields = new FormFields();
   const numbers = new NumberFields(body, draw);
   const valueField = numbers.add(draft.value ?? null, (number) =>
@@ -54,7 +60,7 @@ export function alertForm(ruleId?: string | null, onDone?: () => void): Sheet {
   function draw(): void {
     const form = { draft, own: storedRule, value: valueField, fields };
     priceWatcher.watchAssets([draft.asset]);
-    if (!isSideChosen) draft.cond = suggestAboveOrBelow(form);
+    if (!isSideChosen) draft.cond = suggestThresholdDirection(form);
     numbers.draw(renderRuleFields(form));
     fields.writeValues(body);
   }
@@ -68,14 +74,14 @@ export function alertForm(ruleId?: string | null, onDone?: () => void): Sheet {
       return;
     }
     sheet.close();
-    saveAlertRule(storedRule?.id, toRuleFields(draft), { opened: initialState });
+    saveAlertRule(storedRule?.id, getRuleFieldsToStore(draft), { opened: initialState });
     onDone?.();
   }
 
   body.addEventListener('click', (event) => {
     const { type, target, window, repeat } = (event.target as Element).closest('button')?.dataset ?? {};
     if (type && type !== draft.type) {
-      setDraftType(draft, type as AlertType);
+      changeAlertTypeOfDraft(draft, type as AlertType);
       valueField.set(null);
     } else if (target) draft.target = target as JumpTarget;
     else if (window) draft.window = Number(window);

@@ -1,16 +1,16 @@
 /** Checks the server's feed of liquidations for those that match an alert rule. */
 import { waitUntilAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { liq } from '../../market/liq';
 import type { LiquidationFeed } from '../../market/liquidations/types';
-import { fire } from '../firing/fire';
+import { fireAlert } from '../firing/fire';
 import { lastSeenLiquidation } from '../host-job/last-seen';
 import { listEnabledRulesOfTypes } from '../rules/rule-list';
-import { createAlertTimerRestarter } from './tick-timer';
+import { createRestartableAlertTimer } from './tick-timer';
 
 const COOLDOWN = 30 * SECOND;
 const MAX_EVENT_AGE = 10 * MINUTE;
@@ -61,13 +61,13 @@ async function checkNewLiquidations(): Promise<number> {
     const events = recentEvents.filter((event) => liq.matches(rule, event));
     if (events.length === 0) continue;
     const { title, body } = liq.alertText(rule, events);
-    fire(rule, title, body);
+    fireAlert(rule, title, body);
     rule.lastFired = Date.now();
     firedCount++;
   }
   // If there are more liquidations than the maximum number of pages holds, the rest are skipped.
   lastSeenLiquidation.write((!more && items.at(-1)?.id) || last || lastSeenId);
-  if (firedCount > 0) save();
+  if (firedCount > 0) saveDiaryLater();
   return firedCount;
 }
 
@@ -75,11 +75,15 @@ async function checkNewLiquidations(): Promise<number> {
  * Checks the liquidations since the last check. Checks run one after another. Returns how many rules have fired; never
  * fails.
  */
-export function liqTick(): Promise<number> {
+export function checkLiquidationAlerts(): Promise<number> {
   const firedCount = runningChecks.then(checkNewLiquidations).catch(() => 0);
   runningChecks = firedCount;
   return firedCount;
 }
 
-/** Starts or restarts the timer that regularly calls `liqTick`. */
-export const startLiq = createAlertTimerRestarter(liqTick, 'QZ_LIQ_ALERT_MS', 15 * SECOND);
+/** Starts or restarts the timer that regularly calls `checkLiquidationAlerts`. */
+export const startLiquidationAlertChecks = createRestartableAlertTimer(
+  checkLiquidationAlerts,
+  'QZ_LIQ_ALERT_MS',
+  15 * SECOND,
+);

@@ -3,21 +3,21 @@
  * new day.
  */
 import { waitUntilAutomaticDiaryEditsAllowed } from '../../app/automatic-edits';
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/type-guards';
-import { fM } from '../../market/datasets/texts';
+import { formatMillions } from '../../market/datasets/texts';
 import { markets } from '../../market/markets';
-import { fire } from '../firing/fire';
+import { fireAlert } from '../firing/fire';
 import { lastSeenMarketNews, type LastSeenMarketNews } from '../host-job/last-seen';
 import { listEnabledRulesOfTypes } from '../rules/rule-list';
-import { createAlertTimerRestarter } from './tick-timer';
-import { fmtDate } from '../../foundation/time/date-text';
-import { pct, num } from '../../foundation/text/numbers';
+import { createRestartableAlertTimer } from './tick-timer';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatPercent, formatNumber } from '../../foundation/text/numbers';
 
 /**
  * The fields that are used from the summaries of two data sources: the mining difficulty and the flows of Bitcoin
@@ -43,7 +43,7 @@ function findSummary(sources: MarketNewsSources, sourceId: string): MarketNewsSu
  * Returns the latest difficulty adjustment and the latest day with known fund flows. They are stored to recognise news
  * at the next check.
  */
-export function mkMarks(sources: MarketNewsSources): LastSeenMarketNews {
+export function getLatestMarketNews(sources: MarketNewsSources): LastSeenMarketNews {
   const { last } = findSummary(sources, 'difficulty');
   const { d, total } = findSummary(sources, 'etf');
   return { diff: last ? String(last.height || last.d || '') : null, etf: d && total != null ? d : null };
@@ -53,7 +53,7 @@ export function mkMarks(sources: MarketNewsSources): LastSeenMarketNews {
  * Whether the day's total flow of the Bitcoin funds has the rule's direction and at least its minimum, which is given
  * in millions of dollars.
  */
-export function mkEtfMatches(
+export function shouldReportFundFlow(
   { dir, min }: Pick<StoredAlertRule, 'dir' | 'min'>,
   { total }: MarketNewsSummary,
 ): boolean {
@@ -63,23 +63,23 @@ export function mkEtfMatches(
 
 function createFundFlowText({ d, total }: MarketNewsSummary): NotificationText {
   const flow = total ?? 0;
-  const v = fM(Math.abs(flow), false);
+  const v = formatMillions(Math.abs(flow), false);
   return {
     title: flow < 0 ? T('Bitcoin-ETF: отток {v} за день', { v }) : T('Bitcoin-ETF: приток {v} за день', { v }),
-    body: T('{d} · итог по спотовым фондам США', { d: fmtDate(d, 'short') }),
+    body: T('{d} · итог по спотовым фондам США', { d: formatDate(d, 'short') }),
   };
 }
 
 function createDifficultyText({ last, difficulty }: MarketNewsSummary): NotificationText {
-  const v = num((last?.difficulty || difficulty || 0) / 1e12, 2);
+  const v = formatNumber((last?.difficulty || difficulty || 0) / 1e12, 2);
   return {
-    title: T('Сложность сети пересчитана: {c}', { c: pct(last?.change) }),
-    body: T('Новая сложность {v} T · {d}', { v, d: fmtDate(last?.d, 'short') }),
+    title: T('Сложность сети пересчитана: {c}', { c: formatPercent(last?.change) }),
+    body: T('Новая сложность {v} T · {d}', { v, d: formatDate(last?.d, 'short') }),
   };
 }
 
 /** Creates the notification text for a difficulty adjustment (`mkDiff`) or for the fund flows of a day (`mkEtf`). */
-export function mkText(kind: 'mkDiff' | 'mkEtf', summary: MarketNewsSummary): NotificationText {
+export function createMarketNewsText(kind: 'mkDiff' | 'mkEtf', summary: MarketNewsSummary): NotificationText {
   return kind === 'mkEtf' ? createFundFlowText(summary) : createDifficultyText(summary);
 }
 
@@ -92,7 +92,7 @@ async function checkMarketNews(): Promise<number> {
 
   const { items } = await markets.fetchList();
   if (!store.leads()) return 0;
-  const [latest, seen] = [mkMarks(items), lastSeenMarketNews.read()];
+  const [latest, seen] = [getLatestMarketNews(items), lastSeenMarketNews.read()];
   if (!isRecord(seen)) {
     lastSeenMarketNews.write(latest);
     return 0;
@@ -103,15 +103,15 @@ async function checkMarketNews(): Promise<number> {
   const hasNewFundDay = latest.etf !== null && latest.etf > (seen.etf ?? '');
   const matchingRules = [
     ...(isDifficultyAdjusted ? listEnabledRulesOfTypes('mkDiff') : []),
-    ...(hasNewFundDay ? listEnabledRulesOfTypes('mkEtf').filter((rule) => mkEtfMatches(rule, flows)) : []),
+    ...(hasNewFundDay ? listEnabledRulesOfTypes('mkEtf').filter((rule) => shouldReportFundFlow(rule, flows)) : []),
   ];
   for (const rule of matchingRules) {
     const { title, body } = rule.type === 'mkEtf' ? createFundFlowText(flows) : createDifficultyText(difficulty);
-    fire(rule, title, body);
+    fireAlert(rule, title, body);
     rule.lastFired = Date.now();
   }
   lastSeenMarketNews.write({ diff: latest.diff || seen.diff, etf: hasNewFundDay ? latest.etf : seen.etf });
-  if (matchingRules.length > 0) save();
+  if (matchingRules.length > 0) saveDiaryLater();
   return matchingRules.length;
 }
 
@@ -120,20 +120,20 @@ async function checkMarketNews(): Promise<number> {
  * about them. Returns how many rules have fired; 0 also if the check has failed. A call while a check is running
  * returns the same promise.
  */
-export function mkTick(): Promise<number> {
+export function checkMarketNewsAlerts(): Promise<number> {
   runningCheck ??= checkMarketNews()
     .catch(() => 0)
     .finally(() => (runningCheck = null));
   return runningCheck;
 }
 
-const startTimer = createAlertTimerRestarter(mkTick, 'QZ_MK_ALERT_MS', 10 * MINUTE);
+const startTimer = createRestartableAlertTimer(checkMarketNewsAlerts, 'QZ_MK_ALERT_MS', 10 * MINUTE);
 
 /**
  * Checks the alerts on Bitcoin's mining difficulty and on the Bitcoin funds now, and starts or restarts the timer for
  * further checks.
  */
-export function startMk(): void {
-  void mkTick();
+export function startMarketNewsAlertChecks(): void {
+  void checkMarketNewsAlerts();
   startTimer();
 }

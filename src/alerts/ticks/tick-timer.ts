@@ -6,7 +6,7 @@ import { native } from '../../foundation/native';
  * timer always calls `checkAlerts`, because this program also works in the tray. `intervalVariableName` is the name of
  * a global variable that can set another interval.
  */
-export function createAlertTimerRestarter(
+export function createRestartableAlertTimer(
   checkAlerts: () => unknown,
   intervalVariableName: string,
   defaultMs: number,

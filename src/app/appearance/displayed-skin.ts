@@ -1,4 +1,4 @@
-import { skin } from './skins';
+import { getActiveSkin } from './skins';
 
 /**
  * The theme with which the app was last drawn. If the active theme differs from it, the server has since changed the
@@ -7,6 +7,6 @@ import { skin } from './skins';
 export const displayedSkin = {
   id: null as string | null,
   update(): void {
-    displayedSkin.id = skin().id;
+    displayedSkin.id = getActiveSkin().id;
   },
 };

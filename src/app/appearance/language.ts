@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
-import { save } from '../save';
+import { saveDiaryLater } from '../save';
 import { sendLanguageToDesktopApp } from './settings';
 import { applyLanguage } from './apply-language';
 
@@ -10,7 +10,7 @@ export function setLanguage(code: string): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   settings.lang = code;
-  save();
+  saveDiaryLater();
   applyLanguage(code);
   sendLanguageToDesktopApp();
   emit('look:changed');

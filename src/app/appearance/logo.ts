@@ -1,7 +1,7 @@
 /** The logos of the app and of its community, in the colours of the current theme. */
-import { esc, html, type Markup, trustAsHtml } from '../../foundation/text/markup';
+import { escapeHtml, html, type Markup, trustAsHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { skin } from './skins';
+import { getActiveSkin } from './skins';
 
 let drawn = 0;
 
@@ -9,11 +9,11 @@ let drawn = 0;
  * The app's logo, which fills the element around it. Each copy has its own ids inside the SVG, because an id must be
  * unique on the page.
  */
-export function logo(cls = '', style = ''): Markup {
-  return html`<span class="lg-wrap jv${cls && ` ${cls}`}" ${style && html`style="${trustAsHtml(esc(style))}"`}>${QZ.jvLogo?.(skin().id, { id: `l${++drawn}` })}</span>`;
+export function renderThemedAppLogo(cls = '', style = ''): Markup {
+  return html`<span class="lg-wrap jv${cls && ` ${cls}`}" ${style && html`style="${trustAsHtml(escapeHtml(style))}"`}>${QZ.jvLogo?.(getActiveSkin().id, { id: `l${++drawn}` })}</span>`;
 }
 
 /** The logo of the community, or undefined if the code that draws it isn't loaded. */
-export function voiceLogo(): Markup | undefined {
-  return QZ.voiceMark?.(skin().id);
+export function renderThemedCommunityLogo(): Markup | undefined {
+  return QZ.voiceMark?.(getActiveSkin().id);
 }

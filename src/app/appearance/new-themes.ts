@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import type { Diary } from '../../diary/types';
 import { store } from '../../foundation/store';
 import { state } from '../state';
-import { seasonCheck } from './season';
+import { getMessageIfSeasonChanged } from './season';
 
 let hasCheckedSeason = false;
 
@@ -36,11 +36,11 @@ function introduceThemes(doc: Diary): void {
  * Selects or announces themes that are new to this diary. The first call after a start also checks whether the season
  * has changed.
  */
-export function introduceThemesNewToDiary(): void {
+export function introduceNewThemes(): void {
   const doc = engine.get();
   if (!doc) return;
   introduceThemes(doc);
   if (hasCheckedSeason) return;
   hasCheckedSeason = true;
-  state.seasonIntro = seasonCheck();
+  state.seasonIntro = getMessageIfSeasonChanged();
 }

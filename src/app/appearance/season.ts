@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { skin } from './skins';
+import { getActiveSkin } from './skins';
 
 const SEASON_MESSAGES = new Map([
   ['autumn', 'Пришла осень: сезонная тема сменилась осенней'],
@@ -23,7 +23,7 @@ function getSeasonMessage(before: string, now: string): string | null {
  * Remembers the current season as seen, and returns the message about it. Returns null if the season hasn't changed
  * since the last check, if this is the diary's first check, or if the seasonal theme isn't active.
  */
-export function seasonCheck(): string | null {
+export function getMessageIfSeasonChanged(): string | null {
   const settings = engine.get()?.settings;
   if (!settings || !QZ.cond) return null;
   const now = QZ.cond.season();
@@ -31,6 +31,6 @@ export function seasonCheck(): string | null {
   if (before === now) return null;
   settings.seasonSeen = now;
   store.save(1000);
-  const seen = QZ.cond.seasonal(settings.skin ?? '') && skin().id === now;
+  const seen = QZ.cond.seasonal(settings.skin ?? '') && getActiveSkin().id === now;
   return seen && before ? getSeasonMessage(before, now) : null;
 }

@@ -5,9 +5,9 @@ import { i18n } from '../../foundation/i18n';
 import { setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';
 import { displayedSkin } from './displayed-skin';
-import { introduceThemesNewToDiary } from './new-themes';
-import { skin } from './skins';
-import { applyTheme } from './theme';
+import { introduceNewThemes } from './new-themes';
+import { getActiveSkin } from './skins';
+import { applyColorScheme } from './theme';
 
 /** Sends the language to the Windows program, which has its own texts in three languages. */
 export function sendLanguageToDesktopApp(): void {
@@ -18,20 +18,20 @@ export function sendLanguageToDesktopApp(): void {
  * Applies the settings for language, theme and text size, and the setting that keeps the screen on. Also introduces
  * themes that are new to this diary: selects them or tells the user about them.
  */
-export function applySettings(): void {
+export function applyAppearanceSettings(): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   // The language is applied first, because the message about a new season is translated right away.
   applyLanguage(settings.lang);
-  introduceThemesNewToDiary();
+  introduceNewThemes();
   const root = document.documentElement;
-  root.dataset['skin'] = skin().id;
+  root.dataset['skin'] = getActiveSkin().id;
   displayedSkin.update();
   // The next start of the app reads this value before it draws the first frame.
-  setLocalItem('qz-skin', skin().id);
+  setLocalItem('qz-skin', getActiveSkin().id);
   root.dataset['up'] = 'blue';
   sendLanguageToDesktopApp();
   root.style.setProperty('--scale', String(settings.uiScale || 1));
-  applyTheme();
+  applyColorScheme();
   if (native.available) native.sync('keepScreenOn', Boolean(settings.keepScreenOn));
 }

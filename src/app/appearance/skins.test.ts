@@ -3,9 +3,9 @@ import { engine } from '../../diary/engine';
 import '../pf';
 import { QZ } from '../../foundation/qz';
 import { state } from '../state';
-import { seasonCheck } from './season';
-import { introduceThemesNewToDiary } from './new-themes';
-import { chosenSkin, offSeason, skin, skinsShown } from './skins';
+import { getMessageIfSeasonChanged } from './season';
+import { introduceNewThemes } from './new-themes';
+import { getChosenSkin, isOutOfSeasonSkin, getActiveSkin, listAvailableSkins } from './skins';
 
 type Conditions = NonNullable<typeof QZ.cond>;
 
@@ -38,18 +38,18 @@ afterEach(() => {
 
 test('the seasonal theme follows the season, and a closed theme is replaced by the standard one', () => {
   settings().skin = 'winter';
-  expect([chosenSkin().id, skin().id, offSeason('spring')]).toEqual(['winter', 'winter', false]);
+  expect([getChosenSkin().id, getActiveSkin().id, isOutOfSeasonSkin('spring')]).toEqual(['winter', 'winter', false]);
 
   QZ.cond = conditions('spring');
-  expect([chosenSkin().id, skin().id, settings().skin]).toEqual(['spring', 'spring', 'winter']);
-  expect(skinsShown().map(({ id }) => id)).toEqual(['spb', 'spring', 'standard', 'football', 'wallst']);
+  expect([getChosenSkin().id, getActiveSkin().id, settings().skin]).toEqual(['spring', 'spring', 'winter']);
+  expect(listAvailableSkins().map(({ id }) => id)).toEqual(['spb', 'spring', 'standard', 'football', 'wallst']);
 
   QZ.cond = conditions('spring', ['spring', 'football']);
-  expect([chosenSkin().id, skin().id]).toEqual(['spring', 'standard']);
-  expect(skinsShown().map(({ id }) => id)).toEqual(['spb', 'standard', 'wallst']);
+  expect([getChosenSkin().id, getActiveSkin().id]).toEqual(['spring', 'standard']);
+  expect(listAvailableSkins().map(({ id }) => id)).toEqual(['spb', 'standard', 'wallst']);
 
   settings().skin = 'constructor';
-  expect(skin().id).toBe('spb');
+  expect(getActiveSkin().id).toBe('spb');
 });
 
 /**
@@ -58,7 +58,7 @@ test('the seasonal theme follows the season, and a closed theme is replaced by t
  */
 function hears(season: string, closed?: string[]): string | null {
   QZ.cond = conditions(season, closed);
-  return seasonCheck();
+  return getMessageIfSeasonChanged();
 }
 
 test('a user of the seasonal theme is told once when the season changes', () => {
@@ -74,16 +74,16 @@ test('a user of the seasonal theme is told once when the season changes', () => 
 });
 
 test('a new diary has the Petersburg theme without an introduction, and a diary with data is introduced to it once', () => {
-  introduceThemesNewToDiary();
+  introduceNewThemes();
   expect([settings().skin, state.spbIntro, state.fbIntro, state.wsIntro]).toEqual(['spb', false, false, false]);
 
   engine.set(engine.newDb());
   engine.addOp({ d: '2026-01-05', type: 'deposit', asset: 'USDT', qty: 100 });
-  introduceThemesNewToDiary();
+  introduceNewThemes();
   expect([settings().skin, state.spbIntro, state.fbIntro, state.wsIntro]).toEqual(['spb', true, false, false]);
 
   settings().skin = 'football';
   state.spbIntro = false;
-  introduceThemesNewToDiary();
+  introduceNewThemes();
   expect([settings().skin, state.spbIntro]).toEqual(['football', false]);
 });

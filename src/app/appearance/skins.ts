@@ -99,25 +99,25 @@ function findSkin(id: string | undefined): Skin {
  * The theme that the user has chosen. If that is one of the four seasonal themes, the one of the current season is
  * returned.
  */
-export function chosenSkin(): Skin {
+export function getChosenSkin(): Skin {
   const chosen = engine.get()?.settings.skin ?? STANDARD.id;
   return findSkin(QZ.cond?.seasonal(chosen) ? QZ.cond.season() : chosen);
 }
 
 /** The active theme: the chosen one, or the standard theme if the chosen one isn't available to this account. */
-export function skin(): Skin {
-  const chosen = chosenSkin();
+export function getActiveSkin(): Skin {
+  const chosen = getChosenSkin();
   return QZ.cond?.skinOpen(chosen.id) === false ? STANDARD : chosen;
 }
 
 /** Whether this is a seasonal theme of another season. */
-export function offSeason(id: string): boolean {
+export function isOutOfSeasonSkin(id: string): boolean {
   return Boolean(QZ.cond?.seasonal(id) && QZ.cond.season() !== id);
 }
 
 /** The themes that this account can choose in the current season. */
-export function skinsShown(): Skin[] {
-  return SKINS.filter(({ id }) => QZ.cond?.skinVisible(id) !== false && !offSeason(id));
+export function listAvailableSkins(): Skin[] {
+  return SKINS.filter(({ id }) => QZ.cond?.skinVisible(id) !== false && !isOutOfSeasonSkin(id));
 }
 
 /**
@@ -139,6 +139,6 @@ const ANIMATED_THEMES: Readonly<Record<SkinId, () => AnimatedTheme | null | unde
  * The active theme's animation that depends on the market. Null for spring and summer, which have no such animation,
  * and while the theme's code isn't loaded.
  */
-export function mood(): AnimatedTheme | null {
-  return ANIMATED_THEMES[skin().id]() ?? null;
+export function getAnimatedTheme(): AnimatedTheme | null {
+  return ANIMATED_THEMES[getActiveSkin().id]() ?? null;
 }

@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { runOrLogError } from '../run-or-log-error';
 import { state } from '../state';
 import { views } from '../views';
-import { skin, type SkinId } from './skins';
+import { getActiveSkin, type SkinId } from './skins';
 
 export type ColorScheme = 'dark' | 'light';
 
@@ -37,7 +37,7 @@ function isDeviceDark(): boolean {
 }
 
 /** Whether the app is light or dark now. */
-export function effectiveTheme(): ColorScheme {
+export function getColorScheme(): ColorScheme {
   const chosen = engine.get()?.settings.theme ?? 'dark';
   if (chosen === 'system') return isDeviceDark() ? 'dark' : 'light';
   return chosen === 'light' ? 'light' : 'dark';
@@ -65,9 +65,9 @@ function colorWindow(color: string, look: ColorScheme): void {
 }
 
 /** Applies light or dark colours to the page, the bars and the animated themes. */
-export function applyTheme(): void {
-  const look = effectiveTheme();
-  const color = barColor(skin().id, look);
+export function applyColorScheme(): void {
+  const look = getColorScheme();
+  const color = barColor(getActiveSkin().id, look);
   document.documentElement.dataset['theme'] = look;
   // The next start of the app reads this value before it draws the first frame.
   setLocalItem('qz-look', look);
@@ -82,7 +82,7 @@ export function applyTheme(): void {
 /** Called when the device switches between light and dark mode. Redraws the app if its setting follows the device. */
 export function applyDeviceColorScheme(): void {
   if (engine.get()?.settings.theme !== 'system') return;
-  applyTheme();
+  applyColorScheme();
   if (state.view !== null) views[state.view]?.redraw?.();
   QZ.term?.redraw();
 }

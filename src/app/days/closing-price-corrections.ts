@@ -7,7 +7,7 @@
 import { isMoreReliableClosingPrice, type KnownClosingPrice, getKnownPrice } from '../../diary/days/merge-day-records';
 import { isPricedByStockExchange } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 import { areAutomaticDiaryEditsAllowed } from '../automatic-edits';
 import { saveDiaryAndAnnounceCorrectedDays } from './day-repair';
 import { listMissingPricesOfLastClosedDay } from './missing-closing-prices';
@@ -15,7 +15,7 @@ import { getStockClosingPriceInDollars } from './stock-closes';
 
 function findMoreReliableClosingPrices(): KnownClosingPrice[] {
   const day = engine.get()?.days.at(-1);
-  if (!day || day.d !== addDays(dayNow(), -1)) return [];
+  if (!day || day.d !== addDays(getToday(), -1)) return [];
   return listMissingPricesOfLastClosedDay().flatMap(({ id }) => {
     const [stock, known] = [engine.asset(id), getKnownPrice(day, id)];
     const midnightPrice =

@@ -7,7 +7,7 @@ import { getOrCompute } from '../../diary/document/get-or-compute';
 import { engine } from '../../diary/engine';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { DayRecord, EpochMilliseconds } from '../../diary/types';
-import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
+import { addDays, getToday, getStartOfDay } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { positiveOrNull } from '../../foundation/type-guards';
 import type { Candle, MarketKey, QuoteEntry } from '../../market/types';
@@ -21,7 +21,7 @@ const midnightPrices = new Map<MarketKey, MidnightPrice>();
 
 /** The last local midnight, from which today's change counts. */
 export function getLastMidnight(): EpochMilliseconds {
-  return dayStartMs(dayNow());
+  return getStartOfDay(getToday());
 }
 
 /**
@@ -40,12 +40,12 @@ function listClosesByMarket(day: DayRecord): ReadonlyMap<MarketKey | null, numbe
 
 function getYesterdaysClose(key: MarketKey): number | null {
   const last = engine.get()?.days.at(-1);
-  if (last?.d !== addDays(dayNow(), -1)) return null;
+  if (last?.d !== addDays(getToday(), -1)) return null;
   return getOrCompute(requireComputedDiary(), 'closes-by-market', () => listClosesByMarket(last)).get(key) ?? null;
 }
 
 /** The price of a market at the last midnight, from which today's change counts; null until it is known. */
-export function dayOpen(key: MarketKey): number | null {
+export function getMidnightPrice(key: MarketKey): number | null {
   const stored = midnightPrices.get(key);
   return getYesterdaysClose(key) ?? (stored?.midnight === getLastMidnight() ? stored.price : null);
 }
@@ -69,7 +69,10 @@ export function findPriceAtMomentOrZero(
 }
 
 /** The price at midnight from daily candles; 0 when it is unknown. */
-export function dayBase(dailyCandles: readonly Pick<Candle, 't' | 'o' | 'c'>[], midnight: EpochMilliseconds): number {
+export function findMidnightPriceInCandles(
+  dailyCandles: readonly Pick<Candle, 't' | 'o' | 'c'>[],
+  midnight: EpochMilliseconds,
+): number {
   return findPriceAtMomentOrZero(dailyCandles, midnight, DAY);
 }
 
@@ -77,7 +80,7 @@ export function dayBase(dailyCandles: readonly Pick<Candle, 't' | 'o' | 'c'>[], 
  * The change since midnight as a fraction; null until it is known. The change over 24 hours can't replace it, because
  * it often has the other sign.
  */
-export function dayChange(key: MarketKey, quote: QuoteEntry | undefined): number | null {
-  const midnightPrice = quote && quote.p > 0 ? dayOpen(key) : null;
+export function getMarketChangeToday(key: MarketKey, quote: QuoteEntry | undefined): number | null {
+  const midnightPrice = quote && quote.p > 0 ? getMidnightPrice(key) : null;
   return quote && midnightPrice ? quote.p / midnightPrice - 1 : null;
 }

@@ -99,7 +99,7 @@ it.each(['Asia/Kolkata', 'Asia/Kathmandu'])(
     vi.setSystemTime(at('2024-03-06T00:00:05'));
     const doc = holding([deposit, bitcoin]);
     const { app, ex, market } = await startTestApp(doc);
-    const { dayOpen } = await import('./day-change');
+    const { getMidnightPrice } = await import('./day-change');
     market.hourlyRise = 10;
     for (const time of ['00:00:05', '02:00']) {
       vi.setSystemTime(at(`2024-03-06T${time}`));
@@ -107,7 +107,7 @@ it.each(['Asia/Kolkata', 'Asia/Kathmandu'])(
       await app.fillDayPrices();
       expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_230 } });
       expect(doc.days.at(-1)).not.toHaveProperty('awaits');
-      expect(dayOpen(ex.marketKey('mexc', 'BTCUSDT'))).toBe(50_230);
+      expect(getMidnightPrice(ex.marketKey('mexc', 'BTCUSDT'))).toBe(50_230);
     }
   },
 );

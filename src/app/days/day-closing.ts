@@ -17,7 +17,7 @@ import type { Amounts, Day, Diary, LiveRecord, EpochMilliseconds } from '../../d
 import { emit } from '../../foundation/bus';
 import { series } from '../../market/series';
 import { archiveExchangerQuotesOfPastDays } from '../rates/exchanger-quotes';
-import { save } from '../save';
+import { saveDiaryLater } from '../save';
 import { state } from '../state';
 import { selectAvailableClosingPrices, getDayCloseFromHourlyCandles } from './closing-prices';
 import { fetchClosingExchangeRates } from './day-rates';
@@ -25,7 +25,7 @@ import { saveDiaryAndAnnounceCorrectedDays } from './day-repair';
 import { getUnconvertedStockPriceAtDayEnd } from './midnight-prices';
 import { fetchStockMidnightPrices } from './fetch-midnight-prices';
 import { getStockClosingPriceInDollars } from './stock-closes';
-import { dayNow, addDays } from '../../foundation/time/days';
+import { getToday, addDays } from '../../foundation/time/days';
 
 /**
  * The last live prices of each day that isn't closed yet. The latest ones are copied, because new live prices may
@@ -90,7 +90,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     if (engine.closeDay(day, Object.fromEntries(known), { ...rates, src: 'auto', btcPx })) closed.push(day);
   }
   // Today's candle started from an older close, so it is deleted. The next live view creates it again.
-  if (closed.at(-1) === addDays(dayNow(), -1) && doc.live && doc.live.d === dayNow()) delete doc.live.ohlc;
+  if (closed.at(-1) === addDays(getToday(), -1) && doc.live && doc.live.d === getToday()) delete doc.live.ohlc;
 }
 
 /** When the app last tried to close days and couldn't close any of them. */
@@ -102,7 +102,7 @@ export const hasDayClosingFailed = (since: EpochMilliseconds): boolean => lastFa
  * Closes all finished days whose prices are known. Does nothing while an earlier call is still running, and stops if
  * another diary is opened in the meantime.
  */
-export async function closeMissing(): Promise<void> {
+export async function closeMissingDays(): Promise<void> {
   const doc = engine.get();
   if (!doc || state.closing) return;
   archiveExchangerQuotesOfPastDays();
@@ -118,7 +118,7 @@ export async function closeMissing(): Promise<void> {
     state.closing = false;
     if (closed.length === 0 && engine.get() === doc) lastFailureAt = Date.now();
     if (closed.length > 0) {
-      save();
+      saveDiaryLater();
       emit('days:closed', closed);
     }
   }

@@ -12,7 +12,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { emit, on } from '../../foundation/bus';
 import { series } from '../../market/series';
-import { save } from '../save';
+import { saveDiaryLater } from '../save';
 import { getDayCloseFromHourlyCandles } from './closing-prices';
 import { fetchClosingPricesCorrectedForSplits, fetchMissingStockClosingPrices } from './stock-closes';
 
@@ -44,7 +44,7 @@ let isSearching = false;
 
 /** Must be called after prices or rates of closed days were changed. */
 export function saveDiaryAndAnnounceCorrectedDays(): void {
-  save();
+  saveDiaryLater();
   emit('days:corrected');
 }
 
@@ -91,7 +91,7 @@ async function findCorrectedSplitCloses(): Promise<() => KnownClosingPrice[]> {
  * Looks for the prices that closed days lack, and saves those that it finds. Returns how many corrections it has made
  * to days; 0 also if there was no new data to search, or if another search is still running.
  */
-export async function fillDayPrices(): Promise<number> {
+export async function fillMissingClosingPrices(): Promise<number> {
   const doc = engine.get();
   if (!doc || isSearching || hasNoNewData()) return 0;
   isSearching = true;

@@ -7,12 +7,12 @@ import type { KnownPrice } from '../../diary/days/merge-day-records';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { native } from '../../foundation/native';
 import { isOlderThan } from '../../foundation/time/age';
-import { dayEndMs, dayNow } from '../../foundation/time/days';
+import { getEndOfDay, getToday } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { on } from '../../foundation/bus';
 import { waitAtMost, getBackoffDelay } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
-import { pool } from '../../market/requests/job-pool';
+import { runJobsInParallel } from '../../market/requests/job-pool';
 import { copyPartialFlag, type StoredCandleRow, toCandleRow } from '../../market/bars/candle-rows';
 import { candles } from '../../market/candles';
 import { isPriceMoving } from '../../market/shares/last-trade';
@@ -21,7 +21,7 @@ import {
   getSubstituteYahooFuturesSymbol,
   getTradingViewPriceIfRecent,
   fetchCandlesFromFutures,
-  fallBackToFuturesCandles,
+  switchToFuturesCandlesIfPossible,
 } from './futures-candles';
 import { getSplitFactorSinceDay } from './split-adjustment';
 import {
@@ -140,7 +140,7 @@ async function fetchCandles(
     const found = await candles.direct(candles.instrument(TRADINGVIEW, stock.tv ?? ''), timeframe, from, to);
     return copyPartialFlag<Rows>(found.map(toCandleRow), found);
   } catch (error) {
-    if (!fallBackToFuturesCandles(stock)) throw error;
+    if (!switchToFuturesCandlesIfPossible(stock)) throw error;
     return fetchCandlesFromFutures(stock, timeframe, from);
   }
 }
@@ -187,7 +187,7 @@ async function fetchStockPrices(stock: Asset, midnights: readonly EpochMilliseco
     const isOver = isOlderThan(midnight, HOUR) || rows.some(([t]) => t >= midnight);
     const sure = hasRecentQuote(stock);
     const final = isOver && !rows.partial && sure;
-    if (known?.p) fetchedPrices.set(getPriceKey(stock, midnight), { ...known, final, sure, on: dayNow() });
+    if (known?.p) fetchedPrices.set(getPriceKey(stock, midnight), { ...known, final, sure, on: getToday() });
   }
 }
 
@@ -200,14 +200,14 @@ interface StockDay {
 async function fetchAllPrices(stockDays: readonly StockDay[]): Promise<void> {
   const due = new Map<string, { share: Asset; midnights: EpochMilliseconds[] }>();
   for (const { stock, day } of stockDays) {
-    const midnight = dayEndMs(day);
+    const midnight = getEndOfDay(day);
     if (!shouldFetch(stock, midnight)) continue;
     const name = `${stock.tv} ${chooseCandleLength(midnight)[0]}`;
     const group = due.get(name) ?? { share: stock, midnights: [] };
     group.midnights.push(midnight);
     due.set(name, group);
   }
-  await pool([...due.values()], MAX_PARALLEL_REQUESTS, ({ share: stock, midnights }) =>
+  await runJobsInParallel([...due.values()], MAX_PARALLEL_REQUESTS, ({ share: stock, midnights }) =>
     fetchStockPrices(stock, midnights),
   );
 }

@@ -41,7 +41,7 @@ export function getSubstituteYahooFuturesSymbol({ tv = '' }: Asset): string | nu
  * Remembers that the asset's own candles couldn't be fetched. Returns whether those of a futures contract can be used
  * instead.
  */
-export function fallBackToFuturesCandles(asset: Asset): boolean {
+export function switchToFuturesCandlesIfPossible(asset: Asset): boolean {
   tickersWithoutHostCandles.add(asset.tv);
   return getSubstituteYahooFuturesSymbol(asset) !== null;
 }

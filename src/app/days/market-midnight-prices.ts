@@ -5,15 +5,15 @@ import { isPricedByCryptoExchange, isPricedByStockExchange } from '../../diary/d
 import { engine } from '../../diary/engine';
 import type { Asset, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { emit } from '../../foundation/bus';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
-import { pool } from '../../market/requests/job-pool';
+import { runJobsInParallel } from '../../market/requests/job-pool';
 import type { Instrument, MarketKey } from '../../market/types';
-import { findPriceAtMomentOrZero, dayOpen, cacheMidnightPrice, getLastMidnight } from './day-change';
+import { findPriceAtMomentOrZero, getMidnightPrice, cacheMidnightPrice, getLastMidnight } from './day-change';
 import { isMidnightPriceMissing, fetchStockMidnightPrices } from './fetch-midnight-prices';
 
 /** How long a market isn't requested again after a response without the needed candle. */
@@ -82,20 +82,22 @@ async function fetchMidnightPriceOfMarket(key: MarketKey, midnight: EpochMillise
 }
 
 /**
- * Finds the markets' prices at the last midnight, which `dayOpen` then returns. Returns how many of them were fetched
- * from a data source.
+ * Finds the markets' prices at the last midnight, which `getMidnightPrice` then returns. Returns how many of them were
+ * fetched from a data source.
  */
-export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> {
+export async function fetchMidnightPrices(keys: readonly MarketKey[]): Promise<number> {
   const midnight = getLastMidnight();
   const unknown: MarketKey[] = [];
   for (const key of keys) {
-    if (dayOpen(key) !== null) continue;
+    if (getMidnightPrice(key) !== null) continue;
     const base = findStoredPrice(getInstrument(key), midnight);
     if (base) cacheMidnightPrice(key, midnight, base);
     else if (isOlderThan(requestedAt.get(key), unanswered.has(key) ? NO_ANSWER_RETRY_INTERVAL : RETRY_INTERVAL))
       unknown.push(key);
   }
-  const answers = await pool(unknown, MAX_PARALLEL_REQUESTS, (key) => fetchMidnightPriceOfMarket(key, midnight));
+  const answers = await runJobsInParallel(unknown, MAX_PARALLEL_REQUESTS, (key) =>
+    fetchMidnightPriceOfMarket(key, midnight),
+  );
   const found = answers.filter((answer) => answer === true).length;
   if (found > 0) emit('quotes:heard');
   return found;
@@ -104,30 +106,30 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
 function isMidnightPriceUnknown(asset: Asset): boolean {
   if (isPricedByStockExchange(asset)) return isMidnightPriceMissing(asset, getLastMidnight());
   const key = isPricedByCryptoExchange(asset) ? engine.mk(asset) : null;
-  return key !== null && dayOpen(key) === null;
+  return key !== null && getMidnightPrice(key) === null;
 }
 
 /**
  * The held assets whose price at the last midnight isn't known. Only the first day of a diary needs these prices.
  * Later, today's change is calculated from the closing prices of the day before, and the list is empty.
  */
-export function listAssetsMissingDiaryStartPrice(): Asset[] {
+export function listAssetsMissingFirstMidnightPrice(): Asset[] {
   if (engine.lastClosed()) return [];
   const held = [...engine.idsNow()].flatMap((id) => engine.asset(id) ?? []);
   return held.filter(isMidnightPriceUnknown);
 }
 
 /** On a diary's first day, fetches the missing prices of held assets at the last midnight. */
-export async function fetchMissingDiaryStartPrices(): Promise<void> {
-  const unknown = listAssetsMissingDiaryStartPrice();
+export async function fetchMissingFirstMidnightPrices(): Promise<void> {
+  const unknown = listAssetsMissingFirstMidnightPrice();
   if (unknown.length === 0) return;
   const [stocks, coins] = [unknown.filter(isPricedByStockExchange), unknown.filter(isPricedByCryptoExchange)];
-  const day = addDays(dayNow(), -1);
+  const day = addDays(getToday(), -1);
   await Promise.all([
-    pullDayOpens(coins.flatMap((coin) => engine.mk(coin) ?? [])),
+    fetchMidnightPrices(coins.flatMap((coin) => engine.mk(coin) ?? [])),
     fetchStockMidnightPrices(stocks.map((stock) => ({ stock, day }))),
   ]);
-  if (listAssetsMissingDiaryStartPrice().length < unknown.length) emit('quotes:heard');
+  if (listAssetsMissingFirstMidnightPrice().length < unknown.length) emit('quotes:heard');
 }
 
 /**
@@ -136,7 +138,7 @@ export async function fetchMissingDiaryStartPrices(): Promise<void> {
  * same market's price at most once in `SEARCH_INTERVAL`.
  */
 export function requestMissingMidnightPrices(keys: readonly MarketKey[]): void {
-  const due = keys.filter((key) => dayOpen(key) === null && isOlderThan(searchedAt.get(key), SEARCH_INTERVAL));
+  const due = keys.filter((key) => getMidnightPrice(key) === null && isOlderThan(searchedAt.get(key), SEARCH_INTERVAL));
   for (const key of due) searchedAt.set(key, Date.now());
-  if (due.length > 0) ignoreFailure(pullDayOpens(due));
+  if (due.length > 0) ignoreFailure(fetchMidnightPrices(due));
 }

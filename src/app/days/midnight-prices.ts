@@ -4,7 +4,7 @@
  */
 import { type KnownPrice, pickMoreReliableClosingPrice } from '../../diary/days/merge-day-records';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
-import { addDays, dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
+import { addDays, getEndOfDay, getToday, getStartOfDay } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { findFirstRowIndexFrom, type StoredCandleRow } from '../../market/bars/candle-rows';
@@ -138,7 +138,7 @@ function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds)
   // such days.
   if (!quote?.p || quote.ts - end > 2 * DAY) return null;
   const { p, ts } = quote;
-  if (ts < end) return ts < dayStartMs(day) ? null : { p, final: false, at: ts };
+  if (ts < end) return ts < getStartOfDay(day) ? null : { p, final: false, at: ts };
   const known = end === getLastMidnight() ? getPriceFromLaterQuote(tv, { ...quote, p }, end) : null;
   return known && { ...known, final: false };
 }
@@ -149,7 +149,7 @@ function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds)
  * fetched before with `fetchStockMidnightPrices`.
  */
 export function getUnconvertedStockPriceAtDayEnd(stock: Asset, day: Day): KnownPrice | null {
-  const end = dayEndMs(day);
+  const end = getEndOfDay(day);
   const fetched = getFetchedMidnightPrice(stock, end);
   const known = fetched?.final
     ? fetched
@@ -163,7 +163,7 @@ export function getUnconvertedStockPriceAtDayEnd(stock: Asset, day: Day): KnownP
  */
 export function getStockChangeFractionSinceMidnight(stock: Asset): number | null {
   const { p, ch = null } = state.tvq[stock.tv ?? ''] ?? {};
-  const midnightPrice = p ? getUnconvertedStockPriceAtDayEnd(stock, addDays(dayNow(), -1))?.p : null;
+  const midnightPrice = p ? getUnconvertedStockPriceAtDayEnd(stock, addDays(getToday(), -1))?.p : null;
   if (!p || !midnightPrice) return null;
   // Around a share split, one of the two prices may be adjusted for the split and the other not. The change that the
   // exchange reports is used then.

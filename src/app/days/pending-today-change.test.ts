@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
-import { slim } from '../../diary/registry/combined-portfolio-file';
-import { build } from '../../diary/combined/build-portfolio';
+import { omitMemberData } from '../../diary/registry/combined-portfolio-file';
+import { buildCombinedPortfolio } from '../../diary/combined/build-portfolio';
 import type { Diary } from '../../diary/types';
 import { SECOND } from '../../foundation/time/durations';
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 import { startTestApp } from '../test-app-fixture';
 
 beforeEach(() => {
@@ -74,7 +74,7 @@ it('a share whose quote arrives late gets its midnight price at the same moment'
   const late = await tv.quotes([]);
   vi.mocked(tv.quotes)
     .mockRejectedValueOnce(new Error('no line'))
-    .mockImplementation(() => pause(300).then(() => late));
+    .mockImplementation(() => sleep(300).then(() => late));
   void app.tick(true);
   await vi.advanceTimersByTimeAsync(4 * SECOND);
   expect([engine.lastClosed()?.d, app.live?.a['AAPL']?.p]).toEqual(['2024-03-05', 150]);
@@ -233,7 +233,7 @@ const member = (asset: string, days: readonly number[], p: number) =>
 
 it('a combined portfolio waits for the missing closing prices of a member’s assets, and stores them', async () => {
   const members = [member('BTC', [2, 3, 4, 5], 50_000), member('ETH', [2, 3], 9000)];
-  const opened = (sum: Diary) => build(sum, (id) => structuredClone(members[Number(id)] ?? null));
+  const opened = (sum: Diary) => buildCombinedPortfolio(sum, (id) => structuredClone(members[Number(id)] ?? null));
   const sum = createDiary({ sum: { members: ['0', '1'], created: 0 } });
   sum.settings.pfKind = 'sum';
   const { app, engine, market } = await startTestApp(opened(sum));
@@ -246,6 +246,6 @@ it('a combined portfolio waits for the missing closing prices of a member’s as
     await vi.advanceTimersByTimeAsync(SECOND);
   }
   expect([...new Set(told)]).toEqual([null, 0]);
-  const again = opened(slim(engine.get() as Diary));
+  const again = opened(omitMemberData(engine.get() as Diary));
   expect(again.days.map(({ assets }) => assets?.['ETH']?.p)).toEqual([9000, 9000, 2000, 2000]);
 });

@@ -8,14 +8,14 @@ import { createAssetsByCurrencyLookup } from '../../diary/document/asset-currenc
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Diary, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 import { SECOND } from '../../foundation/time/durations';
 import { isMidnightRateImprovementPending, isRatePending } from '../rates/pending-rates';
-import { displayCur } from '../rates/display-currency';
+import { getDisplayCurrency } from '../rates/display-currency';
 import { state } from '../state';
 import { shouldKeepWaitingForValue, DEVICE_SLEEP_THRESHOLD } from '../keep-waiting';
 import { hasDayClosingFailed } from './day-closing';
-import { listAssetsMissingDiaryStartPrice } from './market-midnight-prices';
+import { listAssetsMissingFirstMidnightPrice } from './market-midnight-prices';
 import { areClosingPricesPending } from './pending-closing-prices';
 import { hasUnsavedClosingPriceCorrections } from './closing-price-corrections';
 
@@ -37,7 +37,7 @@ const hasClosingFailedOffline = (since: EpochMilliseconds): boolean =>
  * so it doesn't begin again when only some of them were closed.
  */
 function areDayClosingsPending({ pfId }: Diary): boolean {
-  return shouldKeepWaitingForValue(`days of ${pfId}`, hasUnclosedDaysBefore(dayNow()), {
+  return shouldKeepWaitingForValue(`days of ${pfId}`, hasUnclosedDaysBefore(getToday()), {
     hasFailedSince: hasClosingFailedOffline,
   });
 }
@@ -48,7 +48,7 @@ function areDayClosingsPending({ pfId }: Diary): boolean {
  */
 function isTrueOfAnyRelevantCurrency(condition: (doc: Diary, code: string) => boolean, doc: Diary): boolean {
   const isRelevant = (code: string): boolean =>
-    code === displayCur() || createAssetsByCurrencyLookup(doc)(code).some((id) => engine.idsNow().has(id));
+    code === getDisplayCurrency() || createAssetsByCurrencyLookup(doc)(code).some((id) => engine.idsNow().has(id));
   // The condition is checked for every currency and not only until the first match, because each check starts the
   // timeout of its currency.
   const matching = engine.fiatCodes().filter((code) => condition(doc, code));
@@ -81,7 +81,7 @@ function areQuotesPending(): boolean {
     // change doesn't wait for this quote.
     return market && (!closed || id in closed) ? isQuoteOutdated(id, market) : false;
   };
-  const areMissing = [...engine.idsNow()].some(isMissing) || listAssetsMissingDiaryStartPrice().length > 0;
+  const areMissing = [...engine.idsNow()].some(isMissing) || listAssetsMissingFirstMidnightPrice().length > 0;
   return shouldKeepWaitingForValue('prices', areMissing, {
     timeout: 15 * SECOND,
     hasFailedSince: () => state.online === false,
@@ -96,7 +96,7 @@ const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
  * prices of coins with a current price are needed: a coin without one may no longer be traded.
  */
 function isFirstDayChangeUnknown(): boolean {
-  const assetsWithoutMidnightPrice = listAssetsMissingDiaryStartPrice();
+  const assetsWithoutMidnightPrice = listAssetsMissingFirstMidnightPrice();
   return (
     assetsWithoutMidnightPrice.some((asset) => isPricedByCryptoExchange(asset) && isQuoted(asset.id)) ||
     (assetsWithoutMidnightPrice.length > 0 && ![...engine.idsNow()].some(isQuoted))
@@ -124,7 +124,7 @@ export function isTodayChangePending(): boolean {
  * Whether a more exact exchange rate for the last midnight is expected in a moment. Only the display currency and the
  * currencies of held assets count. Until the rate arrives, figures that are already on the screen may stay.
  */
-export function isAnyMidnightRateImprovementPending(): boolean {
+export function isMoreExactMidnightRatePending(): boolean {
   const doc = engine.get();
   return doc !== null && isTrueOfAnyRelevantCurrency(isMidnightRateImprovementPending, doc);
 }

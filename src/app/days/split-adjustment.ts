@@ -10,7 +10,7 @@ import type { EnteredSplit } from '../../diary/document/share-splits';
 import { engine } from '../../diary/engine';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Day, Operation } from '../../diary/types';
-import { diffDays } from '../../foundation/time/days';
+import { countDaysBetween } from '../../foundation/time/days';
 import { getShareCountMultiplierSince as unitsOfMarket } from '../../market/archive/splits';
 import type { ShareSplit } from '../../market/types';
 
@@ -42,7 +42,8 @@ export function findLatestPriceInOperations(assetId: string, latestDay: Day, por
 const MAX_DAYS_APART = 60;
 
 const isSame = ([t, ratio]: ShareSplit, { d, times }: EnteredSplit): boolean =>
-  Math.abs(times / ratio - 1) < 0.01 && Math.abs(diffDays(d, new Date(t).toISOString().slice(0, 10))) < MAX_DAYS_APART;
+  Math.abs(times / ratio - 1) < 0.01 &&
+  Math.abs(countDaysBetween(d, new Date(t).toISOString().slice(0, 10))) < MAX_DAYS_APART;
 
 export interface SplitAdjustment {
   /**

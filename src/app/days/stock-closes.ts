@@ -17,7 +17,7 @@ import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Asset, Day, DayRecord, EpochMilliseconds } from '../../diary/types';
 import { on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
@@ -48,7 +48,7 @@ on('net:online', () => ratesFailedAt.clear());
  * much as a split would cause. The result is false for yesterday and later days.
  */
 function mayHaveOtherUnits(stock: Asset, day: Day, p: number): boolean {
-  if (candles.knowsSplits(getStockInstrumentKey(stock)) || day >= addDays(dayNow(), -1)) return false;
+  if (candles.knowsSplits(getStockInstrumentKey(stock)) || day >= addDays(getToday(), -1)) return false;
   const known = engine.worthOn(stock.id, day);
   return known > 0 && isSplitSizedJump(p, known);
 }
@@ -93,7 +93,7 @@ function isNewStock({ src, key, assetId }: Instrument): boolean {
 }
 
 /** Fetches the candles of a stock that has none yet, without waiting for the next regular update. */
-export function findNewStockAndFetchCandles(): void {
+export function fetchCandlesOfNewStock(): void {
   const stock = candles.instruments().find(isNewStock);
   if (!stock) return;
   // An update that is already running doesn't include the new stock, so the stock's candles are fetched after this

@@ -3,13 +3,13 @@ import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { logo, voiceLogo } from '../appearance/logo';
-import { skin } from '../appearance/skins';
-import { featureOk } from '../pages/feature-access';
-import { getPageHeadingPhrases, type NAV } from '../pages/pages';
+import { renderThemedAppLogo, renderThemedCommunityLogo } from '../appearance/logo';
+import { getActiveSkin } from '../appearance/skins';
+import { canOpenPage } from '../pages/feature-access';
+import { getPageHeadingPhrases, type MAIN_TABS } from '../pages/pages';
 import { state } from '../state';
 
-type Tab = (typeof NAV)[number];
+type Tab = (typeof MAIN_TABS)[number];
 
 const NET_DOT = html`<i class="brand-dot net-wait" data-netdot></i>`;
 const UPDATE_DOT = html`<i class="upd-dot" hidden></i>`;
@@ -21,7 +21,7 @@ function renderSidebarButton([id, label, name]: Tab): Markup {
 function renderSidebar(tabs: readonly Tab[]): Markup {
   const settings: Tab = ['settings', 'Настройки', 'settings'];
   return html`<aside class="sidebar">
-    <button type="button" class="side-logo" id="side-menu-btn" aria-label="${T('Меню')}" aria-haspopup="dialog">${logo()}${NET_DOT}${UPDATE_DOT}<i class="bell-badge" hidden></i></button>
+    <button type="button" class="side-logo" id="side-menu-btn" aria-label="${T('Меню')}" aria-haspopup="dialog">${renderThemedAppLogo()}${NET_DOT}${UPDATE_DOT}<i class="bell-badge" hidden></i></button>
     <nav class="side-nav">${tabs.map(renderSidebarButton)}${renderSidebarButton(settings)}</nav>
     <section class="side-q"><h2>${T('Котировки')}</h2><div id="side-quotes"></div></section>
     <p class="side-foot">Jovimar<br>v${state.version}</p>
@@ -33,11 +33,11 @@ function renderHeader(): Markup {
   return html`<header class="topbar">
     <div class="brand" id="brand">
       <button type="button" class="icon-btn" id="env-back" aria-label="${T('Назад')}">${icon('back')}</button>
-      <button type="button" id="menu-btn" aria-label="${T('Меню')}" aria-haspopup="dialog">${logo()}${NET_DOT}${UPDATE_DOT}<i class="bell-badge" id="bell-badge" hidden></i></button>
+      <button type="button" id="menu-btn" aria-label="${T('Меню')}" aria-haspopup="dialog">${renderThemedAppLogo()}${NET_DOT}${UPDATE_DOT}<i class="bell-badge" id="bell-badge" hidden></i></button>
       <div class="brand-txt"><h1 id="top-title" class="ell">${T(title)}</h1><p id="top-sub" class="ell">${T(subtitle)}</p></div>
     </div>
     <div class="status-pill" id="status-pill"><b class="st-1">${T('Подключение…')}</b><span class="st-2">${T('Котировки')}</span></div>
-    ${featureOk('voice') && html`<button type="button" id="voice-btn" data-nav="voice" aria-label="${T('Ruzer')}">${voiceLogo()}</button>`}
+    ${canOpenPage('voice') && html`<button type="button" id="voice-btn" data-nav="voice" aria-label="${T('Ruzer')}">${renderThemedCommunityLogo()}</button>`}
   </header>`;
 }
 
@@ -56,7 +56,7 @@ function renderTabBar(tabs: readonly Tab[]): Markup {
 
 export function renderAppFrame(tabs: readonly Tab[]): Markup {
   return html`${renderSidebar(tabs)}
-    <div class="main">${renderHeader()}${skin().id === 'wallst' && QZ.ws?.stripHtml()}
+    <div class="main">${renderHeader()}${getActiveSkin().id === 'wallst' && QZ.ws?.stripHtml()}
       <main class="view" id="view"></main>${renderFooter()}</div>
     ${renderTabBar(tabs)}`;
 }

@@ -5,9 +5,9 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { state } from '../state';
 import { views } from '../views';
-import { onBack } from './back';
+import { goBack } from './back';
 import { drawer } from './side-menu';
-import { popSet } from '../../foundation/ui/menus/popover';
+import { registerPopover } from '../../foundation/ui/menus/popover';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
@@ -55,21 +55,21 @@ test('going back closes the topmost layer first, and leaves the page last', asyn
   sheet('sheet over the menu');
   QZ.tour = { ...layer('tour'), start() {} };
 
-  const steps = Array.from({ length: 6 }, () => onBack());
+  const steps = Array.from({ length: 6 }, () => goBack());
   expect(closed).toEqual(['tour', 'sheet over the menu', 'sheet over the chart', 'chart', 'sheet']);
   expect(drawer.isOpen()).toBe(false);
   expect(steps).toEqual(Array.from(steps, () => true));
   expect(state.view).toBe('assets');
 
-  expect([onBack(), state.view]).toEqual([true, 'overview']);
-  expect(onBack()).toBe(false);
+  expect([goBack(), state.view]).toEqual([true, 'overview']);
+  expect(goBack()).toBe(false);
 });
 
 test('an open list closes before the sheet under it', () => {
   sheet('form');
   const list = document.body.appendChild(document.createElement('div'));
-  popSet(list, null, () => closed.push('list'));
-  expect([onBack(), onBack()]).toEqual([true, true]);
+  registerPopover(list, null, () => closed.push('list'));
+  expect([goBack(), goBack()]).toEqual([true, true]);
   expect(closed).toEqual(['list', 'form']);
 });
 
@@ -83,7 +83,7 @@ test('an image closes before the sheet from which it was opened, also beside a c
       closed.push('picture');
     },
   };
-  expect([onBack(), onBack()]).toEqual([true, true]);
+  expect([goBack(), goBack()]).toEqual([true, true]);
   expect(closed).toEqual(['picture', 'thread']);
 });
 
@@ -91,10 +91,10 @@ test('while the app is locked, only sheets above the lock screen close', () => {
   QZ.lock = { isLocked: () => true } as typeof QZ.lock;
   state.view = 'assets';
   sheet('diary');
-  expect(onBack()).toBe(false);
+  expect(goBack()).toBe(false);
   openSheet({ title: 'code', body: html``, overLock: true, onClose: () => closed.push('code') });
-  expect(onBack()).toBe(true);
-  expect(onBack()).toBe(false);
+  expect(goBack()).toBe(true);
+  expect(goBack()).toBe(false);
   expect([closed, state.view]).toEqual([['code'], 'assets']);
   closeTopSheet();
 });
@@ -103,15 +103,15 @@ test('going back within the setup or a chart tab doesn’t change the page', () 
   state.view = 'assets';
   const home = vi.fn<() => void>();
   Object.assign(QZ, { term: { back: () => true, home } });
-  expect([onBack(), state.view]).toEqual([true, 'assets']);
+  expect([goBack(), state.view]).toEqual([true, 'assets']);
   // In a browser, Back also leads from the chart tab to the diary. On a native host it doesn't.
   expect(home).toHaveBeenCalledTimes(1);
   const host = vi.spyOn(native, 'available', 'get').mockReturnValue(true);
-  expect([onBack(), state.view]).toEqual([true, 'assets']);
+  expect([goBack(), state.view]).toEqual([true, 'assets']);
   expect(home).toHaveBeenCalledTimes(1);
   host.mockRestore();
   Object.assign(QZ, { setup: { isOpen: () => true, back: () => true } });
-  expect([onBack(), state.view]).toEqual([true, 'assets']);
+  expect([goBack(), state.view]).toEqual([true, 'assets']);
 });
 
 test.each([
@@ -123,5 +123,5 @@ test.each([
   ['assets', 'overview'],
 ])('going back from %s leads to %s', (from, to) => {
   Object.assign(state, { view: from, lastMain: 'operations' });
-  expect([onBack(), state.view]).toEqual([true, to]);
+  expect([goBack(), state.view]).toEqual([true, to]);
 });

@@ -1,12 +1,12 @@
 /** Handles one step back: closes the topmost layer or, if none is open, goes to the page's parent. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { go } from '../pages/navigation';
-import { ENVS, parentView, PLACES } from '../pages/pages';
+import { goToPage } from '../pages/navigation';
+import { PAGES_WITHOUT_TAB_BAR, getParentPageId, PAGES_OUTSIDE_TABS } from '../pages/pages';
 import { state } from '../state';
 import { drawer } from './side-menu';
-import { closePop, isPopoverOpen } from '../../foundation/ui/menus/popover';
-import { closeTimePop, isTimePickerOpen } from '../../foundation/ui/menus/time-picker';
+import { closePopover, isPopoverOpen } from '../../foundation/ui/menus/popover';
+import { closeTimePicker, isTimePickerOpen } from '../../foundation/ui/menus/time-picker';
 import { closeTopSheet, getOpenSheets } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 
@@ -22,12 +22,15 @@ function hasSheetAbove(layer: 'chart' | 'drawer' | 'lock'): boolean {
 
 function getParentPage(view: string | null): string | null {
   if (view === null || view === 'overview') return null;
-  return parentView(view) ?? (PLACES.includes(view) || ENVS.includes(view) ? state.lastMain : 'overview');
+  return (
+    getParentPageId(view) ??
+    (PAGES_OUTSIDE_TABS.includes(view) || PAGES_WITHOUT_TAB_BAR.includes(view) ? state.lastMain : 'overview')
+  );
 }
 
 function goToParentPage(): boolean {
   const before = getParentPage(state.view);
-  if (before !== null) go(before, { dir: -1 });
+  if (before !== null) goToPage(before, { dir: -1 });
   return before !== null;
 }
 
@@ -50,11 +53,11 @@ export function countRemainingBackSteps(): number {
 }
 
 /** Goes one step back. Returns false when there is nothing to go back from, so the host may close the app. */
-export function onBack(): boolean {
+export function goBack(): boolean {
   if (QZ.lock?.isLocked()) return hasSheetAbove('lock') && closeTopSheet();
   if (isListOpen()) {
-    closeTimePop();
-    closePop();
+    closeTimePicker();
+    closePopover();
     return true;
   }
   if (QZ.tour?.isOpen()) {

@@ -5,7 +5,7 @@
 import { on } from '../../foundation/bus';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { state } from '../state';
-import { onBack, countRemainingBackSteps } from './back';
+import { goBack, countRemainingBackSteps } from './back';
 
 /**
  * The key under which the app stores its data in a history entry: the entry's position among the app's entries, and
@@ -49,7 +49,7 @@ function handlePopState({ state: entry }: PopStateEvent): void {
   // address is set to that page again.
   if (state.view !== null) history.replaceState(history.state, '', `#${state.view}`);
   if (!back) return;
-  if (onBack()) addMissingEntry();
+  if (goBack()) addMissingEntry();
   else leaveApp();
 }
 

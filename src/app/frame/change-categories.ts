@@ -1,15 +1,15 @@
 import { engine } from '../../diary/engine';
-import { save } from '../save';
+import { saveDiaryLater } from '../save';
 import { redrawApp } from './redraw';
 
 /**
  * Turns categories on or off. While they are off, the tab bar has no tab for the portfolio page. If `isQuiet` is true,
  * nothing is redrawn, and the caller has to do it.
  */
-export function setCategories(isOn: boolean, isQuiet = false): void {
+export function setCategoriesEnabled(isOn: boolean, isQuiet = false): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   settings.useCats = isOn;
-  save();
+  saveDiaryLater();
   if (!isQuiet) redrawApp();
 }

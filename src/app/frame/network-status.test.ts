@@ -2,7 +2,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
 import { state } from '../state';
-import { netState } from './network-status';
+import { getNetworkStatus } from './network-status';
 
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -22,5 +22,5 @@ it.each<[expected: string, device: boolean, server: boolean | null | undefined, 
   vi.stubGlobal('navigator', { onLine });
   Object.assign(QZ, { server: { enabled: () => answers !== undefined, connected: () => answers } });
   Object.assign(state, { online });
-  expect(netState()).toBe(expected);
+  expect(getNetworkStatus()).toBe(expected);
 });

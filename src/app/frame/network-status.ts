@@ -30,7 +30,7 @@ export function isServerConnected(): boolean | null | undefined {
  * The state that the network indicator shows. "part" means that the device is online, but the app's server doesn't
  * answer.
  */
-export function netState(): NetworkStatus {
+export function getNetworkStatus(): NetworkStatus {
   const { online } = state;
   if (!navigator.onLine) return 'off';
   const server = isServerConnected();
@@ -47,27 +47,27 @@ function updateIndicator(element: HTMLElement, classes: string, text: string, ha
 }
 
 /** Updates all network indicators on the page. */
-export function updateNet(): void {
-  const net = netState();
+export function updateNetworkIndicators(): void {
+  const net = getNetworkStatus();
   const text = getStatusText(net);
   for (const sign of $$('[data-net]')) updateIndicator(sign, `net-ind net-${net}`, text, true);
   for (const dot of $$('[data-netdot]')) updateIndicator(dot, `brand-dot net-${net}`, text, false);
 }
 
-/** The network icon for a header. It shows "connecting" until the next call of `updateNet`. */
-export function netHtml(): Markup {
+/** The network icon for a header. It shows "connecting" until the next call of `updateNetworkIndicators`. */
+export function renderNetworkIndicator(): Markup {
   const text = getStatusText('wait');
   return html`<span class="net-ind net-wait" data-net role="img" aria-label="${text}" title="${text}"><svg viewBox="0 0 24 24" aria-hidden="true"><path class="n3" d="M3 9.5a13 13 0 0 1 18 0"/><path class="n2" d="M6.2 13a8.4 8.4 0 0 1 11.6 0"/><path class="n1" d="M9.3 16.3a4 4 0 0 1 5.4 0"/><circle cx="12" cy="19.3" r="1.3"/><path class="nx" d="M4 4l16 16"/></svg></span>`;
 }
 
 /** Updates everything on the page that shows whether the app's server answers. */
-export function updateServerDot(): void {
+export function updateServerIndicators(): void {
   $('#app')?.classList.toggle('srv-on', isServerConnected() === true);
-  updateNet();
+  updateNetworkIndicators();
 }
 
 export function watchNetworkStatus(): void {
-  addEventListener('online', updateNet);
-  addEventListener('offline', updateNet);
-  on('server:conn', updateServerDot);
+  addEventListener('online', updateNetworkIndicators);
+  addEventListener('offline', updateNetworkIndicators);
+  on('server:conn', updateServerIndicators);
 }

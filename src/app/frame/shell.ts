@@ -2,45 +2,45 @@
 import { setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { runOrLogError } from '../run-or-log-error';
-import { go, updateHeaderOnScroll } from '../pages/navigation';
+import { goToPage, updateHeaderOnScroll } from '../pages/navigation';
 import { openPage } from '../pages/open-page';
-import { parentView } from '../pages/pages';
+import { getParentPageId } from '../pages/pages';
 import { addSwipeNavigation } from '../pages/swipe';
-import { tabs } from '../pages/tabs';
-import { quoteList } from '../quotes/quote-list';
-import { quoteSheet } from '../quotes/quote-sheet';
+import { listVisibleTabs } from '../pages/tabs';
+import { getQuoteList } from '../quotes/quote-list';
+import { openQuoteChart } from '../quotes/quote-sheet';
 import { updateSideBarQuotes } from '../quotes/side-bar-quotes';
 import { state } from '../state';
-import { wide } from '../wide';
+import { isWideScreen } from '../wide';
 import { updateBell } from './bell';
 import { renderAppFrame } from './app-frame-markup';
 import { openSideMenu } from './side-menu';
-import { getConfiguredServerStatusText, statusText, updateStatus } from './status';
+import { getConfiguredServerStatusText, getQuoteStatusTexts, updateQuoteStatus } from './status';
 import './shell.css';
-import { $, haptic } from '../../foundation/ui/elements';
+import { $, vibrate } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
 let hostWithHandlers: Element | null = null;
 
 function handlePageClick(id: string): void {
-  haptic();
+  vibrate();
   openPage(id);
 }
 
 function openQuote(key: string): void {
-  const item = quoteList().find(({ src, sym }) => `${src}|${sym}` === key);
+  const item = getQuoteList().find(({ src, sym }) => `${src}|${sym}` === key);
   if (!item) return;
-  haptic();
-  quoteSheet(item);
+  vibrate();
+  openQuoteChart(item);
 }
 
 function goToParentPage(): void {
-  haptic();
-  go(parentView(state.view ?? '') ?? state.lastMain, { dir: -1 });
+  vibrate();
+  goToPage(getParentPageId(state.view ?? '') ?? state.lastMain, { dir: -1 });
 }
 
 function showStatus(): void {
-  toast([...statusText(), getConfiguredServerStatusText()].filter(Boolean).join(' · '));
+  toast([...getQuoteStatusTexts(), getConfiguredServerStatusText()].filter(Boolean).join(' · '));
 }
 
 /**
@@ -57,14 +57,14 @@ function handleClick(event: Event): void {
   else if (quote) openQuote(quote);
   else if (findClicked('#env-back')) goToParentPage();
   else if (findClicked('#menu-btn, #side-menu-btn')) openSideMenu();
-  else if (findClicked('#brand') && !wide()) showStatus();
+  else if (findClicked('#brand') && !isWideScreen()) showStatus();
 }
 
 /** Draws the frame around the page, with the current tabs and language. */
 export function renderShell(): void {
   const host = $('#app');
   if (!host) return;
-  const shown = tabs();
+  const shown = listVisibleTabs();
   state.ORDER = shown.map(([id]) => id);
   setInnerHtml(host, renderAppFrame(shown));
   if (hostWithHandlers !== host) {
@@ -73,7 +73,7 @@ export function renderShell(): void {
     updateHeaderOnScroll(host);
     addSwipeNavigation(host);
   }
-  updateStatus();
+  updateQuoteStatus();
   updateSideBarQuotes();
   updateBell();
   QZ.update?.mark();

@@ -1,5 +1,5 @@
 import { QZ } from '../../foundation/qz';
-import { FEATURES } from '../pages/feature-access';
+import { HIDEABLE_PAGES } from '../pages/feature-access';
 import { openPage } from '../pages/open-page';
 import { state } from '../state';
 
@@ -19,7 +19,7 @@ function openMenuPage(id: string): void {
 }
 
 function createPageItem(id: string, icon: string, label: string): SideMenuItem[] {
-  const feature = id in FEATURES ? QZ.cond?.feature(id) : undefined;
+  const feature = id in HIDEABLE_PAGES ? QZ.cond?.feature(id) : undefined;
   if (feature?.visible === false) return [];
   return [{ id, icon, label, hidden: feature?.hidden ?? false, open: () => openMenuPage(id) }];
 }

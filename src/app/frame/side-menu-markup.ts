@@ -3,15 +3,15 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { logo } from '../appearance/logo';
+import { renderThemedAppLogo } from '../appearance/logo';
 import { getTopLevelPage } from '../pages/pages';
 import { state } from '../state';
 import { type SideMenuItem, getSideMenuItemGroups } from './side-menu-items';
-import { statusText } from './status';
+import { getQuoteStatusTexts } from './status';
 
 function renderMenuHeader(): Markup {
-  return html`<header class="dr-head">${logo('dr-logo-img')}
-    <div class="stretch"><b>Jovimar</b><small class="ell">v${state.version} · ${statusText()[0]}</small></div>
+  return html`<header class="dr-head">${renderThemedAppLogo('dr-logo-img')}
+    <div class="stretch"><b>Jovimar</b><small class="ell">v${state.version} · ${getQuoteStatusTexts()[0]}</small></div>
     <button type="button" class="icon-btn" data-menu-close aria-label="${T('Закрыть')}">${icon('close')}</button></header>`;
 }
 
@@ -50,5 +50,5 @@ export function renderSideMenu(): Markup {
   const [pages, rest] = getSideMenuItemGroups();
   return html`${renderMenuHeader()}${renderAccountButton()}${renderPortfolioList()}
     <nav>${pages.map(renderMenuItem)}<hr>${rest.map(renderMenuItem)}</nav>
-    <footer>${statusText().join(' · ')}</footer>`;
+    <footer>${getQuoteStatusTexts().join(' · ')}</footer>`;
 }

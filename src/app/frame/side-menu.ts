@@ -4,13 +4,13 @@ import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus'
 import { T } from '../../foundation/i18n';
 import { html, setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { rerender } from '../pages/navigation';
+import { redrawCurrentPage } from '../pages/navigation';
 import { state } from '../state';
 import { updateBell } from './bell';
 import { getSideMenuItemGroups, openProfileOrSignIn } from './side-menu-items';
 import { renderSideMenu } from './side-menu-markup';
 import './side-menu.css';
-import { el, haptic } from '../../foundation/ui/elements';
+import { createElementFromMarkup, vibrate } from '../../foundation/ui/elements';
 
 interface Menu {
   panel: HTMLElement;
@@ -58,7 +58,7 @@ function openMenuItem(id: string): void {
 /** Draws the menu again, and the settings page if it is open, after a portfolio was changed in its own menu. */
 function redrawMenuAndSettings(): void {
   if (menu) renderMenu(menu);
-  if (state.view === 'settings') rerender();
+  if (state.view === 'settings') redrawCurrentPage();
 }
 
 function handleClick(event: Event): void {
@@ -68,7 +68,7 @@ function handleClick(event: Event): void {
     '[data-pftoggle], [data-pfmenu], [data-pfopen], [data-pfnew], [data-menu-close], [data-menu]',
   );
   if (!button) return;
-  haptic();
+  vibrate();
   const { pftoggle, pfmenu, pfopen, pfnew, menu: id } = button.dataset;
   if (pftoggle !== undefined) pf.toggleDrop(button);
   else if (pfmenu !== undefined) pf.menu(pfmenu, redrawMenuAndSettings);
@@ -107,8 +107,8 @@ function handleKeys(panel: HTMLElement): void {
 
 export function openSideMenu(): void {
   if (menu) return;
-  const veil = el(html`<div class="dr-veil"></div>`);
-  const panel = el(
+  const veil = createElementFromMarkup(html`<div class="dr-veil"></div>`);
+  const panel = createElementFromMarkup(
     html`<aside class="drawer" role="dialog" aria-modal="true" tabindex="-1" aria-label="${T('Меню')}"></aside>`,
   );
   const opened: Menu = { panel, veil, opener: document.activeElement };

@@ -2,17 +2,17 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { state } from '../state';
-import { isServerConnected, updateServerDot } from './network-status';
+import { isServerConnected, updateServerIndicators } from './network-status';
 import { $, setText } from '../../foundation/ui/elements';
-import { relTime, fmtDate } from '../../foundation/time/date-text';
-import { fmtTime, isoAt } from '../../foundation/time/clock';
+import { formatRelativeTime, formatDate } from '../../foundation/time/date-text';
+import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
 
 /** The status of the quotes in two parts: the connection, and the time of the last update. */
-export function statusText(): [string, string] {
+export function getQuoteStatusTexts(): [string, string] {
   const { online, lastOk } = state;
   if (online === null) return [T('Подключение…'), T('Котировки')];
-  if (online) return [T('Рынок онлайн'), `${T('Котировки')} ${fmtTime(lastOk)}`];
-  return [T('Нет связи'), lastOk ? T('обновлено {t}', { t: relTime(lastOk) }) : T('Котировки недоступны')];
+  if (online) return [T('Рынок онлайн'), `${T('Котировки')} ${formatTime(lastOk)}`];
+  return [T('Нет связи'), lastOk ? T('обновлено {t}', { t: formatRelativeTime(lastOk) }) : T('Котировки недоступны')];
 }
 
 /** Whether the app's server answers, as text; null when no server is configured. */
@@ -25,20 +25,20 @@ export function getConfiguredServerStatusText(): string | null {
 function getBackupText(): string {
   const at = engine.get()?.lastBackup;
   if (!at) return T('Резервная копия: нет');
-  return T('Резервная копия: {t}', { t: `${fmtDate(isoAt(at), 'short')} ${fmtTime(at, false)}` });
+  return T('Резервная копия: {t}', { t: `${formatDate(getDayOfMoment(at), 'short')} ${formatTime(at, false)}` });
 }
 
-export function updateStatus(): void {
+export function updateQuoteStatus(): void {
   const { online, lastOk } = state;
   const pill = $('#status-pill');
   pill?.classList.toggle('on', online === true);
   pill?.classList.toggle('err', online === false);
-  const [first, second] = statusText();
+  const [first, second] = getQuoteStatusTexts();
   setText($('#status-pill .st-1'), first);
   setText($('#status-pill .st-2'), second);
-  updateServerDot();
+  updateServerIndicators();
   // Another device may have renamed the portfolio.
   setText($('#pf-name'), T(engine.get()?.settings.portfolioName ?? ''));
-  setText($('#sync-text'), lastOk ? T('Котировки: {t}', { t: relTime(lastOk) }) : T('Котировки: ожидание'));
+  setText($('#sync-text'), lastOk ? T('Котировки: {t}', { t: formatRelativeTime(lastOk) }) : T('Котировки: ожидание'));
   setText($('#backup-text'), getBackupText());
 }

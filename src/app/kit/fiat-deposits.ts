@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { Asset, Operation } from '../../diary/types';
-import { displayCur } from '../rates/display-currency';
+import { getDisplayCurrency } from '../rates/display-currency';
 import { state } from '../state';
 import type { JournalRecord } from './operations/journal';
 import { sum } from '../../foundation/lists';
@@ -10,7 +10,7 @@ import { sum } from '../../foundation/lists';
 /**
  * The fiat currency in which a deposit was paid; null if it wasn't paid in one, and for records other than deposits.
  */
-export function depCurOf(record: JournalRecord): string | null {
+export function getDepositCurrency(record: JournalRecord): string | null {
   if (record.type !== 'deposit' || !record.cur || !engine.isFiat(record.cur)) return null;
   return (record.rub ?? 0) > 0 ? record.cur : null;
 }
@@ -20,7 +20,9 @@ export function depCurOf(record: JournalRecord): string | null {
  * currency has neither gained nor lost.
  */
 function hasBought(op: Operation): boolean {
-  return depCurOf(op) !== null && (op.qty ?? 0) > 0 && getNonDollarFiatCurrency(engine.asset(op.asset)) !== op.cur;
+  return (
+    getDepositCurrency(op) !== null && (op.qty ?? 0) > 0 && getNonDollarFiatCurrency(engine.asset(op.asset)) !== op.cur
+  );
 }
 
 function listDeposits(cur: string | null): Operation[] {
@@ -32,9 +34,9 @@ function listDeposits(cur: string | null): Operation[] {
  * Returns the fiat currencies that the user has deposited and exchanged for something else, for example for USDT. The
  * display currency comes first if it is among them.
  */
-export function depCurs(): string[] {
+export function listDepositCurrencies(): string[] {
   const found = new Set(listDeposits(null).flatMap(({ cur }) => cur ?? []));
-  const shown = displayCur();
+  const shown = getDisplayCurrency();
   return found.has(shown) ? [...new Set([shown, ...found])] : [...found];
 }
 
@@ -108,7 +110,7 @@ function createDepositRow(op: Operation, fx: number): DepositRow {
 }
 
 /** The deposits in a fiat currency that were exchanged for something else, the newest first, with their totals. */
-export function rubDeposits(cur = 'RUB'): FiatDeposits {
+export function getFiatDeposits(cur = 'RUB'): FiatDeposits {
   const fx = (cur === 'RUB' ? engine.fxNow() : engine.rate(cur)) ?? 0;
   const rows = listDeposits(cur)
     .map((op) => createDepositRow(op, fx))

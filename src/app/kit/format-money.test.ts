@@ -4,9 +4,15 @@ import { engine } from '../../diary/engine';
 import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import type { Settings } from '../../diary/settings';
 import { i18n } from '../../foundation/i18n';
-import { conv, dayView, money, price, totalIn } from './format-money';
-import { moneyPill, pctPill } from './pills';
-import { shy } from './soft-hyphens';
+import {
+  convertDollars,
+  getRatesOfPastDay,
+  formatConvertedDollars,
+  formatUnitPrice,
+  getPortfolioTotalInCurrency,
+} from './format-money';
+import { renderMoneyPill, renderPercentPill } from './pills';
+import { addSoftHyphens } from './soft-hyphens';
 import { state } from '../state';
 
 const PAST = '2024-03-04';
@@ -60,40 +66,46 @@ describe('an amount of money', () => {
     [75_000, PAST, 'BTC', '1,5000 ₿'],
     [25_000, PAST, 'BTC', '0,500000 ₿'],
   ])('%f $ of %s in %s is %s', (usd, day, cur, text) => {
-    expect(plain(money(usd, dayView(day), cur))).toBe(text);
+    expect(plain(formatConvertedDollars(usd, getRatesOfPastDay(day), cur))).toBe(text);
   });
 
   it('in bitcoin is unknown until bitcoin’s price is', () => {
-    expect(money(100, null, 'BTC')).toBe('—');
+    expect(formatConvertedDollars(100, null, 'BTC')).toBe('—');
     state.live = { btcPx: 100_000 } as typeof state.live;
-    expect(conv(100, null, 'BTC')).toBe(0.001);
+    expect(convertDollars(100, null, 'BTC')).toBe(0.001);
   });
 
   it('in rubles is unknown without an exchange rate', () => {
     engine.set(createDiary());
-    expect([money(100, null, 'RUB'), conv(100, null, 'RUB')]).toEqual(['—', null]);
+    expect([formatConvertedDollars(100, null, 'RUB'), convertDollars(100, null, 'RUB')]).toEqual(['—', null]);
   });
 
   it('has the English format in English', () => {
     i18n.set('en');
-    expect([money(-1234.5), money(25_000, dayView(PAST), 'BTC'), money(1000, dayView(PAST), 'RUB')].map(plain)).toEqual(
-      ['−$1,234.50', '₿0.500000', '100,000 ₽'],
-    );
+    expect(
+      [
+        formatConvertedDollars(-1234.5),
+        formatConvertedDollars(25_000, getRatesOfPastDay(PAST), 'BTC'),
+        formatConvertedDollars(1000, getRatesOfPastDay(PAST), 'RUB'),
+      ].map(plain),
+    ).toEqual(['−$1,234.50', '₿0.500000', '100,000 ₽']);
   });
 });
 
 it('today has no day view, since its exchange rates are the current ones', () => {
-  expect([dayView('2024-03-06'), dayView('2024-03-07'), dayView(null), dayView(PAST)?.fx]).toEqual([
-    null,
-    null,
-    null,
-    100,
-  ]);
+  expect([
+    getRatesOfPastDay('2024-03-06'),
+    getRatesOfPastDay('2024-03-07'),
+    getRatesOfPastDay(null),
+    getRatesOfPastDay(PAST)?.fx,
+  ]).toEqual([null, null, null, 100]);
 });
 
 it('a day’s stored total is used, whatever an exchange rate would make of it', () => {
-  const view = { ...engine.view(PAST), usd: 10, rub: 777, btc: 0.5 } as Parameters<typeof totalIn>[0];
-  expect(['USD', 'USDT', 'RUB', 'BTC', 'EUR', 'GBP'].map((cur) => totalIn(view, cur))).toEqual([
+  const view = { ...engine.view(PAST), usd: 10, rub: 777, btc: 0.5 } as Parameters<
+    typeof getPortfolioTotalInCurrency
+  >[0];
+  expect(['USD', 'USDT', 'RUB', 'BTC', 'EUR', 'GBP'].map((cur) => getPortfolioTotalInCurrency(view, cur))).toEqual([
     10,
     10,
     777,
@@ -101,7 +113,7 @@ it('a day’s stored total is used, whatever an exchange rate would make of it',
     9,
     null,
   ]);
-  expect(totalIn(null, 'USD')).toBeNull();
+  expect(getPortfolioTotalInCurrency(null, 'USD')).toBeNull();
 });
 
 it.each([
@@ -119,7 +131,7 @@ it.each([
   ['EUR', NaN, false, '—'],
 ])('in %s a unit that costs %f $ (short: %s) is shown as %s', (displayCur, usd, short, text) => {
   open({ displayCur });
-  expect(plain(price(usd, dayView(PAST), short))).toBe(text);
+  expect(plain(formatUnitPrice(usd, getRatesOfPastDay(PAST), short))).toBe(text);
 });
 
 /** Returns the CSS class and the text of a label that shows a change (a "pill"), and whether it has an arrow. */
@@ -136,14 +148,14 @@ describe('a pill', () => {
     [0, 'flat', '0,00%', false],
     [null, '', '—', false],
     [Infinity, '', '—', false],
-  ])('of the change %f', (change, ...parts) => expect(read(pctPill(change))).toEqual(parts));
+  ])('of the change %f', (change, ...parts) => expect(read(renderPercentPill(change))).toEqual(parts));
 
   it.each([
     [1204.18, 'pos', '+1 204,18 $', true],
     [-3, 'neg', '−3,00 $', true],
     [-0.004, 'flat', '0,00 $', false],
     [undefined, '', '—', false],
-  ])('of the amount %f', (usd, ...parts) => expect(read(moneyPill(usd))).toEqual(parts));
+  ])('of the amount %f', (usd, ...parts) => expect(read(renderMoneyPill(usd))).toEqual(parts));
 });
 
 it.each([
@@ -151,4 +163,4 @@ it.each([
   ['Корректировка BTC', 'Корректи·ровка BTC'],
   // A word of ten letters is too short to be broken.
   ['Пополнения', 'Пополнения'],
-])('«%s» may break as %s', (text, broken) => expect(shy(text).replaceAll('\u00ad', '·')).toBe(broken));
+])('«%s» may break as %s', (text, broken) => expect(addSoftHyphens(text).replaceAll('\u00ad', '·')).toBe(broken));

@@ -5,11 +5,11 @@ import { engine } from '../../diary/engine';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { DayRates } from '../../diary/rates/day-in-currency';
 import type { Asset, Day, DayView } from '../../diary/types';
-import { displayCur } from '../rates/display-currency';
+import { getDisplayCurrency } from '../rates/display-currency';
 import { state } from '../state';
-import { curSym, formatMoney, formatUsd, curSmall } from '../../foundation/text/money';
-import { dayNow } from '../../foundation/time/days';
-import { priceDec } from '../../foundation/text/numbers';
+import { getCurrencySign, formatMoney, formatUsd, isLowValueCurrency } from '../../foundation/text/money';
+import { getToday } from '../../foundation/time/days';
+import { getPriceDecimals } from '../../foundation/text/numbers';
 
 /** A figure that is null or undefined while it is unknown. */
 export type Amount = number | null | undefined;
@@ -41,7 +41,11 @@ function getUnitsPerDollar(currency: string, dayRates: RatesOfDay): number | nul
  * Converts dollars to a currency, at the exchange rates of a day or the current ones. Null when the amount or the rate
  * is unknown.
  */
-export function conv(usd: Amount, dayRates?: RatesOfDay, currency: string = displayCur()): number | null {
+export function convertDollars(
+  usd: Amount,
+  dayRates?: RatesOfDay,
+  currency: string = getDisplayCurrency(),
+): number | null {
   if (usd == null) return null;
   const units = getUnitsPerDollar(currency, dayRates);
   return units && units > 0 ? usd * units : null;
@@ -58,13 +62,13 @@ export function formatMoneyInCurrency(
 }
 
 /** Converts dollars to a currency and formats them. */
-export function money(
+export function formatConvertedDollars(
   usd: Amount,
   dayRates?: RatesOfDay,
-  currency: string = displayCur(),
+  currency: string = getDisplayCurrency(),
   options: MoneyFormatOptions = {},
 ): string {
-  return formatMoneyInCurrency(currency, conv(usd, dayRates, currency), options);
+  return formatMoneyInCurrency(currency, convertDollars(usd, dayRates, currency), options);
 }
 
 /**
@@ -72,12 +76,20 @@ export function money(
  * bitcoin keeps its own decimals.
  */
 export function formatMoneyToCents(usd: Amount, dayRates?: RatesOfDay): string {
-  const currency = displayCur();
-  return money(usd, dayRates, currency, currency === 'BTC' ? {} : { dec: curSmall(currency) ? 0 : 2 });
+  const currency = getDisplayCurrency();
+  return formatConvertedDollars(
+    usd,
+    dayRates,
+    currency,
+    currency === 'BTC' ? {} : { dec: isLowValueCurrency(currency) ? 0 : 2 },
+  );
 }
 
 /** The portfolio's total value on a day, converted to a currency at the exchange rates of that day. */
-export function totalIn(view: DayView | null | undefined, currency: string = displayCur()): number | null {
+export function getPortfolioTotalInCurrency(
+  view: DayView | null | undefined,
+  currency: string = getDisplayCurrency(),
+): number | null {
   if (!view) return null;
   if (currency === 'RUB') return view.rub;
   if (currency === 'BTC') return view.btc;
@@ -90,17 +102,17 @@ export function totalIn(view: DayView | null | undefined, currency: string = dis
  */
 export function formatPriceInCurrency(currency: string, priceInCurrency: number, isShort = false): string {
   const isWhole = Math.abs(priceInCurrency) >= (isShort ? 1000 : 1e9);
-  return formatMoney(priceInCurrency, currency, { dec: isWhole ? 0 : priceDec(priceInCurrency) });
+  return formatMoney(priceInCurrency, currency, { dec: isWhole ? 0 : getPriceDecimals(priceInCurrency) });
 }
 
 /**
  * Formats the price of one unit in the display currency. The price is shown in dollars if the display currency is a
  * coin or its exchange rate is unknown. The price 0 stands for an unknown price and is shown as "—".
  */
-export function price(usd: Amount, dayRates?: RatesOfDay, isShort = false): string {
+export function formatUnitPrice(usd: Amount, dayRates?: RatesOfDay, isShort = false): string {
   if (!usd || !Number.isFinite(usd)) return '—';
-  const currency = displayCur();
-  const own = engine.isFiat(currency) ? conv(usd, dayRates, currency) : null;
+  const currency = getDisplayCurrency();
+  const own = engine.isFiat(currency) ? convertDollars(usd, dayRates, currency) : null;
   return own === null ? formatUsd(usd, isShort) : formatPriceInCurrency(currency, own, isShort);
 }
 
@@ -109,8 +121,8 @@ export function price(usd: Amount, dayRates?: RatesOfDay, isShort = false): stri
  * and later days, which use the current rates. For a day before the first one with stored rates, returns the rates of
  * that first day until the day's own rates are known.
  */
-export function dayView(day: Day | null | undefined): DayRates | null {
-  return day && day < dayNow() ? engine.ratesThen(day) : null;
+export function getRatesOfPastDay(day: Day | null | undefined): DayRates | null {
+  return day && day < getToday() ? engine.ratesThen(day) : null;
 }
 
 /**
@@ -118,12 +130,12 @@ export function dayView(day: Day | null | undefined): DayRates | null {
  * such an asset is always 1. The result is always false for dollars.
  */
 export function isFiatAssetInDisplayCurrency(asset: Asset | null | undefined): boolean {
-  return getNonDollarFiatCurrency(asset) === displayCur();
+  return getNonDollarFiatCurrency(asset) === getDisplayCurrency();
 }
 
 /** The symbol of a currency, by default of the display currency. */
-export function sym(currency: string = displayCur()): string {
-  return curSym(currency);
+export function getDisplayCurrencySign(currency: string = getDisplayCurrency()): string {
+  return getCurrencySign(currency);
 }
 
 /** An amount in cents, rounded. Its sign decides whether the amount is shown as a gain, a loss or neither. */

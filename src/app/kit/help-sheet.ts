@@ -4,12 +4,12 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 /** A small "?" button. The caller must handle the click, and finds the button by its `data-help` attribute. */
-export function helpBtn(id: string): Markup {
+export function renderHelpButton(id: string): Markup {
   return html`<button type="button" class="help-btn" data-help="${id}" aria-label="${T('Что это?')}">?</button>`;
 }
 
 /** Shows an explanation. A paragraph can be a pair of texts, of which the first is bold. */
-export function helpSheet(
+export function openHelpSheet(
   title: string,
   paragraphs: readonly (string | readonly [lead: string, text: string])[],
 ): void {

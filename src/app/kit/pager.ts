@@ -37,7 +37,7 @@ export function renderPageButtons(
 }
 
 /** Page buttons with the text "1–20 of 95" below them; empty for a single page. */
-export function pagerHtml(page: number, pages: number, items: number, perPage: number, attr = 'page'): Markup {
+export function renderPagination(page: number, pages: number, items: number, perPage: number, attr = 'page'): Markup {
   if (pages <= 1) return html``;
   const a = page * perPage + 1;
   const b = Math.min(items, page * perPage + perPage);

@@ -3,13 +3,13 @@ import type { PeriodStats } from '../../diary/figures/returns';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { explainOperationsBeforeFirstValuedDay } from './valuation-start';
 
 /** The return on invested money if it is known, else the time-weighted return. */
-export function retOf(stats: Pick<PeriodStats, 'mwr' | 'twr'> | null | undefined): number | null {
+export function getPeriodReturn(stats: Pick<PeriodStats, 'mwr' | 'twr'> | null | undefined): number | null {
   if (!stats) return null;
   return stats.mwr != null && Number.isFinite(stats.mwr) ? stats.mwr : stats.twr;
 }
@@ -18,12 +18,12 @@ export function retOf(stats: Pick<PeriodStats, 'mwr' | 'twr'> | null | undefined
  * A button that opens the explanation of returns. Its clicks are handled by `openReturnInfoOnClick`. `period` is "ALL"
  * beside the return of the whole history, whose explanation also says from which day values are known.
  */
-export function retInfoBtn(period = ''): Markup {
+export function renderReturnInfoButton(period = ''): Markup {
   return html`<button type="button" class="icon-btn sm" data-ret-info="${period}" aria-label="${T('Как считается доходность')}">${icon('info')}</button>`;
 }
 
 /** Opens a dialog that explains how returns are calculated. */
-export function retInfo(period?: string): void {
+export function openReturnInfo(period?: string): void {
   const invested = T(
     'Доходность на вложения — доход за период, делённый на капитал, который в нём работал: стоимость в начале плюс пополнения минус выводы, с учётом того, сколько дней они были в портфеле. У неё всегда тот же знак, что у дохода в деньгах.',
   );
@@ -46,8 +46,8 @@ export function openReturnInfoOnClick(): void {
       if (!button) return;
       event.preventDefault();
       event.stopPropagation();
-      haptic();
-      retInfo(button.dataset['retInfo']);
+      vibrate();
+      openReturnInfo(button.dataset['retInfo']);
     },
     true,
   );

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { periodRange } from './periods';
+import { getPeriodRange } from './periods';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-05-31T12:00') });
@@ -18,11 +18,11 @@ it.each([
   ['ALL', null],
   ['whatever', null],
 ])('%s begins on %s', (code, from) => {
-  expect(periodRange(code)).toEqual({ from, to: null });
+  expect(getPeriodRange(code)).toEqual({ from, to: null });
 });
 
 it('a custom period has the user’s own dates', () => {
-  expect(periodRange('CUSTOM', { from: '2024-02-01', to: '2024-02-10' })).toEqual({
+  expect(getPeriodRange('CUSTOM', { from: '2024-02-01', to: '2024-02-10' })).toEqual({
     from: '2024-02-01',
     to: '2024-02-10',
   });

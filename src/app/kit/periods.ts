@@ -1,7 +1,7 @@
 /** The periods that users can choose, such as a week or a year, and the days that they cover. */
 import type { Day } from '../../diary/types';
 import { i18n } from '../../foundation/i18n';
-import { firstOfMonth, addDays, dayNow } from '../../foundation/time/days';
+import { firstOfMonth, addDays, getToday } from '../../foundation/time/days';
 
 /** A range of days. `from` is null for the first day of the diary, and `to` is null for today. */
 export interface DatePeriod {
@@ -22,8 +22,8 @@ const DAYS_BACK = new Map([
  * The days of a period by its code, for example "1M". The code "CUSTOM" returns the days in `custom`. An unknown code
  * gives the whole history.
  */
-export function periodRange(code: string, custom?: DatePeriod): DatePeriod {
-  const today = dayNow();
+export function getPeriodRange(code: string, custom?: DatePeriod): DatePeriod {
+  const today = getToday();
   const back = DAYS_BACK.get(code);
   if (back !== undefined) return { from: addDays(today, -back), to: null };
   if (code === 'YTD') return { from: `${today.slice(0, 4)}-01-01`, to: null };
@@ -42,7 +42,7 @@ const LABELS = {
   zh: ['1日', '1周', '1月', '3月', '6月', '1年', '全部'],
 } as const;
 
-export function periods(): [code: string, label: string][] {
+export function listPeriods(): [code: string, label: string][] {
   const labels = LABELS[i18n.base()];
   return CODES.map((code, i) => [code, labels[i] ?? code]);
 }

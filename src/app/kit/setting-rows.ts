@@ -1,7 +1,7 @@
 /** The building blocks of settings pages. The search in the settings finds a row by its `key`. */
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { toggle } from '../../foundation/ui/choices';
+import { renderToggleSwitch } from '../../foundation/ui/choices';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 import './setting-rows.css';
 
@@ -28,7 +28,7 @@ export function renderSettingRow(row: SettingRow, control?: MarkupPart): Markup 
 
 /** `dataAttribute` is the name of the switch's data attribute without "data-". */
 export function renderSettingSwitch(row: SettingRow & { title: string }, isOn: boolean, dataAttribute: string): Markup {
-  return renderSettingRow(row, toggle(isOn, dataAttribute, row.title));
+  return renderSettingRow(row, renderToggleSwitch(isOn, dataAttribute, row.title));
 }
 
 /** A clickable row that opens something. `actionAttribute` tells what, for example html`data-s="tour"`. */

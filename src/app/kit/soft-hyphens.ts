@@ -23,6 +23,6 @@ function hyphenate(word: string): string {
  * Adds soft hyphens to long Russian words, because not every browser can hyphenate Russian. Words shorter than
  * `minLength` stay as they are.
  */
-export function shy(text: string, minLength = 11): string {
+export function addSoftHyphens(text: string, minLength = 11): string {
   return text.replace(/[А-Яа-яЁё]+/g, (word) => (word.length < minLength ? word : hyphenate(word)));
 }

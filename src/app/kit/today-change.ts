@@ -4,7 +4,7 @@ import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import { snapToZero } from '../../diary/ledger/allocation';
 import type { LiveView } from '../../diary/types';
-import { displayCur } from '../rates/display-currency';
+import { getDisplayCurrency } from '../rates/display-currency';
 import { state } from '../state';
 
 export interface TodayChange {
@@ -36,7 +36,8 @@ export function calculateTodayChange(live: LiveView, currency: string): TodayCha
 }
 
 /** Whether today's change of the portfolio is shown as a number. Until it is known, "—" is shown instead. */
-export const isTodayChangeKnown = (live: LiveView): boolean => calculateTodayChange(live, displayCur()).ret !== null;
+export const isTodayChangeKnown = (live: LiveView): boolean =>
+  calculateTodayChange(live, getDisplayCurrency()).ret !== null;
 
 const withoutChanges = (row: AssetRow): AssetRow => ({ ...row, dayPct: null, dayAbs: null, pricePct: null });
 
@@ -54,7 +55,7 @@ export function getAssetRowsInDollars(live: LiveView): AssetRow[] {
  * first, so they include changes of this currency's exchange rate. While today's change isn't known yet, the assets'
  * changes today are null, and the rows are sorted by value.
  */
-export function getHeldAssetRows(live: LiveView, currency: string | null = displayCur()): AssetRow[] {
+export function getHeldAssetRows(live: LiveView, currency: string | null = getDisplayCurrency()): AssetRow[] {
   const rows = engine.assetRows(live, currency);
   return state.catchingUp ? rows.map(withoutChanges).toSorted((a, b) => b.v - a.v) : rows;
 }

@@ -5,7 +5,7 @@
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatDate } from '../../foundation/time/date-text';
 import { state } from '../state';
 
 /**
@@ -26,7 +26,7 @@ export function explainOperationsBeforeFirstValuedDay(periodStart?: Day | null):
   const firstOperationDay = findFirstDiaryDay();
   if (firstOperationDay >= firstValuedDay) return null;
   return T('Операции есть с {a}, а стоимость по дням посчитана с {b}.', {
-    a: fmtDate(firstOperationDay),
-    b: fmtDate(firstValuedDay),
+    a: formatDate(firstOperationDay),
+    b: formatDate(firstValuedDay),
   });
 }

@@ -5,7 +5,7 @@ import { html } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { state } from '../state';
 import { views } from '../views';
-import { go } from '../pages/navigation';
+import { goToPage } from '../pages/navigation';
 import { applyFeatureAndThemeAvailability, rememberDisplayedThemeAndFeatures } from './apply-feature-access';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
@@ -50,7 +50,7 @@ beforeEach(() => {
     wsIntro: '1',
   });
   engine.set(doc);
-  go('markets', { noHash: true });
+  goToPage('markets', { noHash: true });
   rememberDisplayedThemeAndFeatures();
 });
 
@@ -72,7 +72,7 @@ test('when the server’s owner closes the page that is shown, the overview open
 });
 
 test('the theme gallery is rendered again after a change, but not under an open sheet', () => {
-  go('themes', { noHash: true });
+  goToPage('themes', { noHash: true });
   change('spb', false);
   expect(drawn).toEqual(['themes']);
   const sheet = openSheet({ title: 'mood', body: html`` });

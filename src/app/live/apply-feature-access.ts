@@ -7,15 +7,15 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { redrawApp } from '../frame/redraw';
 import { renderShell } from '../frame/shell';
-import { seasonCheck } from '../appearance/season';
-import { applySettings } from '../appearance/settings';
+import { getMessageIfSeasonChanged } from '../appearance/season';
+import { applyAppearanceSettings } from '../appearance/settings';
 import { displayedSkin } from '../appearance/displayed-skin';
-import { chosenSkin, skin } from '../appearance/skins';
-import { featureOk, getFeatureAccessFingerprint } from '../pages/feature-access';
-import { go } from '../pages/navigation';
+import { getChosenSkin, getActiveSkin } from '../appearance/skins';
+import { canOpenPage, getFeatureAccessFingerprint } from '../pages/feature-access';
+import { goToPage } from '../pages/navigation';
 import { state } from '../state';
-import { refreshLive } from './refresh-live';
-import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { refreshLiveFigures } from './refresh-live';
+import { isSheetOpen } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -29,29 +29,30 @@ export function rememberDisplayedThemeAndFeatures(): void {
 }
 
 function explainThemeChange(season: string | null): void {
-  const chosen = chosenSkin();
+  const chosen = getChosenSkin();
   const name = { n: T(chosen.name) };
   if (season) toast(season, 'ok', 5200);
-  else if (skin().id !== chosen.id) toast(T('Тема «{n}» сейчас недоступна — включена «Стандартная»', name), '', 4200);
+  else if (getActiveSkin().id !== chosen.id)
+    toast(T('Тема «{n}» сейчас недоступна — включена «Стандартная»', name), '', 4200);
   else toast(T('Тема «{n}» снова с вами', name), 'ok', 3200);
 }
 
 export function applyFeatureAndThemeAvailability(): void {
   if (!engine.get() || !$('#app')) return;
-  const season = seasonCheck();
-  if (displayedSkin.id !== null && displayedSkin.id !== skin().id) {
-    applySettings();
+  const season = getMessageIfSeasonChanged();
+  if (displayedSkin.id !== null && displayedSkin.id !== getActiveSkin().id) {
+    applyAppearanceSettings();
     redrawApp();
-    refreshLive();
+    refreshLiveFigures();
     explainThemeChange(season);
   } else if (shownFeatures !== getFeatureAccessFingerprint()) {
     renderShell();
     const { view } = state;
-    go(view !== null && featureOk(view) ? view : 'overview', { noHash: true });
+    goToPage(view !== null && canOpenPage(view) ? view : 'overview', { noHash: true });
   } else if (state.view === 'overview') {
     QZ.cond?.mountBanner($('#ov-banner'));
-  } else if (state.view === 'themes' && !sheetOpen()) {
-    go('themes', { noHash: true });
+  } else if (state.view === 'themes' && !isSheetOpen()) {
+    goToPage('themes', { noHash: true });
   }
   rememberDisplayedThemeAndFeatures();
 }

@@ -4,6 +4,6 @@ import { native } from '../../foundation/native';
  * Whether the app runs in the background without drawing, as the Windows program does in the tray. Everywhere else a
  * hidden app pauses.
  */
-export function background(): boolean {
+export function isRunningInBackground(): boolean {
   return native.desktop && (native.hiddenWin || document.hidden);
 }

@@ -6,15 +6,15 @@ import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import type { MarketKey } from '../../market/types';
-import { pullDayOpens } from '../days/market-midnight-prices';
+import { fetchMidnightPrices } from '../days/market-midnight-prices';
 import { updatePageAfterDiaryChange } from '../pages/navigation';
 import { saveDiaryNow } from '../save';
 import { state } from '../state';
-import { mapPrices } from './map-prices';
-import { symbolsToPoll } from './market-keys';
-import { refreshLive } from './refresh-live';
-import { tick } from './tick';
-import { pull24 } from './tickers';
+import { updateAssetPrices } from './map-prices';
+import { listMarketKeysToPoll } from './market-keys';
+import { refreshLiveFigures } from './refresh-live';
+import { updatePricesAndFigures } from './tick';
+import { fetch24HourChanges } from './tickers';
 import { refreshStockQuotesIfTickersAdded } from './tv-loop';
 
 const CANDLE_SYNC_DELAY = 1500;
@@ -25,7 +25,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
  * Copies drawings from the charts of single exchanges to the charts of the average price, once for each chart. Returns
  * how many charts were copied now.
  */
-export function syncSources(): number {
+export function copyDrawingsToAverageCharts(): number {
   const settings = engine.get()?.settings;
   return settings ? ex.migrateDrawings(settings) : 0;
 }
@@ -34,17 +34,17 @@ export function syncSources(): number {
 async function fetchNewAssetPrices(keys: readonly MarketKey[]): Promise<void> {
   void refreshStockQuotesIfTickersAdded();
   if (keys.length === 0) return;
-  await pull24(keys);
-  await pullDayOpens(keys);
+  await fetch24HourChanges(keys);
+  await fetchMidnightPrices(keys);
 }
 
 /** Updates figures, screens, alerts and charts after a change of the diary, without saving it. */
 export function refreshAfterDiaryChange(): void {
-  mapPrices();
-  refreshLive({ noView: true });
+  updateAssetPrices();
+  refreshLiveFigures({ noView: true });
   updatePageAfterDiaryChange();
-  void tick(true);
-  ignoreFailure(fetchNewAssetPrices(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
+  void updatePricesAndFigures(true);
+  ignoreFailure(fetchNewAssetPrices(listMarketKeysToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
   QZ.alerts?.sync();
   emit('data:changed');
   clearTimeout(timer);
@@ -56,8 +56,8 @@ export function refreshAfterDiaryChange(): void {
  * whether the diary was saved: `if (await app.afterDataChange()) showCard()`. `successMessage` is shown as a toast
  * after saving. The caller needn't report a failure, because this function does.
  */
-export function afterDataChange(successMessage?: string): Promise<boolean> {
-  syncSources();
+export function saveAndRefreshDiary(successMessage?: string): Promise<boolean> {
+  copyDrawingsToAverageCharts();
   const written = saveDiaryNow(successMessage);
   refreshAfterDiaryChange();
   return written;

@@ -6,36 +6,42 @@ import { native } from '../../foundation/native';
 import { on } from '../../foundation/bus';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
-import { dayBase, dayChange, dayOpen } from '../days/day-change';
-import { closeMissing } from '../days/day-closing';
-import { pullDayOpens } from '../days/market-midnight-prices';
-import { fillDayPrices } from '../days/day-repair';
-import { findNewStockAndFetchCandles } from '../days/stock-closes';
-import { watchNetworkStatus, netHtml, netState, updateNet, updateServerDot } from '../frame/network-status';
-import { statusText } from '../frame/status';
-import { periodRange, periods } from '../kit/periods';
-import { quoteData, quoteTicker } from '../quotes/quote-display';
-import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from '../quotes/quote-list';
-import { refreshCbr } from '../quotes/refresh-official-dollar-rate';
+import { findMidnightPriceInCandles, getMarketChangeToday, getMidnightPrice } from '../days/day-change';
+import { closeMissingDays } from '../days/day-closing';
+import { fetchMidnightPrices } from '../days/market-midnight-prices';
+import { fillMissingClosingPrices } from '../days/day-repair';
+import { fetchCandlesOfNewStock } from '../days/stock-closes';
+import {
+  watchNetworkStatus,
+  renderNetworkIndicator,
+  getNetworkStatus,
+  updateNetworkIndicators,
+  updateServerIndicators,
+} from '../frame/network-status';
+import { getQuoteStatusTexts } from '../frame/status';
+import { getPeriodRange, listPeriods } from '../kit/periods';
+import { getQuoteFigures, selectQuoteTicker } from '../quotes/quote-display';
+import { OFFICIAL_DOLLAR_RATE_QUOTE, DEFAULT_QUOTES, getQuoteList } from '../quotes/quote-list';
+import { refreshOfficialDollarRate } from '../quotes/refresh-official-dollar-rate';
 import { startPollingMarket } from '../quotes/watched-markets';
-import { displayCur } from '../rates/display-currency';
-import { fxError } from '../rates/fx-errors';
-import { backfillFx } from '../rates/fx-history';
-import { refreshFx } from '../rates/fx-rates';
-import { save, saveDiaryNow } from '../save';
+import { getDisplayCurrency } from '../rates/display-currency';
+import { getExchangeRateError } from '../rates/fx-errors';
+import { backfillExchangeRates } from '../rates/fx-history';
+import { refreshExchangeRates } from '../rates/fx-rates';
+import { saveDiaryLater, saveDiaryNow } from '../save';
 import { state } from '../state';
 import './event-handlers';
-import { background } from './background';
-import { afterDataChange, refreshAfterDiaryChange, syncSources } from './data-change';
-import { clearLivePrices, mapPrices } from './map-prices';
-import { marketAssets, symbolsToPoll } from './market-keys';
+import { isRunningInBackground } from './background';
+import { saveAndRefreshDiary, refreshAfterDiaryChange, copyDrawingsToAverageCharts } from './data-change';
+import { clearLivePrices, updateAssetPrices } from './map-prices';
+import { listHeldExchangeAssets, listMarketKeysToPoll } from './market-keys';
 import { loadPriceSamples } from './price-samples';
-import { refreshLive } from './refresh-live';
-import { slowTick, startMinuteUpdateLoop } from './slow-loop';
-import { updateMarketPriceNow, tick } from './tick';
-import { fill24, pull24 } from './tickers';
+import { refreshLiveFigures } from './refresh-live';
+import { runSlowLoop, startMinuteUpdateLoop } from './slow-loop';
+import { updateMarketPriceNow, updatePricesAndFigures } from './tick';
+import { calculateMissing24HourChange, fetch24HourChanges } from './tickers';
 import { updateTrayText } from './tray-text';
-import { tvTick, tvTickers, yahooFill } from './tv-loop';
+import { updateStockQuotes, listTradingViewTickers, fetchMissingQuotesFromYahoo } from './tv-loop';
 
 const TV_INTERVAL = 30_000;
 const CANDLE_SYNC_DELAY = Number((globalThis as { QZ_CANDLES_DELAY?: unknown }).QZ_CANDLES_DELAY ?? 2500);
@@ -49,29 +55,29 @@ function addListeners(): void {
   hasListeners = true;
   watchNetworkStatus();
   if (native.desktop) on('live', updateTrayText);
-  on('data:changed', findNewStockAndFetchCandles);
+  on('data:changed', fetchCandlesOfNewStock);
   on('net:online', () => {
     if (state.paused) return;
-    void tick(true);
-    ignoreFailure(refreshFx());
+    void updatePricesAndFigures(true);
+    ignoreFailure(refreshExchangeRates());
     ignoreFailure(candles.sync());
   });
   // Whether the app's server had stopped answering. The device can be online at that time.
   let isServerUnreachable = false;
   on('server:conn', (answers) => {
-    if (answers && isServerUnreachable && !state.paused) ignoreFailure(refreshFx());
+    if (answers && isServerUnreachable && !state.paused) ignoreFailure(refreshExchangeRates());
     isServerUnreachable = !answers;
   });
 }
 
 function startLoop(): void {
   addListeners();
-  void tick(true);
+  void updatePricesAndFigures(true);
   startMinuteUpdateLoop();
   loadPriceSamples();
   clearInterval(tvTimer);
-  tvTimer = setInterval(() => void tvTick(), TV_INTERVAL);
-  void tvTick();
+  tvTimer = setInterval(() => void updateStockQuotes(), TV_INTERVAL);
+  void updateStockQuotes();
   clearTimeout(candlesTimer);
   candlesTimer = setTimeout(() => candles.start(), CANDLE_SYNC_DELAY);
 }
@@ -82,47 +88,47 @@ function startLoop(): void {
  */
 export const loop = {
   startLoop,
-  tick,
+  tick: updatePricesAndFigures,
   askAtOnce: updateMarketPriceNow,
-  refreshLive,
-  background,
-  symbolsToPoll,
-  marketAssets,
-  mapPrices,
+  refreshLive: refreshLiveFigures,
+  background: isRunningInBackground,
+  symbolsToPoll: listMarketKeysToPoll,
+  marketAssets: listHeldExchangeAssets,
+  mapPrices: updateAssetPrices,
   forgetLive: clearLivePrices,
   watchMarket: startPollingMarket,
   DEFAULT_QUOTES,
-  CBR_QUOTE,
-  quoteList,
-  quoteTicker,
-  quoteData,
-  yahooFill,
-  tvTickers,
-  tvTick,
-  refreshCbr,
-  slowTick,
-  pull24,
-  fill24,
-  dayChange,
-  dayOpen,
-  dayBase,
-  pullDayOpens,
-  refreshFx,
-  backfillFx,
-  fxError,
-  closeMissing,
-  fillDayPrices,
-  statusText,
-  netState,
-  updateNet,
-  netHtml,
-  updateServerDot,
-  save,
+  CBR_QUOTE: OFFICIAL_DOLLAR_RATE_QUOTE,
+  quoteList: getQuoteList,
+  quoteTicker: selectQuoteTicker,
+  quoteData: getQuoteFigures,
+  yahooFill: fetchMissingQuotesFromYahoo,
+  tvTickers: listTradingViewTickers,
+  tvTick: updateStockQuotes,
+  refreshCbr: refreshOfficialDollarRate,
+  slowTick: runSlowLoop,
+  pull24: fetch24HourChanges,
+  fill24: calculateMissing24HourChange,
+  dayChange: getMarketChangeToday,
+  dayOpen: getMidnightPrice,
+  dayBase: findMidnightPriceInCandles,
+  pullDayOpens: fetchMidnightPrices,
+  refreshFx: refreshExchangeRates,
+  backfillFx: backfillExchangeRates,
+  fxError: getExchangeRateError,
+  closeMissing: closeMissingDays,
+  fillDayPrices: fillMissingClosingPrices,
+  statusText: getQuoteStatusTexts,
+  netState: getNetworkStatus,
+  updateNet: updateNetworkIndicators,
+  netHtml: renderNetworkIndicator,
+  updateServerDot: updateServerIndicators,
+  save: saveDiaryLater,
   saveChange: saveDiaryNow,
-  syncSources,
-  afterDataChange,
+  syncSources: copyDrawingsToAverageCharts,
+  afterDataChange: saveAndRefreshDiary,
   followChange: refreshAfterDiaryChange,
-  displayCur,
-  periodRange,
-  periods,
+  displayCur: getDisplayCurrency,
+  periodRange: getPeriodRange,
+  periods: listPeriods,
 };

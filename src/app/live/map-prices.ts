@@ -6,12 +6,12 @@ import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Asset, Diary, PriceEntry } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
-import { dayNow, isoDate } from '../../foundation/time/days';
+import { getToday, formatIsoDay } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { series } from '../../market/series';
 import { tv } from '../../market/shares/tv';
-import { dayChange } from '../days/day-change';
+import { getMarketChangeToday } from '../days/day-change';
 import { getStockChangeFractionSinceMidnight } from '../days/midnight-prices';
 import { state } from '../state';
 
@@ -26,7 +26,7 @@ function getStockPrice(asset: Asset): PriceEntry | null {
   const p = tv.toUsd(quote);
   if (!quote?.p || !p) return null;
   return {
-    p: money ? p : correctQuoteNearSplit(requireComputedDiary(), asset.id, p, dayNow(), AFTER_ALL_DAYS),
+    p: money ? p : correctQuoteNearSplit(requireComputedDiary(), asset.id, p, getToday(), AFTER_ALL_DAYS),
     ch24: money ? 0 : getStockChangeFractionSinceMidnight(asset),
     ts: quote.ts,
     native: quote.p,
@@ -41,7 +41,7 @@ function getCoinPrice(asset: Asset): PriceEntry | null {
   if (!key || !quote?.p) return null;
   return {
     p: quote.p,
-    ch24: dayChange(key, quote),
+    ch24: getMarketChangeToday(key, quote),
     ts: quote.ts ?? 0,
     src: ex.parse(key).ex,
     venues: quote.venues ?? [],
@@ -69,7 +69,7 @@ function removePrices(): void {
  */
 function hasNewerClose(id: string, { ts = 0 }: PriceEntry): boolean {
   const close = isOlderThan(ts, STALE_AFTER) ? requireComputedDiary().index.findLastClose(id) : null;
-  return close !== null && close.d < dayNow() && close.d >= isoDate(new Date(ts));
+  return close !== null && close.d < getToday() && close.d >= formatIsoDay(new Date(ts));
 }
 
 /**
@@ -89,7 +89,7 @@ function removeOtherDiarysPrices(doc: Diary): void {
 }
 
 /** Updates `state.prices` from the quotes. An outdated price is removed if the diary has a newer closing price. */
-export function mapPrices(): void {
+export function updateAssetPrices(): void {
   const doc = engine.get();
   if (!doc) return;
   removeOtherDiarysPrices(doc);

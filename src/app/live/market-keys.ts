@@ -7,11 +7,11 @@ import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { ex } from '../../market/ex';
 import { series } from '../../market/series';
 import type { MarketKey } from '../../market/types';
-import { quoteList } from '../quotes/quote-list';
+import { getQuoteList } from '../quotes/quote-list';
 import { state } from '../state';
 
 /** Returns the held assets whose prices come from a crypto exchange. */
-export function marketAssets(): Asset[] {
+export function listHeldExchangeAssets(): Asset[] {
   const held = engine.idsNow();
   return engine.get()?.assets.filter((asset) => isPricedByCryptoExchange(asset) && held.has(asset.id)) ?? [];
 }
@@ -40,10 +40,10 @@ function listWatchedMarkets(): MarketKey[] {
  * The keys of all crypto markets whose prices are needed now, for example for held assets, the quote list, open charts
  * and alerts.
  */
-export function symbolsToPoll(): MarketKey[] {
+export function listMarketKeysToPoll(): MarketKey[] {
   const keys = new Set<MarketKey | null>([
-    ...marketAssets().map((asset) => engine.mk(asset)),
-    ...quoteList().map(getMarketKey),
+    ...listHeldExchangeAssets().map((asset) => engine.mk(asset)),
+    ...getQuoteList().map(getMarketKey),
     ...listWatchedMarkets(),
     ...(QZ.watchlist?.instruments().map(getMarketKey) ?? []),
     ...listAssetsWithEnabledAlerts()

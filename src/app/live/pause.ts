@@ -11,13 +11,13 @@ import { series } from '../../market/series';
 import { runOrLogError, runAllOrLogErrors } from '../run-or-log-error';
 import { updateBell } from '../frame/bell';
 import { loop } from './loop';
-import { refreshLive } from './refresh-live';
-import { applyTheme } from '../appearance/theme';
+import { refreshLiveFigures } from './refresh-live';
+import { applyColorScheme } from '../appearance/theme';
 import { state } from '../state';
-import { sheetOpen } from '../../foundation/ui/sheets/stack';
-import { setHiddenWin } from '../../foundation/ui/motion/frames';
+import { isSheetOpen } from '../../foundation/ui/sheets/stack';
+import { setIsWindowHidden } from '../../foundation/ui/motion/frames';
 
-export function onPause(): void {
+export function pauseApp(): void {
   runAllOrLogErrors('pause', [
     () => QZ.lock?.paused(),
     store.leave,
@@ -28,7 +28,7 @@ export function onPause(): void {
   ]);
   if (native.desktop) {
     // The desktop program continues to update prices while it is in the tray. Only drawing stops.
-    setHiddenWin(true);
+    setIsWindowHidden(true);
     return;
   }
   state.paused = true;
@@ -42,15 +42,15 @@ export function onPause(): void {
 
 function resumeFromTray(): void {
   runAllOrLogErrors('resume', [
-    () => setHiddenWin(false),
-    refreshLive,
+    () => setIsWindowHidden(false),
+    refreshLiveFigures,
     () => loop.tick(true),
     () => QZ.cond?.onResume(),
     () => QZ.notice?.onResume(),
   ]);
 }
 
-export function onResume(): void {
+export function resumeApp(): void {
   runOrLogError('resume', () => QZ.lock?.resumed());
   if (!state.paused) {
     if (native.desktop) resumeFromTray();
@@ -67,15 +67,15 @@ export function onResume(): void {
     () => QZ.notice?.onResume(),
     () => QZ.apiLinks?.onResume(),
     () => QZ.update?.onResume(),
-    () => engine.get()?.settings.theme === 'system' && applyTheme(),
+    () => engine.get()?.settings.theme === 'system' && applyColorScheme(),
     () => loop.tick(true),
     () => candles.sync().catch(() => {}),
   ]);
 }
 
 /** Opens the history of alerts. Called when the user taps a notification while the app runs. */
-export function openAlerts(): void {
+export function openAlertHistory(): void {
   QZ.alerts?.pullNative();
   updateBell();
-  if (!sheetOpen()) QZ.forms?.alertsSheet?.('history');
+  if (!isSheetOpen()) QZ.forms?.alertsSheet?.('history');
 }

@@ -6,15 +6,15 @@ import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { runOrLogError } from '../run-or-log-error';
-import { isAnyMidnightRateImprovementPending, isTodayChangePending } from '../days/pending-today-change';
+import { isMoreExactMidnightRatePending, isTodayChangePending } from '../days/pending-today-change';
 import { isDiaryEmptyExceptNotes } from '../is-diary-empty';
-import { updateStatus } from '../frame/status';
+import { updateQuoteStatus } from '../frame/status';
 import { updateSideBarQuotes } from '../quotes/side-bar-quotes';
-import { displayCur } from '../rates/display-currency';
+import { getDisplayCurrency } from '../rates/display-currency';
 import { state } from '../state';
 import { views } from '../views';
-import { background } from './background';
-import { dayNow } from '../../foundation/time/days';
+import { isRunningInBackground } from './background';
+import { getToday } from '../../foundation/time/days';
 
 /** The shortest time between two writes of the diary when only current prices have changed, in milliseconds. */
 const SAVE_INTERVAL = 60_000;
@@ -51,8 +51,8 @@ let displayedChangeKey = '';
  */
 function selectFigures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
   const sources = engine.fiatCodes().flatMap((code) => Object.values(engine.fiatCfg(code)));
-  const changeKey = [doc.pfId, now?.d, engine.rev(), displayCur(), ...sources].join();
-  const [isMissing, isBetterComing] = [isTodayChangePending(), isAnyMidnightRateImprovementPending()];
+  const changeKey = [doc.pfId, now?.d, engine.rev(), getDisplayCurrency(), ...sources].join();
+  const [isMissing, isBetterComing] = [isTodayChangePending(), isMoreExactMidnightRatePending()];
   const shouldStay = isBetterComing && !isMissing && changeKey === displayedChangeKey && state.live !== null;
   displayedChangeKey = isMissing || (isBetterComing && !shouldStay) ? '' : changeKey;
   return { live: shouldStay ? state.live : now, catchingUp: displayedChangeKey === '' };
@@ -62,14 +62,14 @@ function selectFigures(doc: Diary, now: LiveView | null): Pick<typeof state, 'li
  * Recalculates today's figures from the current prices, and updates the screen. With `noView` the caller must update
  * the page.
  */
-export function refreshLive({ noView = false } = {}): void {
+export function refreshLiveFigures({ noView = false } = {}): void {
   const doc = engine.get();
   if (!doc) return;
-  const now = isDiaryEmptyExceptNotes(doc) ? null : recordLivePrices(engine.liveView(state.prices, dayNow()));
+  const now = isDiaryEmptyExceptNotes(doc) ? null : recordLivePrices(engine.liveView(state.prices, getToday()));
   const { live } = Object.assign(state, selectFigures(doc, now));
-  updateStatus();
+  updateQuoteStatus();
   emit('live', live);
-  if (document.hidden || background()) return;
+  if (document.hidden || isRunningInBackground()) return;
   if (live) {
     runOrLogError('update', () => updatePage(live, noView));
     runOrLogError('update', () => state.overlay?.widget?.live?.(live));

@@ -4,16 +4,16 @@ import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
 import { waitUntilAutomaticDiaryEditsAllowed } from '../automatic-edits';
-import { rerender } from '../pages/navigation';
-import { refreshCbr } from '../quotes/refresh-official-dollar-rate';
-import { backfillFx } from '../rates/fx-history';
-import { refreshFx } from '../rates/fx-rates';
+import { redrawCurrentPage } from '../pages/navigation';
+import { refreshOfficialDollarRate } from '../quotes/refresh-official-dollar-rate';
+import { backfillExchangeRates } from '../rates/fx-history';
+import { refreshExchangeRates } from '../rates/fx-rates';
 import { adjustExchangerQuotesToMidnightRates } from '../rates/exchanger-quotes';
-import { save } from '../save';
-import { symbolsToPoll } from './market-keys';
-import { refreshLive } from './refresh-live';
+import { saveDiaryLater } from '../save';
+import { listMarketKeysToPoll } from './market-keys';
+import { refreshLiveFigures } from './refresh-live';
 import { fetchSparklines } from './sparklines';
-import { pull24 } from './tickers';
+import { fetch24HourChanges } from './tickers';
 import { toast } from '../../foundation/ui/toasts';
 
 const INTERVAL = 60_000;
@@ -31,15 +31,15 @@ let runCount = 0;
 export async function updatePastExchangeRates(): Promise<void> {
   await waitUntilAutomaticDiaryEditsAllowed();
   await adjustExchangerQuotesToMidnightRates();
-  await backfillFx();
+  await backfillExchangeRates();
 }
 
 async function updateStakingRates(): Promise<void> {
   await waitUntilAutomaticDiaryEditsAllowed();
   if (!(await QZ.staking?.refreshRates())) return;
-  save();
-  refreshLive();
-  rerender();
+  saveDiaryLater();
+  refreshLiveFigures();
+  redrawCurrentPage();
   toast(T('Ставка стейкинга изменилась'));
 }
 
@@ -51,13 +51,13 @@ function runLater(ms: number, work: () => Promise<unknown>): void {
  * Fetches the 24-hour changes of prices and the exchange rates. Also updates the sparklines every 5 minutes and the
  * staking rates every 3 hours, or both at once with `isFirst`.
  */
-export function slowTick(isFirst = false): void {
-  const keys = symbolsToPoll();
-  ignoreFailure(pull24(keys));
+export function runSlowLoop(isFirst = false): void {
+  const keys = listMarketKeysToPoll();
+  ignoreFailure(fetch24HourChanges(keys));
   if (isFirst || runCount % RUNS_PER_SPARKLINES === 0)
     runLater(isFirst ? FIRST_SPARKLINES_DELAY : 0, () => fetchSparklines(keys));
   if (!isFirst) ignoreFailure(series.ensureHourly());
-  for (const work of [refreshFx, updatePastExchangeRates, refreshCbr]) ignoreFailure(work());
+  for (const work of [refreshExchangeRates, updatePastExchangeRates, refreshOfficialDollarRate]) ignoreFailure(work());
   if (isFirst || runCount % RUNS_PER_STAKING_RATES === 0) ignoreFailure(updateStakingRates());
 }
 
@@ -65,7 +65,7 @@ export function startMinuteUpdateLoop(): void {
   clearInterval(timer);
   timer = setInterval(() => {
     runCount += 1;
-    slowTick();
+    runSlowLoop();
   }, INTERVAL);
-  slowTick(true);
+  runSlowLoop(true);
 }

@@ -4,7 +4,7 @@ import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
-import { pool } from '../../market/requests/job-pool';
+import { runJobsInParallel } from '../../market/requests/job-pool';
 import type { Candle, MarketKey } from '../../market/types';
 import { runOrLogError } from '../run-or-log-error';
 import { updateSideBarQuotes } from '../quotes/side-bar-quotes';
@@ -25,7 +25,7 @@ async function fetchLastDay(key: MarketKey): Promise<readonly Candle[]> {
 }
 
 export async function fetchSparklines(keys: readonly MarketKey[]): Promise<void> {
-  await pool(keys, MAX_PARALLEL_REQUESTS, async (key) => {
+  await runJobsInParallel(keys, MAX_PARALLEL_REQUESTS, async (key) => {
     const hours = await fetchLastDay(key);
     if (hours.length > 0) getOrCreateQuote(key).spark = hours.map(({ c }) => c);
   });

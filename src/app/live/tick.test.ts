@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 import type { TradingViewQuote } from '../../market/types';
 import { startTestApp } from '../test-app-fixture';
 
@@ -91,7 +91,7 @@ describe('the price loop', () => {
     const { ex } = await run(doc);
     vi.mocked(ex.prefetch)
       .mockClear()
-      .mockImplementation(() => pause(900).then(() => 1));
+      .mockImplementation(() => sleep(900).then(() => 1));
     await vi.advanceTimersByTimeAsync(60_000);
     expect(vi.mocked(ex.prefetch).mock.calls.length).toBe(60 / seconds);
   });

@@ -4,27 +4,27 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
-import { dayEndMs, dayNow } from '../../foundation/time/days';
+import { getEndOfDay, getToday } from '../../foundation/time/days';
 import { waitAtMost, ignoreFailure } from '../../foundation/time/waiting';
 import { ex } from '../../market/ex';
-import { pool } from '../../market/requests/job-pool';
+import { runJobsInParallel } from '../../market/requests/job-pool';
 import type { MarketKey } from '../../market/types';
 import { runOrLogError, runAllOrLogErrors } from '../run-or-log-error';
 import { areAutomaticDiaryEditsAllowed } from '../automatic-edits';
-import { isAnyMidnightRateImprovementPending } from '../days/pending-today-change';
-import { closeMissing } from '../days/day-closing';
-import { fetchMissingDiaryStartPrices, requestMissingMidnightPrices } from '../days/market-midnight-prices';
-import { fillDayPrices } from '../days/day-repair';
-import { refreshFx } from '../rates/fx-rates';
+import { isMoreExactMidnightRatePending } from '../days/pending-today-change';
+import { closeMissingDays } from '../days/day-closing';
+import { fetchMissingFirstMidnightPrices, requestMissingMidnightPrices } from '../days/market-midnight-prices';
+import { fillMissingClosingPrices } from '../days/day-repair';
+import { refreshExchangeRates } from '../rates/fx-rates';
 import { state } from '../state';
 import { DEVICE_SLEEP_THRESHOLD } from '../keep-waiting';
 import { recordMarketPollTimes } from './polled-markets';
-import { background } from './background';
-import { mapPrices, markStalePricesInState } from './map-prices';
-import { symbolsToPoll } from './market-keys';
-import { refreshLive } from './refresh-live';
+import { isRunningInBackground } from './background';
+import { updateAssetPrices, markStalePricesInState } from './map-prices';
+import { listMarketKeysToPoll } from './market-keys';
+import { refreshLiveFigures } from './refresh-live';
 import { updatePastExchangeRates } from './slow-loop';
-import { fill24, getOrCreateQuote } from './tickers';
+import { calculateMissing24HourChange, getOrCreateQuote } from './tickers';
 import { refreshStockQuotesIfStale, hasStockHoldings, hasRecentStockQuotes } from './tv-loop';
 
 const MAX_PARALLEL_REQUESTS = 6;
@@ -54,7 +54,7 @@ let midnightTimer: ReturnType<typeof setTimeout> | undefined;
 
 function getPauseMs(): number {
   const seconds = Math.max(2, Number(engine.get()?.settings.pollSec) || 5);
-  return 1000 * (background() ? Math.max(TRAY_INTERVAL_SEC, seconds) : seconds);
+  return 1000 * (isRunningInBackground() ? Math.max(TRAY_INTERVAL_SEC, seconds) : seconds);
 }
 
 /**
@@ -65,13 +65,13 @@ function getPauseMs(): number {
 function scheduleNextRun(tookMs: number): void {
   const pause = getPauseMs();
   clearTimeout(timer);
-  timer = setTimeout(() => void tick(), tookMs < pause / 2 ? pause - tookMs : pause);
+  timer = setTimeout(() => void updatePricesAndFigures(), tookMs < pause / 2 ? pause - tookMs : pause);
   // The live view is also updated at midnight. Otherwise yesterday's change would be shown as today's until the next
   // run. This update sends no requests, because all open apps would send theirs at the same moment.
   clearTimeout(midnightTimer);
   midnightTimer = setTimeout(
-    () => runOrLogError('midnight', refreshLive),
-    dayEndMs(dayNow()) - Date.now() + TIMER_TOLERANCE,
+    () => runOrLogError('midnight', refreshLiveFigures),
+    getEndOfDay(getToday()) - Date.now() + TIMER_TOLERANCE,
   );
 }
 
@@ -87,9 +87,9 @@ function updateChartPairs(): void {
 async function closeDays(): Promise<void> {
   if (!areAutomaticDiaryEditsAllowed()) return;
   try {
-    await closeMissing();
-    await fetchMissingDiaryStartPrices();
-    await fillDayPrices();
+    await closeMissingDays();
+    await fetchMissingFirstMidnightPrices();
+    await fillMissingClosingPrices();
   } catch (error) {
     console.error('close', error);
   }
@@ -105,7 +105,7 @@ async function fetchPrices(keys: readonly MarketKey[]): Promise<PriceResponses> 
   const responses: PriceResponses = { askedAt: Date.now(), prices: new Map(), failures: new Map() };
   const requestPrices = async (): Promise<void> => {
     await ex.prefetch(keys);
-    await pool(keys, MAX_PARALLEL_REQUESTS, async (key) => {
+    await runJobsInParallel(keys, MAX_PARALLEL_REQUESTS, async (key) => {
       try {
         const price = await ex.price(key);
         if (Number.isFinite(price) && price > 0) responses.prices.set(key, price);
@@ -141,15 +141,15 @@ function storePrices({ askedAt, prices }: PriceResponses): void {
     // between.
     const quote = Object.assign(getOrCreateQuote(key), { p, ts: askedAt });
     storeAverageDetails(key);
-    fill24(key, quote);
+    calculateMissing24HourChange(key, quote);
   }
 }
 
 /** Fetches one market's price at once, for example when the user enters a trade in an instrument that isn't polled. */
 export async function updateMarketPriceNow(marketKey: MarketKey): Promise<void> {
   storePrices(await fetchPrices([marketKey]));
-  mapPrices();
-  runOrLogError('price', refreshLive);
+  updateAssetPrices();
+  runOrLogError('price', refreshLiveFigures);
 }
 
 function applyResponses(keys: readonly MarketKey[], responses: PriceResponses): void {
@@ -165,13 +165,13 @@ function applyResponses(keys: readonly MarketKey[], responses: PriceResponses): 
     state.online = false;
     state.lastErr = (error instanceof Error && error.message) || T('Нет связи с биржей');
   }
-  mapPrices();
+  updateAssetPrices();
   markStalePricesInState();
 }
 
 async function updatePrices(): Promise<void> {
   if (engine.get() && (engine.stakesStale() || engine.closedTooEarly())) engine.rebuild();
-  const keys = symbolsToPoll();
+  const keys = listMarketKeysToPoll();
   updateChartPairs();
   const stockQuotes = refreshStockQuotesIfStale();
   const closing = waitAtMost(hasStockHoldings() ? HELD_STOCKS_TIMEOUT : STOCKS_TIMEOUT, stockQuotes).then(closeDays);
@@ -180,7 +180,7 @@ async function updatePrices(): Promise<void> {
   applyResponses(keys, responses);
   // When the connection is back, the live view is updated at once. If past days still have to be closed, this hides
   // today's change until then, because the old change doesn't fit the new prices.
-  if (wasOffline && state.online) runOrLogError('tick', refreshLive);
+  if (wasOffline && state.online) runOrLogError('tick', refreshLiveFigures);
   requestMissingMidnightPrices(keys);
   await waitAtMost(CLOSING_TIMEOUT, closing);
 }
@@ -194,11 +194,11 @@ async function runOnce(): Promise<void> {
   }
   currentRun = null;
   endedAt = Date.now();
-  runOrLogError('tick', refreshLive);
+  runOrLogError('tick', refreshLiveFigures);
   // Today's change may be waiting for exchange rates, for example after the device has slept. They are updated now and
   // not only in the next run of the slow loop.
-  if (state.catchingUp || isAnyMidnightRateImprovementPending())
-    for (const work of [refreshFx, updatePastExchangeRates]) ignoreFailure(work());
+  if (state.catchingUp || isMoreExactMidnightRatePending())
+    for (const work of [refreshExchangeRates, updatePastExchangeRates]) ignoreFailure(work());
   runAllOrLogErrors('alerts', [
     () => QZ.alerts?.sample(state.live),
     () => QZ.alerts?.evaluate(state.live),
@@ -211,10 +211,10 @@ async function runOnce(): Promise<void> {
  * Runs the price loop once. A call during a run waits for that run instead of starting another. While the app is
  * paused, a run starts only with `isForced`. The loop continues after any error.
  */
-export async function tick(isForced = false): Promise<void> {
+export async function updatePricesAndFigures(isForced = false): Promise<void> {
   if (!currentRun && state.paused && !isForced) return;
   // After the device has slept, the old figures must not be shown as current ones.
-  if (endedAt !== undefined && isOlderThan(endedAt, DEVICE_SLEEP_THRESHOLD)) runOrLogError('tick', refreshLive);
+  if (endedAt !== undefined && isOlderThan(endedAt, DEVICE_SLEEP_THRESHOLD)) runOrLogError('tick', refreshLiveFigures);
   currentRun ??= runOnce();
   await currentRun;
 }

@@ -3,12 +3,12 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { ex, type Ticker24Hours } from '../../market/ex';
-import { failed, pool } from '../../market/requests/job-pool';
+import { isFailedJob, runJobsInParallel } from '../../market/requests/job-pool';
 import type { StoredCandleRow } from '../../market/bars/candle-rows';
 import type { InstrumentKey, MarketKey, QuoteEntry } from '../../market/types';
 import { state } from '../state';
-import { mapPrices } from './map-prices';
-import { refreshLive } from './refresh-live';
+import { updateAssetPrices } from './map-prices';
+import { refreshLiveFigures } from './refresh-live';
 
 const MAX_PARALLEL_REQUESTS = 4;
 
@@ -27,7 +27,7 @@ function findRowsAround(key: InstrumentKey, then: EpochMilliseconds): readonly S
 }
 
 /** Calculates the 24-hour change from stored candles if the exchange hasn't reported it, for example for a new coin. */
-export function fill24(key: MarketKey, quote: QuoteEntry): void {
+export function calculateMissing24HourChange(key: MarketKey, quote: QuoteEntry): void {
   if (!(quote.p > 0) || quote.ch24 != null) return;
   const then = findRowsAround(key.includes(':') ? key : `mexc:${key}`, Date.now() - DAY).at(-1)?.[4];
   if (!then || !(then > 0)) return;
@@ -40,17 +40,17 @@ function storeTicker({ sym, p, open, ch24 }: Ticker24Hours): void {
   if (ch24 != null) quote.ch24 = ch24;
   if (open != null) quote.open = open;
   if (!quote.p) Object.assign(quote, { p, ts: Date.now() });
-  fill24(sym, quote);
+  calculateMissing24HourChange(sym, quote);
 }
 
 /**
  * Fetches the 24-hour change of several markets, and updates the prices of assets and the screen. Markets whose request
  * fails keep their earlier values.
  */
-export async function pull24(keys: readonly MarketKey[]): Promise<void> {
+export async function fetch24HourChanges(keys: readonly MarketKey[]): Promise<void> {
   await ex.prefetch(keys);
-  const tickers = await pool(keys, MAX_PARALLEL_REQUESTS, (key) => ex.ticker24(key));
-  for (const ticker of tickers) if (!failed(ticker) && ticker.sym) storeTicker(ticker);
-  mapPrices();
-  refreshLive();
+  const tickers = await runJobsInParallel(keys, MAX_PARALLEL_REQUESTS, (key) => ex.ticker24(key));
+  for (const ticker of tickers) if (!isFailedJob(ticker) && ticker.sym) storeTicker(ticker);
+  updateAssetPrices();
+  refreshLiveFigures();
 }

@@ -4,11 +4,11 @@ import { engine } from '../../diary/engine';
 import type { EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { totalIn } from '../kit/format-money';
+import { getPortfolioTotalInCurrency } from '../kit/format-money';
 import { calculateTodayChange } from '../kit/today-change';
-import { displayCur } from '../rates/display-currency';
+import { getDisplayCurrency } from '../rates/display-currency';
 import { state } from '../state';
-import { pct } from '../../foundation/text/numbers';
+import { formatPercent } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
 const INTERVAL = 5000;
@@ -16,10 +16,10 @@ const INTERVAL = 5000;
 let updatedAt: EpochMilliseconds = -Infinity;
 
 function getTrayText(): string {
-  const cur = displayCur();
-  const value = formatMoney(totalIn(state.live, cur), cur);
+  const cur = getDisplayCurrency();
+  const value = formatMoney(getPortfolioTotalInCurrency(state.live, cur), cur);
   const ret = engine.lastClosed() && state.live ? calculateTodayChange(state.live, cur).ret : null;
-  return ret === null ? value : `${value} · ${T('{p} за день', { p: pct(ret) })}`;
+  return ret === null ? value : `${value} · ${T('{p} за день', { p: formatPercent(ret) })}`;
 }
 
 /**

@@ -11,14 +11,14 @@ import { tv } from '../../market/shares/tv';
 import type { QuoteItem, TradingViewQuote } from '../../market/types';
 import { yahoo } from '../../market/shares/yahoo';
 import { correctYesterdaysStockClosingPrices } from '../days/closing-price-corrections';
-import { quoteList } from '../quotes/quote-list';
+import { getQuoteList } from '../quotes/quote-list';
 import { state } from '../state';
 import { recordMarketPollTimes } from './polled-markets';
-import { background } from './background';
-import { mapPrices } from './map-prices';
+import { isRunningInBackground } from './background';
+import { updateAssetPrices } from './map-prices';
 import { listAssetsWithEnabledAlerts } from './market-keys';
 import { addPriceSample, savePriceSamplesIfDue } from './price-samples';
-import { refreshLive } from './refresh-live';
+import { refreshLiveFigures } from './refresh-live';
 
 const TRAY_INTERVAL = 110_000;
 /**
@@ -69,10 +69,10 @@ function listWatchedTickers(): string[] {
 }
 
 /** All TradingView tickers whose quotes are needed now. */
-export function tvTickers(): string[] {
+export function listTradingViewTickers(): string[] {
   return [
     ...new Set([
-      ...quoteList()
+      ...getQuoteList()
         .filter(({ src }) => src === 'tv')
         .flatMap(listTickersOfQuote),
       ...[...listStocks(), ...listAssetsWithEnabledAlerts().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
@@ -87,15 +87,15 @@ function storeQuote(ticker: string, quote: TradingViewQuote, now: EpochMilliseco
 }
 
 async function fetchTradingViewQuotes(): Promise<void> {
-  const tickers = tvTickers();
+  const tickers = listTradingViewTickers();
   if (tickers.length === 0) return;
   const answers = await tv.quotes(tickers);
   const now = Date.now();
   for (const [ticker, quote] of Object.entries(answers)) storeQuote(ticker, quote, now);
   savePriceSamplesIfDue();
   correctYesterdaysStockClosingPrices();
-  mapPrices();
-  refreshLive();
+  updateAssetPrices();
+  refreshLiveFigures();
   emit('quotes');
 }
 
@@ -107,9 +107,9 @@ function hasNoRecentQuote({ sym, alt = [] }: QuoteItem): boolean {
  * Fetches quotes from Yahoo Finance for the instruments in the list of quotes that TradingView hasn't quoted recently.
  * These quotes are never used to price an asset.
  */
-export async function yahooFill(): Promise<void> {
+export async function fetchMissingQuotesFromYahoo(): Promise<void> {
   const now = Date.now();
-  const symbols = quoteList().flatMap((item) =>
+  const symbols = getQuoteList().flatMap((item) =>
     item.src === 'tv' && item.yf && hasNoRecentQuote(item) ? [item.yf] : [],
   );
   const due = [...new Set(symbols)].filter((symbol) => isOlderThan(yahooRequestedAt.get(symbol), YAHOO_INTERVAL));
@@ -121,7 +121,7 @@ export async function yahooFill(): Promise<void> {
     }),
   );
   if (!answers.some(({ status }) => status === 'fulfilled')) return;
-  refreshLive();
+  refreshLiveFigures();
   emit('quotes');
 }
 
@@ -131,18 +131,18 @@ async function fetchQuotes(): Promise<void> {
   } catch (error) {
     console.error('tv', error);
   }
-  await yahooFill();
+  await fetchMissingQuotesFromYahoo();
 }
 
 async function runOnce(): Promise<void> {
   ranAt = Date.now();
-  lastTickers = new Set(tvTickers());
+  lastTickers = new Set(listTradingViewTickers());
   await waitAtMost(RUN_TIMEOUT, fetchQuotes());
   currentRun = null;
   failedRuns = hasRecentStockQuotes() ? 0 : failedRuns + 1;
   const first = [...lastTickers].filter((ticker) => !state.asked.has(ticker));
   recordMarketPollTimes(lastTickers, ranAt, hasRecentStockQuotes());
-  if (first.some((ticker) => !hasPrice(ticker))) refreshLive();
+  if (first.some((ticker) => !hasPrice(ticker))) refreshLiveFigures();
   await refreshStockQuotesIfTickersAdded();
 }
 
@@ -151,7 +151,7 @@ async function runOnce(): Promise<void> {
  * another portfolio was opened. Their last prices may be hours old.
  */
 export async function refreshStockQuotesIfTickersAdded(): Promise<void> {
-  if (!currentRun && tvTickers().some((ticker) => !lastTickers.has(ticker))) await tvTick();
+  if (!currentRun && listTradingViewTickers().some((ticker) => !lastTickers.has(ticker))) await updateStockQuotes();
 }
 
 /**
@@ -159,8 +159,8 @@ export async function refreshStockQuotesIfTickersAdded(): Promise<void> {
  * Does nothing while the app is paused. While the app is in the tray, does nothing if the previous run was less than
  * 110 seconds ago.
  */
-export async function tvTick(): Promise<void> {
-  if (!currentRun && (state.paused || (background() && !isOlderThan(ranAt, TRAY_INTERVAL)))) return;
+export async function updateStockQuotes(): Promise<void> {
+  if (!currentRun && (state.paused || (isRunningInBackground() && !isOlderThan(ranAt, TRAY_INTERVAL)))) return;
   currentRun ??= runOnce();
   await currentRun;
 }
@@ -175,7 +175,7 @@ export function hasRecentStockQuotes(): boolean {
  * The delay before a retry grows with each failure. Called at every price update.
  */
 export async function refreshStockQuotesIfStale(): Promise<void> {
-  if (currentRun || isOlderThan(ranAt, LONG_ABSENCE)) await tvTick();
+  if (currentRun || isOlderThan(ranAt, LONG_ABSENCE)) await updateStockQuotes();
   else if (failedRuns > 0 && isOlderThan(ranAt, getBackoffDelay(FIRST_RETRY_DELAY, failedRuns - 1, LONG_ABSENCE)))
-    await tvTick();
+    await updateStockQuotes();
 }

@@ -4,7 +4,7 @@ import { QZ } from '../../foundation/qz';
 import { toast } from '../../foundation/ui/toasts';
 
 /** The pages that can be hidden: their names by id, as phrases to translate. */
-export const FEATURES: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
+export const HIDEABLE_PAGES: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
   voice: 'Ruzer',
   markets: 'Рынки',
   library: 'Библиотека',
@@ -17,7 +17,7 @@ export const FEATURES: Readonly<Record<string, string>> = Object.assign(Object.c
 });
 
 /** The chart tools that can be hidden: their names by id, as phrases to translate. */
-export const TOOLS: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
+export const HIDEABLE_TOOLS: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
   demo: 'Демотрейдинг',
   sim: 'Симулятор торговли',
 });
@@ -27,13 +27,13 @@ function isFeatureVisible(id: string): boolean {
 }
 
 /** Whether this account may open the page now. */
-export function featureOk(view: string): boolean {
-  return !(view in FEATURES) || isFeatureVisible(view);
+export function canOpenPage(view: string): boolean {
+  return !(view in HIDEABLE_PAGES) || isFeatureVisible(view);
 }
 
 /** A text that changes whenever a page becomes available or unavailable. */
 export function getFeatureAccessFingerprint(): string {
-  return Object.keys(FEATURES)
+  return Object.keys(HIDEABLE_PAGES)
     .map((id) => `${id}:${isFeatureVisible(id)}`)
     .join(',');
 }
@@ -43,18 +43,18 @@ export function showFeatureUnavailableToast(featureName: string): void {
 }
 
 /** Whether the button of a chart tool is shown. The server's owner can hide it. */
-export function toolSeen(tool: string): boolean {
+export function isToolButtonVisible(tool: string): boolean {
   return isFeatureVisible(tool);
 }
 
 /** Whether a chart tool may be used now. A tool that is running has to stop when this becomes false. */
-export function toolOk(tool: string): boolean {
+export function canUseTool(tool: string): boolean {
   return isFeatureVisible(tool);
 }
 
 /** Whether the tool may be opened after a click. If not, a message is shown. */
-export function toolTry(tool: string): boolean {
+export function canOpenToolOrWarn(tool: string): boolean {
   const open = isFeatureVisible(tool);
-  if (!open) showFeatureUnavailableToast(TOOLS[tool] ?? tool);
+  if (!open) showFeatureUnavailableToast(HIDEABLE_TOOLS[tool] ?? tool);
   return open;
 }

@@ -6,14 +6,14 @@ import { QZ } from '../../foundation/qz';
 import { runOrLogError } from '../run-or-log-error';
 import { state } from '../state';
 import { views } from '../views';
-import { wide } from '../wide';
-import { featureOk } from './feature-access';
-import { ENVS, getPageHeadingPhrases, parentView, getTopLevelPage } from './pages';
-import { tabVisible } from './tabs';
-import { fitAll, fitList } from '../../foundation/ui/fit-text';
+import { isWideScreen } from '../wide';
+import { canOpenPage } from './feature-access';
+import { PAGES_WITHOUT_TAB_BAR, getPageHeadingPhrases, getParentPageId, getTopLevelPage } from './pages';
+import { isMainTabVisible } from './tabs';
+import { fitMarkedTexts, fitTexts } from '../../foundation/ui/fit-text';
 import { renderAfterPointerUp } from '../../foundation/ui/after-pointer-up';
 import { $, setText, $$ } from '../../foundation/ui/elements';
-import { navigated } from '../../foundation/ui/motion/frames';
+import { slowThemesDuringNavigation } from '../../foundation/ui/motion/frames';
 import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion';
 
 export interface NavigationOptions {
@@ -32,7 +32,7 @@ let lastSlideId = 0;
 
 /** Returns the id of the given page if the page is available now, otherwise the id of the overview. */
 function getAvailablePage(id: string): string {
-  return views[id] && tabVisible(id) && featureOk(id) ? id : 'overview';
+  return views[id] && isMainTabVisible(id) && canOpenPage(id) ? id : 'overview';
 }
 
 function resetPosition(host: HTMLElement): void {
@@ -88,9 +88,9 @@ function highlightNavigation(id: string): void {
 }
 
 /** Shrinks the texts of the header and the tab bar until they fit. */
-export function fitHeader(): void {
+export function shrinkHeaderTextsToFit(): void {
   requestAnimationFrame(() =>
-    fitList([
+    fitTexts([
       { el: $('#top-title'), min: 13 },
       { el: $('#top-sub'), min: 9.5 },
       { el: $('.tabbar'), min: 9 },
@@ -104,20 +104,20 @@ function writeHeader(id: string): void {
   if (heading) heading.dataset['v'] = id;
   setText(heading, T(title));
   setText($('#top-sub'), T(subtitle));
-  fitHeader();
+  shrinkHeaderTextsToFit();
 }
 
 function showPage(pageId: string, { noHash = false, dir }: NavigationOptions, scrollTop: number): void {
   const id = getAvailablePage(pageId);
-  navigated();
+  slowThemesDuringNavigation();
   const previousPage = state.view === null ? null : views[state.view];
   runOrLogError('destroy', () => previousPage?.destroy());
   state.view = id;
-  isDrawnWide = wide();
+  isDrawnWide = isWideScreen();
 
   const app = $('#app');
-  app?.classList.toggle('env-voice', ENVS.includes(id));
-  app?.classList.toggle('env-sub', parentView(id) !== null);
+  app?.classList.toggle('env-voice', PAGES_WITHOUT_TAB_BAR.includes(id));
+  app?.classList.toggle('env-sub', getParentPageId(id) !== null);
   for (const theme of [QZ.spb, QZ.fb]) runOrLogError('theme', () => theme?.onView?.(id));
   if (state.ORDER.includes(id)) state.lastMain = id;
   highlightNavigation(id);
@@ -129,11 +129,11 @@ function showPage(pageId: string, { noHash = false, dir }: NavigationOptions, sc
   app?.classList.toggle('scrolled', scrollTop > HEADER_BACKGROUND_FROM);
   if (host && dir && !prefersReducedMotion()) slideIn(host, dir);
   if (!noHash && location.hash !== `#${id}`) history.replaceState(history.state, '', `#${id}`);
-  if (host) requestAnimationFrame(() => fitAll(host));
+  if (host) requestAnimationFrame(() => fitMarkedTexts(host));
 }
 
 /** Shows a page, scrolled to its top. If the page isn't available, shows the overview. */
-export function go(pageId: string, options: NavigationOptions = {}): void {
+export function goToPage(pageId: string, options: NavigationOptions = {}): void {
   showPage(pageId, options, 0);
   emit('page:shown');
 }
@@ -171,7 +171,7 @@ export function updateHeaderOnScroll(app: HTMLElement): void {
   );
 }
 
-export function rerender(): void {
+export function redrawCurrentPage(): void {
   redrawPage();
 }
 
@@ -183,7 +183,7 @@ export function updatePageAfterDiaryChange(): void {
       followed = views[id]?.follow?.(live) ?? false;
     });
   }
-  if (!followed) rerender();
+  if (!followed) redrawCurrentPage();
 }
 
 /**
@@ -191,11 +191,11 @@ export function updatePageAfterDiaryChange(): void {
  * lists. Otherwise only fits the texts again.
  */
 export function updatePageAfterResize(): void {
-  if (isDrawnWide !== null && isDrawnWide !== wide() && state.view !== null) {
-    rerender();
+  if (isDrawnWide !== null && isDrawnWide !== isWideScreen() && state.view !== null) {
+    redrawCurrentPage();
     return;
   }
-  fitHeader();
+  shrinkHeaderTextsToFit();
   const host = $('#view');
-  if (host) fitAll(host);
+  if (host) fitMarkedTexts(host);
 }

@@ -1,7 +1,7 @@
 /** All pages: their ids, their places in the navigation and their titles. */
 
 /** The main tabs in swipe order: [id, label, icon]. */
-export const NAV: readonly (readonly [id: string, label: string, icon: string])[] = [
+export const MAIN_TABS: readonly (readonly [id: string, label: string, icon: string])[] = [
   ['overview', 'Обзор', 'overview'],
   ['portfolio', 'Портфель', 'portfolio'],
   ['assets', 'Активы', 'assets'],
@@ -54,12 +54,12 @@ const pages: ReadonlyMap<string, readonly [place: Place, ...heading: Heading]> =
 const listPagesAt = (place: Place): readonly string[] => [...pages].flatMap(([id, [its]]) => (its === place ? id : []));
 
 /** Pages outside the main tabs. Back leads from them to the main tab that was open before. */
-export const PLACES = listPagesAt('outside');
+export const PAGES_OUTSIDE_TABS = listPagesAt('outside');
 /** Pages without the tab bar. */
-export const ENVS = listPagesAt('own');
+export const PAGES_WITHOUT_TAB_BAR = listPagesAt('own');
 
 /** The id of the page to which a subpage belongs in the navigation; null for a top-level page. */
-export function parentView(id: string): string | null {
+export function getParentPageId(id: string): string | null {
   const [place = ''] = pages.get(id) ?? [];
   return pages.has(place) ? place : null;
 }
@@ -68,7 +68,7 @@ export function parentView(id: string): string | null {
  * The top-level page above a page, or the page itself if it is a top-level one. Its tab or menu item is highlighted.
  */
 export function getTopLevelPage(pageId: string): string {
-  const parent = parentView(pageId);
+  const parent = getParentPageId(pageId);
   return parent === null ? pageId : getTopLevelPage(parent);
 }
 

@@ -1,5 +1,5 @@
 /** Decides whether a swipe to the left or right changes the page, and which page it opens. */
-import { ENVS, parentView, PLACES } from './pages';
+import { PAGES_WITHOUT_TAB_BAR, getParentPageId, PAGES_OUTSIDE_TABS } from './pages';
 
 export interface SwipeContext {
   view: string | null;
@@ -17,8 +17,9 @@ export function findSwipeDestination(
   direction: SwipeDirection,
 ): string | null {
   if (view === null) return null;
-  if (PLACES.includes(view) || ENVS.includes(view)) return direction === -1 ? lastMain : null;
-  const parent = parentView(view);
+  if (PAGES_OUTSIDE_TABS.includes(view) || PAGES_WITHOUT_TAB_BAR.includes(view))
+    return direction === -1 ? lastMain : null;
+  const parent = getParentPageId(view);
   if (parent) return direction === -1 ? parent : null;
   const index = order.indexOf(view);
   return index < 0 ? null : (order[index + direction] ?? null);

@@ -1,10 +1,10 @@
 /** In a narrow window, a swipe leads to the neighbouring tab, or back from a page that isn't a main tab. */
 import { state } from '../state';
-import { wide } from '../wide';
-import { go } from './navigation';
+import { isWideScreen } from '../wide';
+import { goToPage } from './navigation';
 import { isSwipeComplete, type SwipeDirection, detectSwipeAxis, findSwipeDestination } from './swipe-rules';
-import { sheetOpen } from '../../foundation/ui/sheets/stack';
-import { haptic, $ } from '../../foundation/ui/elements';
+import { isSheetOpen } from '../../foundation/ui/sheets/stack';
+import { vibrate, $ } from '../../foundation/ui/elements';
 
 interface Swipe {
   finger: number;
@@ -64,8 +64,8 @@ function leavePage(dir: SwipeDirection, to: string): void {
   getPageElement()?.classList.add('snap');
   movePage(`translateX(${-dir * 0.6 * innerWidth}px)`, '0');
   setTimeout(() => {
-    haptic();
-    go(to, { dir });
+    vibrate();
+    goToPage(to, { dir });
     showDots(state.view);
     setTimeout(() => {
       if (!swipe) hideDots();
@@ -74,7 +74,7 @@ function leavePage(dir: SwipeDirection, to: string): void {
 }
 
 /** Cancels a running swipe and moves the page back into place. */
-export function swipeReset(): void {
+export function cancelSwipe(): void {
   if (!swipe) return;
   swipe.stop.abort();
   swipe = null;
@@ -136,14 +136,20 @@ function handleEnd(event: TouchEvent): void {
 
 function handleStart(event: TouchEvent): void {
   if (swipe) {
-    swipeReset();
+    cancelSwipe();
     return;
   }
   const host = getPageElement();
   const touched = event.target;
   const [finger] = event.touches;
   if (!host || !finger || event.touches.length > 1 || !(touched instanceof Element) || !host.contains(touched)) return;
-  if (wide() || sheetOpen() || state.overlay || touched.closest(IGNORED_ELEMENTS) || scrollsSideways(touched, host))
+  if (
+    isWideScreen() ||
+    isSheetOpen() ||
+    state.overlay ||
+    touched.closest(IGNORED_ELEMENTS) ||
+    scrollsSideways(touched, host)
+  )
     return;
 
   const stop = new AbortController();
@@ -166,8 +172,8 @@ function handleStart(event: TouchEvent): void {
 
 export function addSwipeNavigation(app: HTMLElement): void {
   app.addEventListener('touchstart', handleStart, { passive: true });
-  addEventListener('blur', swipeReset);
+  addEventListener('blur', cancelSwipe);
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) swipeReset();
+    if (document.hidden) cancelSwipe();
   });
 }

@@ -1,17 +1,17 @@
 /** The main tabs that are visible now. */
 import { engine } from '../../diary/engine';
-import { NAV } from './pages';
+import { MAIN_TABS } from './pages';
 
 /** Whether the portfolio is divided into categories. */
-export function categoriesOn(): boolean {
+export function areCategoriesEnabled(): boolean {
   return engine.get()?.settings.useCats !== false;
 }
 
 /** Whether the page's tab is shown. The portfolio's tab is hidden if the user has switched off categories. */
-export function tabVisible(view: string): boolean {
-  return view !== 'portfolio' || categoriesOn();
+export function isMainTabVisible(view: string): boolean {
+  return view !== 'portfolio' || areCategoriesEnabled();
 }
 
-export function tabs(): (typeof NAV)[number][] {
-  return NAV.filter(([id]) => tabVisible(id));
+export function listVisibleTabs(): (typeof MAIN_TABS)[number][] {
+  return MAIN_TABS.filter(([id]) => isMainTabVisible(id));
 }

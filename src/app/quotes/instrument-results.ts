@@ -7,7 +7,7 @@ import { ex, type MarketPair } from '../../market/ex';
 import { CoinSearchQuery } from '../../market/exchanges/find-coins';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
-import { typeName } from './instrument-types';
+import { getInstrumentTypeName } from './instrument-types';
 import { getErrorMessage } from '../../foundation/helpers';
 
 export interface FoundInstrument {
@@ -36,7 +36,7 @@ async function searchTradingView(query: string): Promise<FoundInstrument[]> {
       item: { src: 'tv', sym, name: name || symbol, sub: `${sym} · TradingView`, type, ...(logo && { logo }) },
       title: `${symbol} · ${exchange}`,
       sub: name,
-      badge: typeName(type),
+      badge: getInstrumentTypeName(type),
       mark: symbol.slice(0, 2),
       logo,
       coin: false,

@@ -8,7 +8,7 @@ import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { CoinSearchQuery } from '../../market/exchanges/find-coins';
 import type { QuoteItem } from '../../market/types';
 import { describeSearchError, createInstrumentFinder, type FoundInstrument } from './instrument-results';
-import { hasFinePointer, haptic, setHtml, $ } from '../../foundation/ui/elements';
+import { hasFinePointer, vibrate, setHtml, $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
@@ -52,7 +52,7 @@ function results(found: readonly FoundInstrument[]): Markup {
 }
 
 /** Opens the search. `onPick` gets the chosen instrument as an item of the quote list. */
-export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
+export function openInstrumentSearch(onPick: (item: QuoteItem) => void): void {
   const find = createInstrumentFinder();
   let found: readonly FoundInstrument[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -106,7 +106,7 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
     const button = findClosestTarget(event, '[data-found]');
     const picked = button && found[Number(button.dataset['found'])];
     if (!picked) return;
-    haptic();
+    vibrate();
     sheet.close();
     onPick(picked.item);
   });

@@ -16,7 +16,7 @@ const NAMES = new Map([
 ]);
 
 /** The translated name of TradingView's instrument type. An unknown type is returned as it is. */
-export function typeName(type: string | null | undefined): string {
+export function getInstrumentTypeName(type: string | null | undefined): string {
   const name = NAMES.get(type ?? '');
   return name ? T(name) : (type ?? '');
 }

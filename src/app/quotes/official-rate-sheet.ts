@@ -6,16 +6,16 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { cbr, type DailyRate } from '../../market/rates/cbr';
-import { pctPill } from '../kit/pills';
+import { renderPercentPill } from '../kit/pills';
 import { getOfficialDollarRateInRubles } from '../rates/official-dollar-rate';
-import { refreshCbr } from './refresh-official-dollar-rate';
+import { refreshOfficialDollarRate } from './refresh-official-dollar-rate';
 import { setText, $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { getErrorMessage, signClass, round } from '../../foundation/helpers';
-import { dayStartMs, addDays, dayNow } from '../../foundation/time/days';
-import { fmtDate } from '../../foundation/time/date-text';
-import { MINUS, num } from '../../foundation/text/numbers';
+import { getErrorMessage, getSignClass, round } from '../../foundation/helpers';
+import { getStartOfDay, addDays, getToday } from '../../foundation/time/days';
+import { formatDate } from '../../foundation/time/date-text';
+import { MINUS, formatNumber } from '../../foundation/text/numbers';
 
 const HISTORY_DAYS = 731;
 const SHOWN_DAYS = 92;
@@ -27,7 +27,7 @@ const SHOWN_DAYS = 92;
 const histories = new Map<Day, readonly DailyRate[]>();
 
 function formatRubles(value: number, decimals = 4): string {
-  return `${num(value, decimals)} ₽`;
+  return `${formatNumber(value, decimals)} ₽`;
 }
 
 function describeBankError(reason: string): string {
@@ -37,7 +37,7 @@ function describeBankError(reason: string): string {
 function renderRateChange(v: number, prev: number, prevDate: string | null): Markup {
   const by = round(v - prev, 4);
   const sign = by > 0 ? '+' : by < 0 ? MINUS : '';
-  return html`<p class="sub">${T('Предыдущий')} (${fmtDate(prevDate, 'short')}) <b class="num">${formatRubles(prev)}</b> · ${T('изменение')} <b class="num ${signClass(by)}">${sign}${formatRubles(Math.abs(by))}</b></p>`;
+  return html`<p class="sub">${T('Предыдущий')} (${formatDate(prevDate, 'short')}) <b class="num">${formatRubles(prev)}</b> · ${T('изменение')} <b class="num ${getSignClass(by)}">${sign}${formatRubles(Math.abs(by))}</b></p>`;
 }
 
 function renderRateHeader(): Markup {
@@ -45,12 +45,12 @@ function renderRateHeader(): Markup {
   if (!quote?.v)
     return html`<p class="quote-p"><b class="fig num">—</b></p><p class="sub">${quote?.err ? describeBankError(quote.err) : T('Загрузка…')}</p>`;
   const { v, prev, prevDate, date } = quote;
-  return html`<p class="quote-p"><b class="fig num">${formatRubles(v)}</b>${pctPill(prev ? v / prev - 1 : null)}</p>
-    <p class="sub">${T('Официальный курс ЦБ РФ на {d}', { d: fmtDate(date) })}</p>${prev && renderRateChange(v, prev, prevDate)}`;
+  return html`<p class="quote-p"><b class="fig num">${formatRubles(v)}</b>${renderPercentPill(prev ? v / prev - 1 : null)}</p>
+    <p class="sub">${T('Официальный курс ЦБ РФ на {d}', { d: formatDate(date) })}</p>${prev && renderRateChange(v, prev, prevDate)}`;
 }
 
 async function fetchHistory(): Promise<readonly DailyRate[]> {
-  const today = dayNow();
+  const today = getToday();
   const known = histories.get(today);
   if (known) return known;
   const rates = await cbr.dynamic(addDays(today, -HISTORY_DAYS), addDays(today, 1));
@@ -68,11 +68,11 @@ export function openOfficialDollarRateHistory(): void {
   });
   const place = $('.quote-head', sheet.body);
   const draw = (): void => {
-    if (place) renew(place, renderRateHeader());
+    if (place) reconcileHtml(place, renderRateHeader());
   };
   cleanups = [on('quotes', draw)];
   draw();
-  void refreshCbr();
+  void refreshOfficialDollarRate();
 
   const box = $('.chart', sheet.body);
   const note = $('.chart-note', sheet.body);
@@ -86,7 +86,7 @@ export function openOfficialDollarRateHistory(): void {
     .then(
       (rates) => {
         if (sheet.closed) return;
-        const points = rates.map(({ d, v }) => ({ t: dayStartMs(d), v }));
+        const points = rates.map(({ d, v }) => ({ t: getStartOfDay(d), v }));
         chart.set(
           {
             series: [{ name: 'USD/RUB', color: '#22C97A', area: true, points }],

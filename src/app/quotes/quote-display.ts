@@ -5,12 +5,12 @@ import { T } from '../../foundation/i18n';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
-import { dayChange } from '../days/day-change';
+import { getMarketChangeToday } from '../days/day-change';
 import { getOfficialDollarRateInRubles } from '../rates/official-dollar-rate';
 import { state } from '../state';
 import { formatUsd } from '../../foundation/text/money';
-import { fmtDate, relTime } from '../../foundation/time/date-text';
-import { num } from '../../foundation/text/numbers';
+import { formatDate, formatRelativeTime } from '../../foundation/time/date-text';
+import { formatNumber } from '../../foundation/text/numbers';
 
 export interface QuoteDisplay {
   p: number | null;
@@ -39,7 +39,7 @@ const PAIR = 'USD / RUB · ';
  * Selects the ticker whose quote is shown for an instrument that has several: the first one with a quote from the last
  * ten minutes, or else the one with the latest quote. Without any quote, this is the main ticker.
  */
-export function quoteTicker({ sym, alt = [], yf }: QuoteItem): string {
+export function selectQuoteTicker({ sym, alt = [], yf }: QuoteItem): string {
   const feeds = [sym, ...alt, ...(yf ? [YAHOO + yf] : [])].flatMap((ticker) => {
     const quote = state.tvq[ticker];
     return quote?.p == null ? [] : [{ ticker, ts: quote.ts }];
@@ -49,7 +49,7 @@ export function quoteTicker({ sym, alt = [], yf }: QuoteItem): string {
 }
 
 function rubles(rate: number, decimals: number): string {
-  return `${num(rate, decimals)} ₽`;
+  return `${formatNumber(rate, decimals)} ₽`;
 }
 
 function getBankQuote(): QuoteDisplay {
@@ -63,7 +63,7 @@ function getBankQuote(): QuoteDisplay {
     chAbs: prev ? v - prev : null,
     spark: hist && hist.length > 1 ? hist.slice(-30).map((day) => day.v) : null,
     text: rubles(v, 4),
-    sub: PAIR + T('ЦБ РФ на {d}', { d: fmtDate(date, 'short') }),
+    sub: PAIR + T('ЦБ РФ на {d}', { d: formatDate(date, 'short') }),
   };
 }
 
@@ -87,11 +87,11 @@ function feedName(item: QuoteItem, ticker: string): string | null {
 }
 
 function getTradingViewQuote(item: QuoteItem): QuoteDisplay {
-  const ticker = quoteTicker(item);
+  const ticker = selectQuoteTicker(item);
   const quote = state.tvq[ticker];
   const last = state.tvLast[item.sym];
   if (quote?.p == null && last?.p)
-    return { p: last.p, ch: null, spark: null, text: tv.fmt(last), sub: relTime(last.ts) };
+    return { p: last.p, ch: null, spark: null, text: tv.fmt(last), sub: formatRelativeTime(last.ts) };
   const samples = state.tvSpark[ticker] ?? [];
   return {
     p: quote?.p ?? null,
@@ -109,7 +109,7 @@ function getCoinQuote({ src, sym }: QuoteItem): QuoteDisplay {
   const quote = state.quotes[key];
   return {
     p: quote?.p || null,
-    ch: dayChange(key, quote),
+    ch: getMarketChangeToday(key, quote),
     spark: quote?.spark ?? null,
     text: quote?.p ? formatUsd(quote.p) : '—',
     isPending: !state.asked.has(key),
@@ -117,7 +117,7 @@ function getCoinQuote({ src, sym }: QuoteItem): QuoteDisplay {
 }
 
 /** The current figures of an instrument, from the source that quotes it. */
-export function quoteData(item: QuoteItem): QuoteDisplay {
+export function getQuoteFigures(item: QuoteItem): QuoteDisplay {
   if (item.src === 'cbr') return getBankQuote();
   if (item.src === 'fx') return getPortfolioRate();
   return item.src === 'tv' ? getTradingViewQuote(item) : getCoinQuote(item);

@@ -3,21 +3,21 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary } from '../../diary/fixture';
 import type { QuoteItem } from '../../market/types';
-import { quoteData, quoteTicker } from './quote-display';
-import { DEFAULT_QUOTES, quoteList } from './quote-list';
+import { getQuoteFigures, selectQuoteTicker } from './quote-display';
+import { DEFAULT_QUOTES, getQuoteList } from './quote-list';
 import { state } from '../state';
 
 const bitcoin = { src: 'mexc', sym: 'BTCUSDT', name: 'BTC' };
 const [index] = DEFAULT_QUOTES;
 const minutesAgo = (minutes: number) => ({ p: 1, ts: Date.now() - minutes * 60_000 });
-const names = (): string[] => quoteList().map(({ name }) => name);
+const names = (): string[] => getQuoteList().map(({ name }) => name);
 
 describe('the quote list', () => {
   it('starts as a copy of the built-in one, stored in the settings', () => {
     const doc = engine.set(createDiary());
-    expect(quoteList()).toEqual(DEFAULT_QUOTES);
-    quoteList().pop();
-    expect([quoteList().length, doc.settings.quotes?.length, DEFAULT_QUOTES.length]).toEqual([6, 6, 7]);
+    expect(getQuoteList()).toEqual(DEFAULT_QUOTES);
+    getQuoteList().pop();
+    expect([getQuoteList().length, doc.settings.quotes?.length, DEFAULT_QUOTES.length]).toEqual([6, 6, 7]);
   });
 
   it('is updated once from an older version, and quotes that are removed later don’t return', () => {
@@ -30,7 +30,7 @@ describe('the quote list', () => {
     ];
     delete doc.settings.quotes360;
     expect(names()).toEqual(['BTC', 'Доллар США', 'USTC / USDT', 'USDT / USD']);
-    quoteList().splice(2);
+    getQuoteList().splice(2);
     expect(names()).toEqual(['BTC', 'Доллар США']);
     doc.settings.quotes = [];
     expect(names()).toEqual([]);
@@ -55,12 +55,12 @@ describe('the ticker whose quote is shown', () => {
     ['the last that spoke when none is', { A: minutesAgo(50), 'YF:Y': minutesAgo(20), C: minutesAgo(30) }, 'YF:Y'],
   ])('%s', (_, feeds, ticker) => {
     Object.assign(state.tvq, feeds);
-    expect(quoteTicker(item)).toBe(ticker);
+    expect(selectQuoteTicker(item)).toBe(ticker);
   });
 
   it('is named where it isn’t the main one', () => {
     Object.assign(state.tvq, { 'YF:Y': { ...minutesAgo(1), p: 2500, ch: 0.01, cur: 'USD' } });
-    expect(quoteData(item)).toMatchObject({ p: 2500, ch: 0.01, sub: 'Y · Yahoo Finance', ticker: 'YF:Y' });
-    expect(index && quoteData(index)).toMatchObject({ p: null, text: '—', sub: null });
+    expect(getQuoteFigures(item)).toMatchObject({ p: 2500, ch: 0.01, sub: 'Y · Yahoo Finance', ticker: 'YF:Y' });
+    expect(index && getQuoteFigures(index)).toMatchObject({ p: null, text: '—', sub: null });
   });
 });

@@ -5,7 +5,7 @@ import type { QuoteItem } from '../../market/types';
 import { deepCopy } from '../../foundation/helpers';
 
 /** The official exchange rate of the dollar in rubles, as an item of the quote list. */
-export const CBR_QUOTE: Readonly<QuoteItem> = {
+export const OFFICIAL_DOLLAR_RATE_QUOTE: Readonly<QuoteItem> = {
   src: 'cbr',
   sym: 'USDRUB',
   name: 'Доллар США',
@@ -66,7 +66,7 @@ export const DEFAULT_QUOTES: readonly Readonly<QuoteItem>[] = [
     type: 'currency',
     cur: 'USD',
   },
-  CBR_QUOTE,
+  OFFICIAL_DOLLAR_RATE_QUOTE,
 ];
 
 function isSameInstrument(a: Readonly<QuoteItem>, b: Readonly<QuoteItem>): boolean {
@@ -79,7 +79,7 @@ function isSameInstrument(a: Readonly<QuoteItem>, b: Readonly<QuoteItem>): boole
  */
 function migrateList(list: QuoteItem[], settings: Settings): void {
   list.forEach((item, i) => {
-    if (item.src === 'fx' || ('fx' in item && item.fx)) list[i] = { ...CBR_QUOTE };
+    if (item.src === 'fx' || ('fx' in item && item.fx)) list[i] = { ...OFFICIAL_DOLLAR_RATE_QUOTE };
   });
   for (let i = list.length - 1; i >= 0; i--) if (list[i]?.src === 'bc') list.splice(i, 1);
   if (settings.quotes360) return;
@@ -94,7 +94,7 @@ function migrateList(list: QuoteItem[], settings: Settings): void {
  * Returns the list in the diary's settings itself, so that changes to it are saved with the diary. Without an open
  * diary, returns a copy of the default list.
  */
-export function quoteList(): QuoteItem[] {
+export function getQuoteList(): QuoteItem[] {
   const settings = engine.get()?.settings;
   if (!settings) return deepCopy([...DEFAULT_QUOTES]);
   settings.quotes ??= deepCopy([...DEFAULT_QUOTES]);

@@ -3,10 +3,10 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import type { QuoteItem } from '../../market/types';
-import { pctPill } from '../kit/pills';
+import { renderPercentPill } from '../kit/pills';
 import { state } from '../state';
-import { quoteData } from './quote-display';
-import { quoteList } from './quote-list';
+import { getQuoteFigures } from './quote-display';
+import { getQuoteList } from './quote-list';
 import { $$ } from '../../foundation/ui/elements';
 
 /**
@@ -20,7 +20,7 @@ export function getQuoteName({ name, tr }: QuoteItem): string {
 }
 
 function row(item: QuoteItem, i: number): Markup {
-  const { p, ch, text, sub, isPending: awaited } = quoteData(item);
+  const { p, ch, text, sub, isPending: awaited } = getQuoteFigures(item);
   const price =
     !p && awaited && state.online !== false
       ? html`<i class="skeleton"></i>`
@@ -28,20 +28,20 @@ function row(item: QuoteItem, i: number): Markup {
   return html`<button type="button" class="row q" data-quote="${i}">
     <span><span class="row-t"><span class="ell">${getQuoteName(item)}</span></span><span class="row-s ell">${sub || item.sub || item.sym}</span></span>
     <canvas class="spark" data-spark="${i}"></canvas>
-    <span class="row-r">${price}${pctPill(ch)}</span></button>`;
+    <span class="row-r">${price}${renderPercentPill(ch)}</span></button>`;
 }
 
-/** All rows of the quote list. Their sparklines are drawn by `drawSparks`. */
-export function quotesHtml(): Markup {
-  return html`${quoteList().map(row)}`;
+/** All rows of the quote list. Their sparklines are drawn by `drawQuoteSparklines`. */
+export function renderQuoteRows(): Markup {
+  return html`${getQuoteList().map(row)}`;
 }
 
 /** Draws the sparklines of the quote list's rows, which have to be on the page already. */
-export function drawSparks(root: ParentNode): void {
-  const list = quoteList();
+export function drawQuoteSparklines(root: ParentNode): void {
+  const list = getQuoteList();
   for (const canvas of $$<HTMLCanvasElement>('canvas[data-spark]', root)) {
     const item = list[Number(canvas.dataset['spark'])];
-    const { spark, ch } = item ? quoteData(item) : { spark: null, ch: null };
+    const { spark, ch } = item ? getQuoteFigures(item) : { spark: null, ch: null };
     if (!item || !spark || spark.length < (item.src === 'tv' ? MIN_SAMPLES : 2)) continue;
     const change = ch ?? (spark.at(-1) ?? 0) - (spark[0] ?? 0);
     QZ.charts?.spark(canvas, spark, QZ.charts.theme()[change >= 0 ? 'pos' : 'neg']);

@@ -8,17 +8,17 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { Instrument, QuoteItem, TradingViewQuote } from '../../market/types';
-import { pctPill } from '../kit/pills';
+import { renderPercentPill } from '../kit/pills';
 import { state } from '../state';
 import { openOfficialDollarRateHistory } from './official-rate-sheet';
-import { quoteData, quoteTicker } from './quote-display';
+import { getQuoteFigures, selectQuoteTicker } from './quote-display';
 import { getQuoteName } from './quote-rows';
 import { startPollingMarket } from './watched-markets';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { relTime } from '../../foundation/time/date-text';
+import { formatRelativeTime } from '../../foundation/time/date-text';
 
 export function getQuoteInstrument(item: QuoteItem): Instrument {
   if (item.src !== 'tv') return candles.instrument(item.src || DEFAULT_EXCHANGE, item.sym);
@@ -27,7 +27,7 @@ export function getQuoteInstrument(item: QuoteItem): Instrument {
 }
 
 function getTradingViewQuote(item: QuoteItem): TradingViewQuote | undefined {
-  return item.src === 'tv' ? state.tvq[quoteTicker(item)] : undefined;
+  return item.src === 'tv' ? state.tvq[selectQuoteTicker(item)] : undefined;
 }
 
 export function formatQuotePrice(item: QuoteItem, quotePrice: number | null, priceWithSameDecimals?: number): string {
@@ -65,17 +65,17 @@ export function getQuoteReceivedAt(item: QuoteItem): number | undefined {
 }
 
 function renderQuoteHeader(item: QuoteItem): Markup {
-  const { p, ch, text, sub } = quoteData(item);
+  const { p, ch, text, sub } = getQuoteFigures(item);
   const ts = getQuoteReceivedAt(item);
-  return html`<p class="quote-p"><b class="fig num">${p ? text : '—'}</b>${pctPill(ch)}</p>
-    <p class="sub">${renderDotSeparatedUnbreakableItems([describeQuoteSource(item, sub), ts && relTime(ts)])}</p>${renderDayOpenHighLow(item)}`;
+  return html`<p class="quote-p"><b class="fig num">${p ? text : '—'}</b>${renderPercentPill(ch)}</p>
+    <p class="sub">${renderDotSeparatedUnbreakableItems([describeQuoteSource(item, sub), ts && formatRelativeTime(ts)])}</p>${renderDayOpenHighLow(item)}`;
 }
 
 /**
  * Opens an instrument's chart in a workspace tab if possible, otherwise in a sheet. For the dollar's rate in rubles,
  * opens the history of the official rate instead.
  */
-export function quoteSheet(item: QuoteItem | null | undefined): void {
+export function openQuoteChart(item: QuoteItem | null | undefined): void {
   if (!item) return;
   if (item.src === 'cbr' || item.src === 'fx') {
     openOfficialDollarRateHistory();
@@ -109,7 +109,7 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
   if (chart) sheet.close = (silent) => chart.beforeClosing(() => close(silent));
 
   const draw = (): void => {
-    if (place) renew(place, renderQuoteHeader(item));
+    if (place) reconcileHtml(place, renderQuoteHeader(item));
   };
   const follow = (): void => {
     draw();

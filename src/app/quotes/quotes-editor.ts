@@ -6,13 +6,13 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import type { QuoteItem } from '../../market/types';
-import { rerender } from '../pages/navigation';
+import { redrawCurrentPage } from '../pages/navigation';
 import { saveDiaryNow } from '../save';
-import { instrumentSearch } from './instrument-search';
-import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from './quote-list';
+import { openInstrumentSearch } from './instrument-search';
+import { OFFICIAL_DOLLAR_RATE_QUOTE, DEFAULT_QUOTES, getQuoteList } from './quote-list';
 import { getQuoteName } from './quote-rows';
-import { refreshCbr } from './refresh-official-dollar-rate';
-import { $, haptic, setHtml } from '../../foundation/ui/elements';
+import { refreshOfficialDollarRate } from './refresh-official-dollar-rate';
+import { $, vibrate, setHtml } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { deepCopy } from '../../foundation/helpers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
@@ -62,7 +62,7 @@ function editList(list: QuoteItem[], action: Action, i: number): number {
       list.splice(i, 1);
       return Math.min(i, list.length - 1);
     case 'bank':
-      return list.push({ ...CBR_QUOTE }) - 1;
+      return list.push({ ...OFFICIAL_DOLLAR_RATE_QUOTE }) - 1;
     case 'reset':
       list.splice(0, list.length, ...deepCopy([...DEFAULT_QUOTES]));
       return -1;
@@ -76,18 +76,18 @@ function saveList(list: QuoteItem[]): void {
   settings.quotes = list;
   void saveDiaryNow(T('Котировки сохранены'));
   emit('quotes:edited');
-  void refreshCbr();
-  rerender();
+  void refreshOfficialDollarRate();
+  redrawCurrentPage();
 }
 
 function quotesEditor(): void {
-  const list = deepCopy(quoteList());
+  const list = deepCopy(getQuoteList());
   const sheet = openSheet({
     title: T('Котировки'),
     body: html`<p class="edit-note">${T('Индексы, акции и валюты — с TradingView (сами индексы, не токены и не CFD), криптовалюты — с выбранной биржи, доллар — официальный курс ЦБ РФ. Порядок меняется стрелками.')}</p>
       <div class="edit-list"></div>`,
     buttons: [
-      { text: T('Добавить'), icon: 'plus', onClick: () => instrumentSearch(add) },
+      { text: T('Добавить'), icon: 'plus', onClick: () => openInstrumentSearch(add) },
       {
         text: T('Сохранить'),
         icon: 'check',
@@ -110,7 +110,7 @@ function quotesEditor(): void {
   place?.addEventListener('click', (event) => {
     const button = findClosestTarget(event, '[data-act]');
     if (!button) return;
-    haptic();
+    vibrate();
     const action = button.dataset['act'] as Action;
     const at = editList(list, action, Number(button.dataset['i']));
     draw();
@@ -121,6 +121,6 @@ function quotesEditor(): void {
   draw();
 }
 
-export const quoteForms = { quotesEditor, instrumentSearch };
+export const quoteForms = { quotesEditor, instrumentSearch: openInstrumentSearch };
 
 QZ.forms = Object.assign(QZ.forms ?? {}, quoteForms);

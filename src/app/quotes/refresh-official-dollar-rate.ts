@@ -8,7 +8,7 @@ import {
   getOfficialDollarRateInRubles,
   type OfficialDollarRate,
 } from '../rates/official-dollar-rate';
-import { quoteList } from './quote-list';
+import { getQuoteList } from './quote-list';
 import { getErrorMessage } from '../../foundation/helpers';
 
 const RETRY_INTERVAL = 300_000;
@@ -26,9 +26,9 @@ function isDue(quote: OfficialDollarRate | null): boolean {
  * missing or more than an hour old. After a failure, the next try is possible after five minutes. Never fails: the
  * reason of a failure is stored beside the known rate.
  */
-export async function refreshCbr(): Promise<OfficialDollarRate | null> {
+export async function refreshOfficialDollarRate(): Promise<OfficialDollarRate | null> {
   const known = getOfficialDollarRateInRubles();
-  if (isRunning || !isDue(known) || !quoteList().some(({ src }) => src === 'cbr')) return known;
+  if (isRunning || !isDue(known) || !getQuoteList().some(({ src }) => src === 'cbr')) return known;
   isRunning = true;
   try {
     storeOfficialDollarRateInRubles(await cbr.quote());

@@ -4,7 +4,7 @@
  */
 import type { Day } from '../../diary/types';
 import { addDays } from '../../foundation/time/days';
-import { pool } from '../../market/requests/job-pool';
+import { runJobsInParallel } from '../../market/requests/job-pool';
 import { MAX_BANK_HOLIDAY_DAYS } from '../../market/rates/parse-bank-answer';
 import { cb } from '../../market/rates/cb';
 import { cbr } from '../../market/rates/cbr';
@@ -31,7 +31,7 @@ async function fetchFromMirror(days: readonly Day[]): Promise<Map<Day, number>> 
     return page;
   };
   const rates = new Map<Day, number>();
-  await pool(days, MAX_PARALLEL_REQUESTS, async (day) => {
+  await runJobsInParallel(days, MAX_PARALLEL_REQUESTS, async (day) => {
     for (let back = 0; back <= MAX_BANK_HOLIDAY_DAYS && !rates.has(day); back++) {
       const rate = await pageOf(addDays(day, -back));
       if (rate) rates.set(day, rate);
@@ -58,7 +58,7 @@ async function fetchRussianRates(days: readonly Day[]): Promise<Map<Day, number>
 async function fetchDayByDay(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
   const rates = new Map<Day, number>();
   let failures = 0;
-  await pool(days.slice(-MAX_DAILY_RATE_REQUESTS), MAX_PARALLEL_REQUESTS, async (day) => {
+  await runJobsInParallel(days.slice(-MAX_DAILY_RATE_REQUESTS), MAX_PARALLEL_REQUESTS, async (day) => {
     const rate = failures < MAX_FAILURES ? await cb.onDate(code, day).catch(() => null) : null;
     if (rate) rates.set(day, rate.value);
     failures = rate ? 0 : failures + 1;

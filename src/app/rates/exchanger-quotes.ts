@@ -8,10 +8,10 @@ import { isAwaitingMidnightRate } from '../../diary/rates/exchanger-history';
 import type { Day, Diary, ExchangerQuotesByDay, ExchangerQuote } from '../../diary/types';
 import { emit, on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { getBackoffDelay } from '../../foundation/time/waiting';
-import { save } from '../save';
+import { saveDiaryLater } from '../save';
 import { addMarketRatesToExchangerQuotes, fetchMarketExchangeRates } from './market-rates';
 
 /**
@@ -21,8 +21,8 @@ import { addMarketRatesToExchangerQuotes, fetchMarketExchangeRates } from './mar
 const SAVE_DELAY = 15_000;
 
 function saveAfterClosing(): void {
-  if (engine.missingDays().length > 0) setTimeout(save, SAVE_DELAY);
-  else save();
+  if (engine.missingDays().length > 0) setTimeout(saveDiaryLater, SAVE_DELAY);
+  else saveDiaryLater();
 }
 
 /**
@@ -43,7 +43,7 @@ interface DatedQuote extends ExchangerQuote {
  * day.
  */
 function listUnadjustedQuotes(quotesByDay: ExchangerQuotesByDay = {}): DatedQuote[] {
-  const today = dayNow();
+  const today = getToday();
   return Object.entries(quotesByDay).flatMap(([day, quotes]) =>
     Object.entries(quotes).flatMap(([code, quote]) =>
       day < today && isAwaitingMidnightRate(quote) ? { ...quote, day, code } : [],

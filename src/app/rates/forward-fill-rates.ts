@@ -1,5 +1,5 @@
 import type { Day } from '../../diary/types';
-import { diffDays } from '../../foundation/time/days';
+import { countDaysBetween } from '../../foundation/time/days';
 import { MAX_BANK_HOLIDAY_DAYS } from '../../market/rates/parse-bank-answer';
 import type { DailyRate } from '../../market/rates/cbr';
 
@@ -14,7 +14,7 @@ export function forwardFillRates(days: readonly Day[], history: readonly DailyRa
   for (const day of days) {
     while ((history[next]?.d ?? '~') <= day) next += 1;
     const last = history[next - 1];
-    if (last && diffDays(last.d, day) <= MAX_BANK_HOLIDAY_DAYS) rates.set(day, last.v);
+    if (last && countDaysBetween(last.d, day) <= MAX_BANK_HOLIDAY_DAYS) rates.set(day, last.v);
   }
   return rates;
 }

@@ -40,7 +40,7 @@ export function recordExchangeRateError(currency: string, kind: RateSourceKind, 
  * Returns why a currency's exchange rate couldn't be fetched. Returns null if there was no failure, or if the last one
  * was before `since` or more than an hour ago.
  */
-export function fxError(code: string, kind: RateSourceKind, since = 0): string | null {
+export function getExchangeRateError(code: string, kind: RateSourceKind, since = 0): string | null {
   const settings = engine.get()?.settings;
   const refusal = settings && getRateErrors(settings)[`${code}:${kind}`];
   return refusal && refusal.ts >= since && !isOlderThan(refusal.ts, MAX_AGE) ? refusal.msg : null;

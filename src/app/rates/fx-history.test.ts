@@ -10,11 +10,11 @@ import { createTestNotes } from '../../foundation/storage/tab/notes-fixture';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { yahoo } from '../../market/shares/yahoo';
-import { backfillFx } from './fx-history';
+import { backfillExchangeRates } from './fx-history';
 
 const source = vi.hoisted(() => ({ isSilent: false, slow: '', asked: 0, beside: 0, isHeard: false }));
 vi.mock('./past-rates', () => ({
-  createMoreReliableRateCheck: (code: string) => (day: DayRecord) =>
+  createCheckForMoreReliableRate: (code: string) => (day: DayRecord) =>
     source.isHeard && day.fxAway?.[code] === DAYS_AWAY_WITHOUT_QUOTE,
   isAwaitingExchangerQuotes: () => false,
   fetchPastExchangeRates: async (code: string, days: readonly string[]) => {
@@ -30,7 +30,7 @@ vi.mock('./past-rates', () => ({
     );
   },
 }));
-vi.mock('../save', () => ({ save: vi.fn<() => void>() }));
+vi.mock('../save', () => ({ saveDiaryLater: vi.fn<() => void>() }));
 
 test('exchange rates that arrive late are stored, also when they are the first change after a start', async () => {
   const files = new Map<string, string>();
@@ -47,7 +47,7 @@ test('exchange rates that arrive late are stored, also when they are the first c
   };
   const { doc, notes } = start();
   engine.set(doc);
-  expect(await backfillFx(true)).toBeGreaterThan(0);
+  expect(await backfillExchangeRates(true)).toBeGreaterThan(0);
   notes.recordChanges(requireOpenDiary());
   expect(start().doc.days).toMatchObject([{ fx: 81.5 }]);
 });
@@ -61,7 +61,7 @@ test('a currency that isn’t displayed gets exchange rates from the day on whic
       days: ['2026-03-02', '2026-03-03', '2026-03-04'].map((day) => createClosedDay(day, {})),
     }),
   );
-  await backfillFx(true);
+  await backfillExchangeRates(true);
   expect(requireOpenDiary().days.map(({ fxs }) => fxs?.['EUR'])).toEqual([undefined, 81.5, 81.5]);
 });
 
@@ -75,11 +75,11 @@ test('a data source that didn’t respond is asked again after a minute', async 
     }),
   );
   source.isSilent = true;
-  expect(await backfillFx()).toBe(0);
+  expect(await backfillExchangeRates()).toBe(0);
   source.isSilent = false;
-  expect(await backfillFx()).toBe(0);
+  expect(await backfillExchangeRates()).toBe(0);
   vi.advanceTimersByTime(61_000);
-  expect(await backfillFx()).toBe(1);
+  expect(await backfillExchangeRates()).toBe(1);
 });
 
 test('no second request is sent while the first one is still running', async () => {
@@ -91,9 +91,9 @@ test('no second request is sent while the first one is still running', async () 
   const deposit = createOperation('2026-03-07', 'deposit', { asset: 'USDT', qty: 1 });
   engine.set(createDiary({ ops: [deposit], days: [createClosedDay('2026-03-07', {}, { fx: null })] }));
   Object.assign(source, { slow: 'RUB', asked: 0 });
-  void backfillFx();
+  void backfillExchangeRates();
   vi.advanceTimersByTime(14_000);
-  expect([await backfillFx(), source.asked]).toEqual([0, 1]);
+  expect([await backfillExchangeRates(), source.asked]).toEqual([0, 1]);
 });
 
 test('a day shows an exchange rate as soon as it arrives, even if another currency’s data source doesn’t respond', async () => {
@@ -106,7 +106,7 @@ test('a day shows an exchange rate as soon as it arrives, even if another curren
   );
   expect(engine.fiatCodes()).toContain('EUR');
   source.slow = 'EUR';
-  void backfillFx(true);
+  void backfillExchangeRates(true);
   await vi.waitFor(() => expect(requireOpenDiary().days.at(-1)?.fx).toBe(81.5));
   expect(engine.view('2026-03-06')?.fx).toBe(81.5);
 });
@@ -136,14 +136,14 @@ describe('the exchange rate of an operation before the first closed day', () => 
   });
 
   test('is requested once, also in bitcoin and in a currency that is chosen later', async () => {
-    await backfillFx();
+    await backfillExchangeRates();
     const both = { RUB: { rate: 81.5 }, BTC: { rate: 1 / 50_000 } };
     expect(known()).toEqual({ '2021-09-10': both, '2023-01-05': { RUB: both.RUB } });
     expect(source.asked).toBe(1);
-    await backfillFx();
+    await backfillExchangeRates();
     expect(source.asked).toBe(1);
     requireOpenDiary().settings.curList.push('KZT');
-    await backfillFx();
+    await backfillExchangeRates();
     expect(known()?.['2023-01-05']).toEqual({ RUB: both.RUB, KZT: both.RUB });
   });
 
@@ -161,7 +161,7 @@ describe('the exchange rate of an operation before the first closed day', () => 
       { ...stake, id: 'two', asset: 'ETH', start: '2022-02-07' },
     );
     engine.rebuild();
-    await backfillFx();
+    await backfillExchangeRates();
     const days = ['2020-01-02', '2021-09-10', '2022-03-05', '2022-04-05', '2022-04-10', '2023-01-05'];
     expect(Object.keys(known() ?? {}).toSorted()).toEqual(days);
     expect(known()?.['2020-01-02']).toEqual({ RUB: { rate: 81.5 } });
@@ -174,7 +174,7 @@ describe('the exchange rate of an operation before the first closed day', () => 
     ]);
     requireOpenDiary().ops.push(bought('2016-05-02'), bought('2012-05-02'));
     engine.rebuild();
-    await backfillFx();
+    await backfillExchangeRates();
     const bitcoins = ['2012-05-02', '2016-05-02', '2021-09-10'].map((d) => known()?.[d]?.['BTC']?.rate);
     expect(bitcoins).toEqual([undefined, 1 / 400, 1 / 50_000]);
     expect(asked.mock.lastCall).toEqual(['BTC-USD', '1D', Date.parse('2016-05-02'), Date.parse('2023-01-06')]);
@@ -182,51 +182,51 @@ describe('the exchange rate of an operation before the first closed day', () => 
 
   test('isn’t a manual rate that was entered later, and is requested once an automatic source is chosen again', async () => {
     engine.setFiatCfg('RUB', { src: 'manual', manual: 970 });
-    await backfillFx();
+    await backfillExchangeRates();
     expect(known()?.['2023-01-05']).toBeUndefined();
     engine.setFiatCfg('RUB', { src: 'cbr' });
-    await backfillFx();
+    await backfillExchangeRates();
     expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
   });
 
   test('is requested again if its portfolio was closed before the response arrived', async () => {
     const doc = requireOpenDiary();
-    const answer = backfillFx();
+    const answer = backfillExchangeRates();
     engine.set(createDiary({}));
     await answer;
     engine.set(doc);
-    await backfillFx();
+    await backfillExchangeRates();
     expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
   });
 
   test('stays unknown while no data source returns it, and is requested again', async () => {
     source.isSilent = true;
-    await backfillFx();
+    await backfillExchangeRates();
     expect(known()?.['2023-01-05']).toBeUndefined();
     source.isSilent = false;
     vi.advanceTimersByTime(MINUTE);
-    await backfillFx();
+    await backfillExchangeRates();
     expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
   });
 
   test('is replaced once exchanger quotes make a more reliable one possible, as that of a closed day is', async () => {
     source.beside = 80;
-    await backfillFx();
+    await backfillExchangeRates();
     expect(known()?.['2023-01-05']?.['RUB']?.rate).toBe(80);
     Object.assign(source, { beside: 0, isHeard: true });
-    await backfillFx();
+    await backfillExchangeRates();
     expect(known()?.['2023-01-05']).toEqual({ RUB: { rate: 81.5 } });
   });
 
   test('is removed with its operation, unless another portfolio may have an operation on that day', async () => {
-    await backfillFx();
+    await backfillExchangeRates();
     moveTo('2022-02-02');
-    await backfillFx();
+    await backfillExchangeRates();
     expect(Object.keys(known() ?? {})).toEqual(['2023-01-05', '2022-02-02']);
     setCachedRegistry({ v: 1, current: 'main', list: ['main', 'other'].map((id) => ({ id, name: id, created: 0 })) });
     onTestFinished(() => setCachedRegistry(null));
     moveTo('2022-02-03');
-    await backfillFx();
+    await backfillExchangeRates();
     expect(Object.keys(known() ?? {})).toEqual(['2023-01-05', '2022-02-02', '2022-02-03']);
   });
 });

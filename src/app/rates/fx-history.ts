@@ -18,10 +18,10 @@ import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { emit, on } from '../../foundation/bus';
 import { series } from '../../market/series';
-import { save } from '../save';
+import { saveDiaryLater } from '../save';
 import { fetchPastDollarRatesInBitcoin } from './past-bitcoin-rates';
-import { updateRatesOfNeverClosedDays, listNeverClosedDaysNeedingRate } from './rates-before-first-close';
-import { createMoreReliableRateCheck, isAwaitingExchangerQuotes, fetchPastExchangeRates } from './past-rates';
+import { updateRatesBeforeFirstClosedDay, listDaysBeforeFirstCloseNeedingRate } from './rates-before-first-close';
+import { createCheckForMoreReliableRate, isAwaitingExchangerQuotes, fetchPastExchangeRates } from './past-rates';
 import { sum } from '../../foundation/lists';
 
 /**
@@ -75,7 +75,7 @@ export function findFirstDayNeedingRate(diary: Diary, currency: string): Day {
 
 function applyFilledRates(): void {
   engine.rebuild();
-  save();
+  saveDiaryLater();
   emit('days:corrected');
 }
 
@@ -94,8 +94,8 @@ function getClosedDays(doc: Diary, code: string): RateDays {
 }
 
 const getNeverClosedDays = (code: string): RateDays => ({
-  days: listNeverClosedDaysNeedingRate(code),
-  change: (better) => updateRatesOfNeverClosedDays(code, better),
+  days: listDaysBeforeFirstCloseNeedingRate(code),
+  change: (better) => updateRatesBeforeFirstClosedDay(code, better),
 });
 
 async function fillRates(
@@ -104,7 +104,7 @@ async function fillRates(
   { days: all, change }: RateDays,
   force: boolean,
 ): Promise<number> {
-  const canImprove = createMoreReliableRateCheck(currency);
+  const canImprove = createCheckForMoreReliableRate(currency);
   const days = all.filter((day) => isRateMissing(day, currency) || canImprove(day));
   const requestKey = [doc.pfId, currency, days.length, days[0]?.d, days.at(-1)?.d].join();
   const { at, times, failed } = lastRequests.get(requestKey) ?? { at: 0, times: 0, failed: 0 };
@@ -144,7 +144,7 @@ async function fillRates(
 }
 
 /** Fills in missing exchange rates and improves estimated ones. Returns how many have changed. Never fails. */
-export async function backfillFx(isForced = false): Promise<number> {
+export async function backfillExchangeRates(isForced = false): Promise<number> {
   const doc = engine.get();
   if (!doc) return 0;
   // For days before the first closed day, only the paid amounts are shown, so only rates of the display currencies are

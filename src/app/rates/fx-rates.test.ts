@@ -142,11 +142,11 @@ it('an exchanger quote stays while the next one is pending, which is requested a
 it('when rates are requested twice at startup, the bank is asked once and the exchanger quote is used', async () => {
   const { app, engine, exchangers, official } = await start({ fxMode: 'bestchange' });
   const { cb } = await import('../../market/rates/cb');
-  const { pause } = await import('../../foundation/time/waiting');
-  exchangers.mockImplementation(() => pause(100).then(() => offer(95)));
-  official.mockImplementation(() => pause(200).then(told(91, 'cbr')));
+  const { sleep } = await import('../../foundation/time/waiting');
+  exchangers.mockImplementation(() => sleep(100).then(() => offer(95)));
+  official.mockImplementation(() => sleep(200).then(told(91, 'cbr')));
   // The market's rate arrives last. The app waits up to three seconds for it before it stores the exchanger quote.
-  vi.mocked(cb.onMarket).mockImplementation(() => pause(300).then(told(90, 'yahoo')));
+  vi.mocked(cb.onMarket).mockImplementation(() => sleep(300).then(told(90, 'yahoo')));
   for (const _ of ['the loop', 'today’s change']) void app.refreshFx();
   await vi.advanceTimersByTimeAsync(5000);
   expect([official.mock.calls.length, engine.fxNow()]).toEqual([1, 95]);

@@ -10,7 +10,7 @@ import { getRateTimestamp, QUOTE_MAX_AGE } from '../../diary/document/currencies
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
-import { dayNow, isoDate } from '../../foundation/time/days';
+import { getToday, formatIsoDay } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { native } from '../../foundation/native';
 import { emit, on } from '../../foundation/bus';
@@ -62,7 +62,7 @@ async function refreshOfficialRate(code: string, force: boolean): Promise<boolea
   const isSet = source !== MARKET_RATE_SOURCE && (known?.src ?? source) === source && !isForExchangers;
   const isOld = isOlderThan(known?.ts, isSet ? OFFICIAL_RATE_MAX_AGE : MARKET_RATE_MAX_AGE);
   // A rate from yesterday is replaced even if it is only minutes old.
-  const isOfToday = isoDate(new Date(known?.ts ?? 0)) === dayNow();
+  const isOfToday = formatIsoDay(new Date(known?.ts ?? 0)) === getToday();
   const retryDelay = known?.value && isOfToday ? RETRY_INTERVAL : RETRY_INTERVAL_WITHOUT_RATE;
   if (!(force || !known?.value || isOld || !isOfToday) || !startTry(`${code}:cb`, retryDelay, force)) return false;
   const estimate = isForExchangers && (await estimateCurrentExchangerRate(code, known));
@@ -76,7 +76,7 @@ async function refreshOfficialRate(code: string, force: boolean): Promise<boolea
 
 function storeExchangerRate(code: string, best: BankRate): boolean {
   archiveExchangerQuotesOfPastDays();
-  engine.setFxLive(code, 'best', { ...best, day: dayNow() });
+  engine.setFxLive(code, 'best', { ...best, day: getToday() });
   emit('fx', { cur: code, best });
   return true;
 }
@@ -163,7 +163,7 @@ export async function ensureExchangeRate(currency: string): Promise<void> {
  * Updates the exchange rates that are outdated, or all of them with `isForced`. Rates that the user has entered stay as
  * they are. Returns true if any rate was fetched, else null. Never fails.
  */
-export async function refreshFx(isForced = false): Promise<true | null> {
+export async function refreshExchangeRates(isForced = false): Promise<true | null> {
   if (!engine.get()) return null;
   const changed = await Promise.all(engine.fiatCodes().map((code) => refreshRate(code, isForced)));
   if (!changed.includes(true)) return null;

@@ -2,7 +2,7 @@
 import { type KnownRate, DAYS_AWAY_OF_UNFINISHED_DAY } from '../../diary/days/merge-day-records';
 import type { Day, ExchangerQuote, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
-import { addDays, dayEndMs, dayNow } from '../../foundation/time/days';
+import { addDays, getEndOfDay, getToday } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
 import { getTimeframeLengthMs } from '../../market/bars/timeframes';
 import { MAX_BANK_HOLIDAY_DAYS } from '../../market/rates/parse-bank-answer';
@@ -78,10 +78,10 @@ export async function addMarketRatesToExchangerQuotes<Quote extends ExchangerQuo
 }
 
 async function fetchFromHourlyRates(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
-  const rates = await fetchRatesAt(code, days.map(dayEndMs));
+  const rates = await fetchRatesAt(code, days.map(getEndOfDay));
   return new Map(
     days.flatMap((day) => {
-      const known = rates.get(dayEndMs(day));
+      const known = rates.get(getEndOfDay(day));
       return known ? [[day, known]] : [];
     }),
   );
@@ -110,7 +110,7 @@ export async function fetchMarketExchangeRates(
   days: readonly Day[],
   canUseLondonClose = true,
 ): Promise<Map<Day, KnownRate>> {
-  const since = addDays(dayNow(), -DAYS_WITH_HOURLY_RATES);
+  const since = addDays(getToday(), -DAYS_WITH_HOURLY_RATES);
   const recentDays = days.filter((day) => day >= since);
   const recent = await fetchFromHourlyRates(currency, recentDays).catch(() => null);
   const isLeft = (day: Day): boolean => !recent?.has(day) && (canUseLondonClose || recent !== null || day < since);

@@ -2,7 +2,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { withCurrentClosingRules } from '../../diary/days/merge-day-records';
 import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 import { SECOND } from '../../foundation/time/durations';
 import { startTestApp } from '../test-app-fixture';
 
@@ -59,7 +59,7 @@ it.each<[string, string, string, string, number, string[], number]>([
 ])('%s', async (_, zone, first, second, rate, expected, requests) => {
   vi.stubEnv('TZ', zone);
   vi.useFakeTimers({ now: new Date(`2024-03-${first}`) });
-  const day = addDays(dayNow(), -2);
+  const day = addDays(getToday(), -2);
   const doc = createDiary({
     ops: [createOperation(day, 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
     days: [withCurrentClosingRules(createClosedDay(day, {}, { fx: 95 }))],

@@ -13,13 +13,13 @@ import { findLastIndexUpTo } from '../../diary/document/search-by-day';
 import { engine } from '../../diary/engine';
 import type { Day, DayRecord, ExchangerQuote } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { addDays, dayNow, diffDays } from '../../foundation/time/days';
+import { addDays, getToday, countDaysBetween } from '../../foundation/time/days';
 import { DAY, HOUR } from '../../foundation/time/durations';
 import { withTimeout } from '../../foundation/time/waiting';
 import type { OfficialRate } from '../../market/rates/cb';
 import { shouldKeepWaitingForValue } from '../keep-waiting';
 import { fetchBankExchangeRates, MAX_DAILY_RATE_REQUESTS } from './bank-rates';
-import { fxError } from './fx-errors';
+import { getExchangeRateError } from './fx-errors';
 import { addMarketRatesToExchangerQuotes, fetchMarketExchangeRates } from './market-rates';
 import {
   fetchLatestExchangeRate,
@@ -54,11 +54,11 @@ function findNearestQuote(quoteDays: readonly QuoteDay[], day: Day): QuoteDay | 
   const place = findLastIndexUpTo(quoteDays, day);
   const [before, after] = [quoteDays[place], quoteDays[place + 1]];
   if (!before || !after) return before ?? after;
-  return diffDays(before.d, day) < diffDays(day, after.d) ? before : after;
+  return countDaysBetween(before.d, day) < countDaysBetween(day, after.d) ? before : after;
 }
 
 const countDaysApart = (quoteDays: QuoteDay | undefined, day: Day): number =>
-  quoteDays ? Math.abs(diffDays(quoteDays.d, day)) : DAYS_AWAY_WITHOUT_QUOTE;
+  quoteDays ? Math.abs(countDaysBetween(quoteDays.d, day)) : DAYS_AWAY_WITHOUT_QUOTE;
 
 /** Whether the day is over in UTC. Every source has published its rate by then. */
 const isOverInUtc = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
@@ -87,7 +87,7 @@ export function hasNewerCentralBankRate(currency: string, day: DayRecord): boole
  * estimated from a bank's rate or from a preliminary one. Otherwise it is so when a newer rate may have been published
  * since, or when the stored rate was marked to be looked up again.
  */
-export function createMoreReliableRateCheck(currency: string): (day: DayRecord) => boolean {
+export function createCheckForMoreReliableRate(currency: string): (day: DayRecord) => boolean {
   if (engine.fiatCfg(currency).src !== 'bestchange')
     return (day) =>
       ([DAYS_AWAY_OF_UNFINISHED_DAY, DAYS_AWAY_WITHOUT_QUOTE].includes(day.fxAway?.[currency] ?? 0) &&
@@ -106,7 +106,9 @@ export function createMoreReliableRateCheck(currency: string): (day: DayRecord) 
  */
 export function isAwaitingExchangerQuotes(currency: string): boolean {
   const isMissing =
-    engine.fiatCfg(currency).src === 'bestchange' && !fxError(currency, 'best') && listQuoteDays(currency).length === 0;
+    engine.fiatCfg(currency).src === 'bestchange' &&
+    !getExchangeRateError(currency, 'best') &&
+    listQuoteDays(currency).length === 0;
   return shouldKeepWaitingForValue(`${currency} exchangers`, isMissing);
 }
 
@@ -154,7 +156,7 @@ async function fetchOfficialRates(code: string, days: readonly Day[]): Promise<R
     daysWithoutRate.length > MAX_DAILY_RATE_REQUESTS || hasBankFailed
       ? await fetchMarketExchangeRates(code, daysWithoutRate)
       : new Map<Day, KnownRate>();
-  const since = addDays(dayNow(), -MAX_BANK_DAYS);
+  const since = addDays(getToday(), -MAX_BANK_DAYS);
   for (const [day, { rate }] of marketRates)
     rates.set(day, { rate, away: day >= since ? DAYS_AWAY_OF_UNFINISHED_DAY : 0 });
   return rates;

@@ -4,7 +4,7 @@ import { DAYS_AWAY_WITHOUT_QUOTE } from '../../diary/days/merge-day-records';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 import { startTestApp } from '../test-app-fixture';
 
 const SECOND = 1000;
@@ -84,7 +84,7 @@ it('after weeks away, midnight’s exchange rate is estimated from today’s exc
   // being closed.
   prices.delay = 2 * SECOND;
   market.mockImplementation(async () => ({ value: 95, date: '', src: 'yahoo', ts: Date.now() }));
-  exchangers.mockImplementation(() => pause(SECOND).then(() => ({ at: Date.now(), sell: { rate: 100 } })));
+  exchangers.mockImplementation(() => sleep(SECOND).then(() => ({ at: Date.now(), sell: { rate: 100 } })));
   app.startLoop();
   const seen = new Set<number | null>();
   for (let second = 0; second < 20; second++) {
@@ -105,7 +105,7 @@ it.each([
     const rates = ['2024-03-01', '2024-03-04', '2024-03-05'].map((d) => ({ d, v: 95 }));
     prices.rates = rates;
     market.mockImplementation(async () => ({ value: 95, date: '', src: 'yahoo', ts: Date.now() }));
-    exchangers.mockImplementation(() => pause(12 * SECOND).then(() => ({ at: Date.now(), sell: { rate: 100 } })));
+    exchangers.mockImplementation(() => sleep(12 * SECOND).then(() => ({ at: Date.now(), sell: { rate: 100 } })));
     app.startLoop();
     await vi.advanceTimersByTimeAsync(9 * SECOND);
     Object.assign(prices, line);

@@ -4,17 +4,17 @@
  */
 import { isImportedDay } from '../../diary/days/day-views';
 import { getKnownExchangeRate } from '../../diary/days/merge-day-records';
-import { fxLive, getLatestRate, QUOTE_MAX_AGE } from '../../diary/document/currencies';
+import { getStoredExchangeRates, getLatestExchangeRate, QUOTE_MAX_AGE } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import { isAwaitingMidnightRate } from '../../diary/rates/exchanger-history';
 import type { Diary, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
-import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
+import { addDays, getToday, getStartOfDay } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { shouldKeepWaitingForValue } from '../keep-waiting';
-import { fxError } from './fx-errors';
+import { getExchangeRateError } from './fx-errors';
 import { findFirstDayNeedingRate } from './fx-history';
-import { createMoreReliableRateCheck, hasNewerCentralBankRate } from './past-rates';
+import { createCheckForMoreReliableRate, hasNewerCentralBankRate } from './past-rates';
 import { MARKET_RATE_SOURCE } from './rate-source';
 
 /** How long to wait for a more exact rate. The known rate is about right, so a longer wait isn't worth it. */
@@ -25,8 +25,8 @@ const BETTER_RATE_TIMEOUT = MINUTE / 4;
  * received.
  */
 function isRateFromToday({ settings }: Diary, currency: string): boolean {
-  const { at } = getLatestRate(settings, currency);
-  return !at || at >= dayStartMs(dayNow()) || !isOlderThan(at, QUOTE_MAX_AGE);
+  const { at } = getLatestExchangeRate(settings, currency);
+  return !at || at >= getStartOfDay(getToday()) || !isOlderThan(at, QUOTE_MAX_AGE);
 }
 
 /**
@@ -34,8 +34,8 @@ function isRateFromToday({ settings }: Diary, currency: string): boolean {
  * Always false for a bank's rate, which is valid all day.
  */
 function isRateHoursOld({ settings }: Diary, currency: string): boolean {
-  const { source: by, at } = getLatestRate(settings, currency);
-  const isSet = by === 'cbr' && fxLive(settings, currency).cb?.src !== MARKET_RATE_SOURCE;
+  const { source: by, at } = getLatestExchangeRate(settings, currency);
+  const isSet = by === 'cbr' && getStoredExchangeRates(settings, currency).cb?.src !== MARKET_RATE_SOURCE;
   return Boolean(at) && !isSet && isOlderThan(at, QUOTE_MAX_AGE);
 }
 
@@ -47,7 +47,9 @@ export function isRateStale(currency: string): boolean {
   const doc = engine.get();
   return (
     doc !== null &&
-    (!getLatestRate(doc.settings, currency).at || !isRateFromToday(doc, currency) || isRateHoursOld(doc, currency))
+    (!getLatestExchangeRate(doc.settings, currency).at ||
+      !isRateFromToday(doc, currency) ||
+      isRateHoursOld(doc, currency))
   );
 }
 
@@ -56,7 +58,7 @@ export function isRateStale(currency: string): boolean {
  * then.
  */
 function isMidnightRateKnown(doc: Diary, currency: string): boolean {
-  const quote = doc.settings.heard?.[addDays(dayNow(), -1)]?.[currency];
+  const quote = doc.settings.heard?.[addDays(getToday(), -1)]?.[currency];
   if (quote) return !isAwaitingMidnightRate(quote);
   const last = doc.days.at(-1);
   return (
@@ -76,7 +78,7 @@ function hasBetterMidnightRate({ days }: Diary, currency: string): boolean {
   const last = days.at(-1);
   if (!last) return false;
   return (
-    ((last.fxAway?.[currency] ?? 0) >= 2 && createMoreReliableRateCheck(currency)(last)) ||
+    ((last.fxAway?.[currency] ?? 0) >= 2 && createCheckForMoreReliableRate(currency)(last)) ||
     hasNewerCentralBankRate(currency, last)
   );
 }
@@ -84,9 +86,10 @@ function hasBetterMidnightRate({ days }: Diary, currency: string): boolean {
 /** Whether today's change still lacks an exchange rate that may arrive in a moment. */
 export function isRatePending(diary: Diary, currency: string): boolean {
   const hasFailedSince = (since: EpochMilliseconds): boolean =>
-    [fxError(currency, 'cb', since), engine.fiatCfg(currency).src === 'cbr' || fxError(currency, 'best', since)].every(
-      Boolean,
-    );
+    [
+      getExchangeRateError(currency, 'cb', since),
+      engine.fiatCfg(currency).src === 'cbr' || getExchangeRateError(currency, 'best', since),
+    ].every(Boolean);
   const isMissing = !isRateFromToday(diary, currency) || !isMidnightRateKnown(diary, currency);
   return [
     shouldKeepWaitingForValue(currency, isMissing, { hasFailedSince }),

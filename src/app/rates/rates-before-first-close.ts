@@ -8,9 +8,9 @@ import type { ComputedDiary } from '../../diary/document/computed-diary';
 import { getOrCompute } from '../../diary/document/get-or-compute';
 import { engine } from '../../diary/engine';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
-import { list } from '../../diary/registry/portfolio-registry';
+import { listPortfolios } from '../../diary/registry/portfolio-registry';
 import type { Day, DayRecord } from '../../diary/types';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 /**
  * The number of significant digits in stored rates. Rounding saves space, because years of trading have thousands of
@@ -23,7 +23,7 @@ const DIGITS = 8;
  * exchange rates of their own. Days on which a stake paid a reward in dollars are included.
  */
 function findNeverClosedDays({ doc, views, ledger, index }: ComputedDiary): readonly Day[] {
-  const [end, open] = [views[0]?.d ?? dayNow(), new Set(engine.missingDays())];
+  const [end, open] = [views[0]?.d ?? getToday(), new Set(engine.missingDays())];
   const ops = doc.ops.filter(({ d, type }) => d < end && type !== 'note');
   const paid = ledger.steps.filter(
     ({ d, entries }) => d < end && entries.some(({ op }) => index.isCash(op.asset ?? '')),
@@ -38,7 +38,7 @@ const getNeverClosedDays = (computed: ComputedDiary): readonly Day[] =>
  * Returns the days before the first closed one for which a currency's exchange rate is missing or only estimated, in
  * ascending order.
  */
-export function listNeverClosedDaysNeedingRate(currency: string): DayRecord[] {
+export function listDaysBeforeFirstCloseNeedingRate(currency: string): DayRecord[] {
   const computed = requireComputedDiary();
   const { ratesBefore = {} } = computed.doc.settings;
   return getNeverClosedDays(computed).flatMap((d) => {
@@ -54,10 +54,10 @@ export function listNeverClosedDaysNeedingRate(currency: string): DayRecord[] {
  * estimated. `updateDay` adds the new rate to a day. Returns how many days got a new rate. The caller has to
  * recalculate the diary.
  */
-export function updateRatesOfNeverClosedDays(currency: string, updateDay: (day: DayRecord) => DayRecord): number {
+export function updateRatesBeforeFirstClosedDay(currency: string, updateDay: (day: DayRecord) => DayRecord): number {
   const computed = requireComputedDiary();
   const { settings } = computed.doc;
-  const better = listNeverClosedDaysNeedingRate(currency).flatMap((day) => {
+  const better = listDaysBeforeFirstCloseNeedingRate(currency).flatMap((day) => {
     const now = updateDay(day);
     const newRate = now === day ? null : getKnownExchangeRate(now, currency);
     return newRate ? { d: day.d, told: newRate } : [];
@@ -66,7 +66,9 @@ export function updateRatesOfNeverClosedDays(currency: string, updateDay: (day: 
   // Rates of days that no longer need them are deleted, for example after the day's operations were deleted. If there
   // are several portfolios, all rates are kept, because another portfolio may need them.
   const needed = new Set(getNeverClosedDays(computed));
-  const known = Object.entries(settings.ratesBefore ?? {}).filter(([d]) => needed.has(d) || list().length > 1);
+  const known = Object.entries(settings.ratesBefore ?? {}).filter(
+    ([d]) => needed.has(d) || listPortfolios().length > 1,
+  );
   const rates = Object.fromEntries(known);
   for (const { d, told: newRate } of better) {
     const rate = Number(newRate.rate.toPrecision(DIGITS));

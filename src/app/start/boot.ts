@@ -12,10 +12,10 @@ import { updateBell } from '../frame/bell';
 import { renderShell } from '../frame/shell';
 import { rememberDisplayedThemeAndFeatures } from '../live/apply-feature-access';
 import { loop } from '../live/loop';
-import { refreshLive } from '../live/refresh-live';
-import { applySettings } from '../appearance/settings';
-import { go } from '../pages/navigation';
-import { save } from '../save';
+import { refreshLiveFigures } from '../live/refresh-live';
+import { applyAppearanceSettings } from '../appearance/settings';
+import { goToPage } from '../pages/navigation';
+import { saveDiaryLater } from '../save';
 import { type HostInfo, state } from '../state';
 import { views } from '../views';
 import { addGlobalEventListeners } from './global-event-listeners';
@@ -49,12 +49,12 @@ function showFirstScreen(): void {
   runAllOrLogErrors('start', [
     () => {
       if (!loop.syncSources()) return;
-      save();
+      saveDiaryLater();
       loop.mapPrices();
     },
     // The figures are calculated first, so that the page is drawn only once.
-    () => refreshLive({ noView: true }),
-    () => go(location.hash.slice(1) || 'overview', { noHash: true }),
+    () => refreshLiveFigures({ noView: true }),
+    () => goToPage(location.hash.slice(1) || 'overview', { noHash: true }),
   ]);
 }
 
@@ -115,11 +115,11 @@ function showSplashIfPossible(): Splash {
  * Starts the app. An error thrown here means that the app can't start, because opening the diary, drawing the page's
  * frame or starting the lock screen has failed.
  */
-export function boot(): void {
+export function bootApp(): void {
   runOrLogError('host', readHostInfo);
   openStoredDiary();
   runOrLogError('portfolios', pf.init);
-  runOrLogError('settings', applySettings);
+  runOrLogError('settings', applyAppearanceSettings);
   const splash = showSplashIfPossible();
   renderShell();
   QZ.lock?.start();

@@ -22,7 +22,7 @@ export async function readBundledPortfolioHistory(): Promise<ImportResult | null
  * Reads the portfolio history that is included in the build. Returns null if there is none or if the file couldn't be
  * read.
  */
-export async function checkPreload(): Promise<ImportResult | null> {
+export async function tryReadBundledPortfolioHistory(): Promise<ImportResult | null> {
   try {
     return await readBundledPortfolioHistory();
   } catch {

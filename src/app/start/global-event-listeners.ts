@@ -5,18 +5,18 @@ import { emit, on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { refitAllText } from '../../foundation/ui/fit-text';
 import { redrawApp } from '../frame/redraw';
-import { refreshLive } from '../live/refresh-live';
-import { applySettings } from '../appearance/settings';
+import { refreshLiveFigures } from '../live/refresh-live';
+import { applyAppearanceSettings } from '../appearance/settings';
 import { applyDeviceColorScheme } from '../appearance/theme';
-import { onBack } from '../frame/back';
+import { goBack } from '../frame/back';
 import { addBrowserBackHandler } from '../frame/browser-back';
 import { enableUnsavedInputWarning } from '../frame/unsaved-input-warning';
 import { applyFeatureAndThemeAvailability } from '../live/apply-feature-access';
-import { fitHeader, updatePageAfterResize, go, rerender } from '../pages/navigation';
-import { onPause, onResume } from '../live/pause';
+import { shrinkHeaderTextsToFit, updatePageAfterResize, goToPage, redrawCurrentPage } from '../pages/navigation';
+import { pauseApp, resumeApp } from '../live/pause';
 import { state } from '../state';
 import { views } from '../views';
-import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { isSheetOpen } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 
 /** Debounces a function: several calls in a short time run it once, after the last. */
@@ -39,8 +39,8 @@ function isTyping(): boolean {
  */
 function applyOtherTabsChange(): void {
   if (state.view === null) return;
-  applySettings();
-  refreshLive({ noView: true });
+  applyAppearanceSettings();
+  refreshLiveFigures({ noView: true });
   redrawApp();
 }
 
@@ -48,7 +48,7 @@ function showPageOfAddress(): void {
   const id = location.hash.slice(1);
   if (!id || id === state.view || !views[id]) return;
   QZ.term?.home();
-  go(id, { noHash: true });
+  goToPage(id, { noHash: true });
 }
 
 /** Redraws the interface when the translations of its language have been loaded. Until then it is in English. */
@@ -61,12 +61,12 @@ function redrawInLanguage(code: string): void {
 }
 
 export function addGlobalEventListeners(): void {
-  document.addEventListener('visibilitychange', () => (document.hidden ? onPause() : onResume()));
+  document.addEventListener('visibilitychange', () => (document.hidden ? pauseApp() : resumeApp()));
   if (native.desktop) {
     document.addEventListener('keydown', (event) => {
       if (event.key !== 'Escape' || event.defaultPrevented) return;
       event.preventDefault();
-      onBack();
+      goBack();
     });
   }
   if (!native.available) {
@@ -81,7 +81,7 @@ export function addGlobalEventListeners(): void {
   document.addEventListener('fullscreenchange', fit);
   document.fonts?.addEventListener('loadingdone', () => {
     refitAllText();
-    fitHeader();
+    shrinkHeaderTextsToFit();
   });
   matchMedia('(prefers-color-scheme: dark)').addEventListener('change', applyDeviceColorScheme);
   i18n.onLoad = redrawInLanguage;
@@ -92,7 +92,7 @@ export function addGlobalEventListeners(): void {
   });
   const showLogos = debounce(400, () => {
     if (isTyping()) showLogos();
-    else if (!sheetOpen() && !views[state.view ?? '']?.findsLogos) rerender();
+    else if (!isSheetOpen() && !views[state.view ?? '']?.findsLogos) redrawCurrentPage();
   });
   on('logos', showLogos);
   on('diary:followed', applyOtherTabsChange);

@@ -8,24 +8,24 @@ import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { isDiaryEmptyExceptNotes } from '../is-diary-empty';
 import { loop } from '../live/loop';
-import { go } from '../pages/navigation';
-import { save } from '../save';
+import { goToPage } from '../pages/navigation';
+import { saveDiaryLater } from '../save';
 import { state } from '../state';
 import { migrateOpenDiaryFromFirstVersion } from './migrate-first-version';
 import {
-  checkPreload,
+  tryReadBundledPortfolioHistory,
   markBundledPortfolioHistoryImported,
   isBundledPortfolioHistoryImported,
   readBundledPortfolioHistory,
 } from './bundled-history';
 import { toast } from '../../foundation/ui/toasts';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatDate } from '../../foundation/time/date-text';
 
 const IMPORTED_MESSAGE = 'Загружены ваши данные из Excel: {a} — {b}. Сегодня считается онлайн по живым котировкам';
 
 /** Formats the first and the last day for the placeholders `{a}` and `{b}` of a message. */
 function formatSpan(days: ImportResult['days']): { a: string; b: string } {
-  return { a: fmtDate(days[0]?.d, 'num'), b: fmtDate(days.at(-1)?.d, 'num') };
+  return { a: formatDate(days[0]?.d, 'num'), b: formatDate(days.at(-1)?.d, 'num') };
 }
 
 function importHistory(bundledHistory: ImportResult): void {
@@ -78,7 +78,7 @@ async function importOlderDays(doc: Diary): Promise<void> {
       n: older.days.length,
     });
   }
-  save();
+  saveDiaryLater();
 }
 
 export async function importBundledHistoryOrMigrate(): Promise<void> {
@@ -88,7 +88,7 @@ export async function importBundledHistoryOrMigrate(): Promise<void> {
     await importOlderDays(doc);
     return;
   }
-  const bundledHistory = await checkPreload();
+  const bundledHistory = await tryReadBundledPortfolioHistory();
   if (engine.get() !== doc) return;
   const reimport = doc.needsReimport;
   if (bundledHistory) importHistory(bundledHistory);
@@ -99,15 +99,15 @@ export async function importBundledHistoryOrMigrate(): Promise<void> {
     doc.settings.setup = 'done';
     state.firstRunToast = T(IMPORTED_MESSAGE, formatSpan(bundledHistory.days));
   }
-  save();
+  saveDiaryLater();
 }
 
 /**
  * Imports the diary history that is included in this build of the app. Called when the user clicks the import button on
  * the empty overview. Returns false if the build includes no history, or if the diary couldn't be saved.
  */
-export async function applyPreload(): Promise<boolean> {
-  const bundledHistory = await checkPreload();
+export async function importBundledHistory(): Promise<boolean> {
+  const bundledHistory = await tryReadBundledPortfolioHistory();
   if (!bundledHistory) {
     toast(T('В приложении нет встроенных данных'), 'err');
     return false;
@@ -115,7 +115,7 @@ export async function applyPreload(): Promise<boolean> {
   importHistory(bundledHistory);
   for (const id of Object.keys(state.prices)) delete state.prices[id];
   const written = loop.afterDataChange();
-  go('overview');
+  goToPage('overview');
   if (!(await written)) return false;
   toast(T(IMPORTED_MESSAGE, formatSpan(bundledHistory.days)), 'ok', 4200);
   return true;

@@ -2,7 +2,7 @@
 import { i18n, T } from '../../foundation/i18n';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { QZ } from '../../foundation/qz';
-import { skin } from '../appearance/skins';
+import { getActiveSkin } from '../appearance/skins';
 import { SAYINGS } from './sayings';
 import { SAYINGS_ZH } from './sayings-zh';
 
@@ -42,7 +42,7 @@ export function getSaying(index: number, language: string): DisplayedSaying | nu
 }
 
 function getCityLine(randomFraction: number): DisplayedSaying | null {
-  const lines = skin().id === 'spb' ? (QZ.spb?.LINES ?? []) : [];
+  const lines = getActiveSkin().id === 'spb' ? (QZ.spb?.LINES ?? []) : [];
   const line = lines[Math.floor(randomFraction * lines.length)];
   return line
     ? { text: T(line[0]).replaceAll(' / ', '\n'), author: T(line[1]), role: T(line[2]), isAboutCity: true }

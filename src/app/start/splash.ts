@@ -4,11 +4,11 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { emit, on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { runOrLogError } from '../run-or-log-error';
-import { mood, skin } from '../appearance/skins';
+import { getAnimatedTheme, getActiveSkin } from '../appearance/skins';
 import { state } from '../state';
 import { chooseSplashSaying, type DisplayedSaying } from './saying';
 import './splash.css';
-import { setText, $, el } from '../../foundation/ui/elements';
+import { setText, $, createElementFromMarkup } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
 export interface Splash {
@@ -29,7 +29,7 @@ function renderQuotation(shown: DisplayedSaying | null): Markup | null {
 
 function renderSplash(shown: DisplayedSaying | null): Markup {
   return html`<div class="splash-center">
-      <div class="splash-logo">${QZ.jvLogo?.(skin().id, { animated: true, id: 'splash' })}</div>
+      <div class="splash-logo">${QZ.jvLogo?.(getActiveSkin().id, { animated: true, id: 'splash' })}</div>
       <div class="splash-title">Jovimar</div>
       <div class="splash-sub">${T(MOTTO)}</div>
       <div class="splash-bar"><i></i></div>
@@ -39,7 +39,7 @@ function renderSplash(shown: DisplayedSaying | null): Markup {
 
 function animateSplash(host: HTMLElement): void {
   const bar = $('.splash-bar i', host);
-  const theme = mood();
+  const theme = getAnimatedTheme();
   // In these two themes, the background animation shows the progress.
   const scene = theme === QZ.spb || theme === QZ.fb ? theme : undefined;
   const start = performance.now();
@@ -60,7 +60,7 @@ function animateSplash(host: HTMLElement): void {
 function updateTexts(host: HTMLElement, shown: DisplayedSaying | null): void {
   setText($('.splash-sub', host), T(MOTTO));
   const figure = renderQuotation(shown);
-  if (figure) $('.splash-quote', host)?.replaceWith(el(figure));
+  if (figure) $('.splash-quote', host)?.replaceWith(createElementFromMarkup(figure));
 }
 
 function showLater(ms: number, text: string): void {

@@ -26,7 +26,7 @@ import {
   handlePointerDown,
   handlePointerUp,
   handleRightClick,
-  endPressOnPinchStart,
+  stopDrawingGestureOnPinch,
 } from './gestures/pointer-events';
 import { paintDrawings } from './paint/paint-drawings';
 import {
@@ -34,7 +34,7 @@ import {
   paintFittingPriceScaleLabels,
   type PriceScaleLabel,
 } from './paint/price-scale-labels';
-import { type LevelAlertOptions, levelAlertSheet } from './sheets/level-alert-sheet';
+import { type LevelAlertOptions, openLevelAlertSheet } from './sheets/level-alert-sheet';
 import { openDrawingSettings } from './sheets/drawing-settings-sheet';
 import { onDrawingsChange } from './store/drawing-store';
 import { SelectedDrawingToolbar } from './toolbar/selected-drawing-toolbar';
@@ -98,7 +98,7 @@ export class DrawingLayer extends DrawingEditor {
   onMove = (point: Point): void => handlePointerMove(this, point);
   onUp = (point: Point): void => handlePointerUp(this, point);
   onCancel = (point: Point): void => handlePointerUp(this, point, true);
-  onPinch = (point: Point): void => endPressOnPinchStart(this, point);
+  onPinch = (point: Point): void => stopDrawingGestureOnPinch(this, point);
   onHover = (point: Point | null): string | null => updateHoverAndGetCursor(this, point);
   /**
    * Opens the settings of the drawing at this position. Returns false if there is none; the chart then looks for an
@@ -128,7 +128,7 @@ export class DrawingLayer extends DrawingEditor {
   toggleAlert = (id: string): void => toggleDrawingAlert(this, id);
   addLevelAlert = (price: number): Drawing | null => addHorizontalLineWithAlert(this, price);
   levelAlertSheet = (fmt: ValueFormatter | null, options?: LevelAlertOptions): Sheet | null =>
-    levelAlertSheet(this, fmt, options);
+    openLevelAlertSheet(this, fmt, options);
 
   /**
    * Creates the toolbar with the drawing tools. The caller must add it to the page. Only the toolbar that was created

@@ -1,12 +1,18 @@
 /** Connects each indicator that is computed from candles with its formula and its parameters. */
 import type { Candle } from '../model/types';
-import { bollinger, ema, sma, addGapAwareSma, addPriceColumn } from './maths/averages';
-import { liqHeat } from './maths/liquidation-levels';
-import { atr, macd, rsi, stochastic } from './maths/oscillators';
+import {
+  addBollingerBands,
+  addExponentialMovingAverage,
+  addSimpleMovingAverage,
+  addSimpleMovingAverageWithGaps,
+  addPriceColumn,
+} from './maths/averages';
+import { estimateLiquidationLevels } from './maths/liquidation-levels';
+import { addAverageTrueRange, addMacd, addRelativeStrengthIndex, addStochasticOscillator } from './maths/oscillators';
 import { type ValueColumn, ComputedColumnTable } from './maths/formula-table';
-import { obv, addVolumeColumns, vwap } from './maths/volumes';
+import { addOnBalanceVolume, addVolumeColumns, addVolumeWeightedAveragePrice } from './maths/volumes';
 import { findStudyDefinition } from './catalogue';
-import { studyParams } from './study-params';
+import { getStudyParams } from './study-params';
 import type { StudyValues, UpdatableStudyValues, StudyValuesOf } from './types';
 
 function createLineValues(main: ValueColumn): StudyValues {
@@ -14,33 +20,39 @@ function createLineValues(main: ValueColumn): StudyValues {
 }
 
 function createColumns(id: string, table: ComputedColumnTable, candles: readonly Candle[]): StudyValues | null {
-  const { source, period, mult, maType, ma, maPeriod, fast, slow, signal, smooth } = studyParams(id);
+  const { source, period, mult, maType, ma, maPeriod, fast, slow, signal, smooth } = getStudyParams(id);
   const prices = (): ValueColumn => addPriceColumn(table, candles, source);
   switch (findStudyDefinition(id)?.family ?? id) {
     case 'SMA':
-      return createLineValues(sma(table, prices(), period));
+      return createLineValues(addSimpleMovingAverage(table, prices(), period));
     case 'EMA':
-      return createLineValues(ema(table, prices(), period));
+      return createLineValues(addExponentialMovingAverage(table, prices(), period));
     case 'ATR':
-      return createLineValues(atr(table, candles, period));
+      return createLineValues(addAverageTrueRange(table, candles, period));
     case 'obv':
-      return createLineValues(obv(table, candles));
+      return createLineValues(addOnBalanceVolume(table, candles));
     case 'vwap':
-      return createLineValues(vwap(table, candles));
+      return createLineValues(addVolumeWeightedAveragePrice(table, candles));
     case 'Bollinger': {
-      const bands = bollinger(table, prices(), period, mult, maType);
+      const bands = addBollingerBands(table, prices(), period, mult, maType);
       return { form: 'band', main: bands.mid, ...bands };
     }
     case 'RSI': {
-      const main = rsi(table, prices(), period);
-      return { form: 'rsi', main, ma: ma ? (maType === 'ema' ? ema : addGapAwareSma)(table, main, maPeriod) : null };
+      const main = addRelativeStrengthIndex(table, prices(), period);
+      return {
+        form: 'rsi',
+        main,
+        ma: ma
+          ? (maType === 'ema' ? addExponentialMovingAverage : addSimpleMovingAverageWithGaps)(table, main, maPeriod)
+          : null,
+      };
     }
     case 'MACD': {
-      const lines = macd(table, prices(), fast, slow, signal);
+      const lines = addMacd(table, prices(), fast, slow, signal);
       return { form: 'macd', main: lines.macd, ...lines };
     }
     case 'Stochastic': {
-      const lines = stochastic(table, candles, period, smooth);
+      const lines = addStochasticOscillator(table, candles, period, smooth);
       return { form: 'stoch', main: lines.k, ...lines };
     }
     case 'volume': {
@@ -53,9 +65,9 @@ function createColumns(id: string, table: ComputedColumnTable, candles: readonly
 }
 
 function createHeatMapValues(candles: readonly Candle[]): UpdatableStudyValues {
-  const params = studyParams('liqheat');
+  const params = getStudyParams('liqheat');
   const value: StudyValuesOf<'heat'> = { form: 'heat', heat: { levels: [], n: 0 } };
-  return { value, update: () => (value.heat = liqHeat(candles, params)) };
+  return { value, update: () => (value.heat = estimateLiquidationLevels(candles, params)) };
 }
 
 /**

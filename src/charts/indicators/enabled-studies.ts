@@ -1,7 +1,7 @@
 /** Which indicators are enabled, hidden or favourites, for all charts. The server's owner can block some of them. */
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import { QZ } from '../../foundation/qz';
-import { getOpenDiarySettings, flag } from '../model/chart-settings';
+import { getOpenDiarySettings, isDrawingToolbarOptionOn } from '../model/chart-settings';
 import { findStudyDefinition } from './catalogue';
 
 type ListKey = 'chartStudies' | 'chartStudyHidden' | 'chartStudyFav';
@@ -19,46 +19,46 @@ function updateStudyList(key: ListKey, id: string, isListed: boolean): void {
   if (!findStudyDefinition(id)) return;
   const others = readStudyList(key).filter((other) => other !== id);
   getOpenDiarySettings()[key] = isListed ? [...others, id] : others;
-  save();
+  saveDiaryLater();
 }
 
 /** Returns the enabled indicators in the order in which they were enabled, which is also the order of their panes. */
-export function studies(): string[] {
+export function listEnabledStudies(): string[] {
   return readStudyList('chartStudies');
 }
 
 /** Returns the indicators that are enabled but hidden. */
-export function hiddenStudies(): string[] {
+export function listHiddenStudies(): string[] {
   return readStudyList('chartStudyHidden');
 }
 
 /** Stores which indicators are enabled. A disabled indicator is no longer marked as hidden. */
-export function setStudies(ids: readonly string[]): void {
+export function storeEnabledStudies(ids: readonly string[]): void {
   const on = filterKnownStudies(ids);
-  const hidden = hiddenStudies().filter((id) => on.includes(id));
+  const hidden = listHiddenStudies().filter((id) => on.includes(id));
   Object.assign(getOpenDiarySettings(), { chartStudies: on, chartStudyHidden: hidden });
-  save();
+  saveDiaryLater();
 }
 
 export function setStudyEnabled(id: string, isEnabled: boolean): void {
-  const others = studies().filter((other) => other !== id);
-  setStudies(isEnabled ? [...others, id] : others);
+  const others = listEnabledStudies().filter((other) => other !== id);
+  storeEnabledStudies(isEnabled ? [...others, id] : others);
 }
 
 export function setStudyHidden(id: string, isHidden: boolean): void {
   updateStudyList('chartStudyHidden', id, isHidden);
 }
 
-export function studyFavorites(): string[] {
+export function listFavoriteStudies(): string[] {
   return readStudyList('chartStudyFav');
 }
 
 export function toggleStudyFavorite(id: string): void {
-  updateStudyList('chartStudyFav', id, !studyFavorites().includes(id));
+  updateStudyList('chartStudyFav', id, !listFavoriteStudies().includes(id));
 }
 
 /** The indicators that the server's owner can block. Maps each indicator's id to its name in the server's settings. */
-export const GATES: Readonly<Record<string, string>> = {
+export const BLOCKABLE_STUDIES: Readonly<Record<string, string>> = {
   bigtrades: 'ind-bigtrades',
   liqheat: 'ind-liqheat',
   liqmap: 'ind-liqmap',
@@ -68,8 +68,8 @@ export const GATES: Readonly<Record<string, string>> = {
  * Returns whether this account may see an indicator; null if the server's owner can't block it. Admins also see blocked
  * indicators, which have `hidden` set.
  */
-export function studyGate(id: string): { visible: boolean; hidden?: boolean } | null {
-  const feature = findStudyDefinition(id) && GATES[id];
+export function getStudyAccess(id: string): { visible: boolean; hidden?: boolean } | null {
+  const feature = findStudyDefinition(id) && BLOCKABLE_STUDIES[id];
   return (feature && QZ.cond?.feature(feature)) || null;
 }
 
@@ -77,18 +77,20 @@ export function studyGate(id: string): { visible: boolean; hidden?: boolean } | 
  * Whether this account may see an indicator. An indicator that the server's owner has blocked stays enabled, and is
  * visible again once it is allowed.
  */
-export function studyAllowed(id: string): boolean {
-  return studyGate(id)?.visible ?? true;
+export function isStudyAllowed(id: string): boolean {
+  return getStudyAccess(id)?.visible ?? true;
 }
 
 /** Whether an indicator is available for the instrument's data source. */
-export function studyFits(id: string, instrumentKey: string): boolean {
+export function isStudyAvailableFor(id: string, instrumentKey: string): boolean {
   const only = findStudyDefinition(id)?.only;
   return !only || instrumentKey.startsWith(`${only}:`);
 }
 
 export function getVisibleStudies(instrumentKey: string): string[] {
-  if (flag('hideStudies')) return [];
-  const hidden = hiddenStudies();
-  return studies().filter((id) => !hidden.includes(id) && studyAllowed(id) && studyFits(id, instrumentKey));
+  if (isDrawingToolbarOptionOn('hideStudies')) return [];
+  const hidden = listHiddenStudies();
+  return listEnabledStudies().filter(
+    (id) => !hidden.includes(id) && isStudyAllowed(id) && isStudyAvailableFor(id, instrumentKey),
+  );
 }

@@ -2,7 +2,7 @@
 import type { Point } from '../model/types';
 import { getVolumeToPlotHeightRatio } from './paint/paint-price-plot-studies';
 import { findPaneAt } from './pane-layout';
-import { studyKind } from './study-params';
+import { getStudyKind } from './study-params';
 import type { ChartStudyState, StudyValues } from './types';
 import { getVisibleStudyValues } from './study-values';
 
@@ -37,7 +37,7 @@ export function findStudyAt(studyState: ChartStudyState, { x, y }: Point): strin
   let nearest: string | null = null;
   let distance = MAX_DISTANCE;
   for (const [id, value] of getVisibleStudyValues(studyState, points)) {
-    if (studyKind(id) === 'pane') continue;
+    if (getStudyKind(id) === 'pane') continue;
     for (const price of getStudyPricesAt(value, index)) {
       const difference = price == null ? Infinity : Math.abs(Y(price) - y);
       if (difference < distance) [nearest, distance] = [id, difference];

@@ -3,7 +3,7 @@
 let frameValues: Map<string, unknown> | null = null;
 
 /** Starts the cache for the current frame. The cache is emptied when the running script ends. */
-export function frameStart(): void {
+export function startFrameCache(): void {
   if (frameValues) return;
   frameValues = new Map();
   queueMicrotask(() => (frameValues = null));

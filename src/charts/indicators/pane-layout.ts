@@ -2,13 +2,13 @@
  * The heights of the indicator panes and the ranges of values that the user has set. They are stored for each
  * instrument.
  */
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import { clamp } from '../../foundation/helpers';
 import { isPositive, isRecord } from '../../foundation/type-guards';
 import { setInstrumentSetting, readNestedSettings, type SettingsRecord } from '../model/chart-settings';
 import { formatWithAdaptiveDecimals } from '../model/short-numbers';
 import type { ChartLayout, ValueRange } from '../model/types';
-import { studyKind } from './study-params';
+import { getStudyKind } from './study-params';
 import { getVisibleStudies } from './enabled-studies';
 import type { HorizontalBand, ChartStudyState } from './types';
 
@@ -37,7 +37,7 @@ export const MIN_PANE_HEIGHT = 32;
 
 /** Returns the visible indicators that have a pane of their own. */
 export function getVisiblePaneStudyIds(instrumentKey: string): string[] {
-  return getVisibleStudies(instrumentKey).filter((id) => studyKind(id) === 'pane');
+  return getVisibleStudies(instrumentKey).filter((id) => getStudyKind(id) === 'pane');
 }
 
 function getPaneLayout(instrumentKey: string): PaneLayout {
@@ -46,7 +46,7 @@ function getPaneLayout(instrumentKey: string): PaneLayout {
 
 export function setPaneLayout({ key, chart }: ChartStudyState, layout: PaneLayout, shouldSave: boolean): void {
   setInstrumentSetting('chartPaneLayout', key, layout);
-  if (shouldSave) save();
+  if (shouldSave) saveDiaryLater();
   chart.draw();
 }
 

@@ -1,7 +1,7 @@
 /** The colours of an indicator: those of the theme, unless the user has chosen others. */
 import { clamp } from '../../foundation/helpers';
 import { readNestedSettings } from '../model/chart-settings';
-import { theme } from '../paint/theme-colours';
+import { getChartColors } from '../paint/theme-colours';
 import { findStudyDefinition } from './catalogue';
 import { cachePerFrame } from './frame-cache';
 
@@ -38,13 +38,13 @@ export function convertToHexColor(value: unknown): string | null {
 
 /**
  * A cache of the theme's colours, because reading them from the page's style is slow. Its keys are the objects that
- * `theme` returns; a new object means that the theme has changed.
+ * `getChartColors` returns; a new object means that the theme has changed.
  */
 const colorsByTheme = new WeakMap<object, Map<string, string | null>>();
 
 function readThemeColor(name: string): string | null {
   if (typeof document === 'undefined') return null;
-  const themeColors = cachePerFrame('look', theme);
+  const themeColors = cachePerFrame('look', getChartColors);
   const cached = colorsByTheme.get(themeColors) ?? new Map<string, string | null>();
   colorsByTheme.set(themeColors, cached);
   if (!cached.has(name))
@@ -71,7 +71,7 @@ function createThemePalette(id: string): StudyPalette {
 }
 
 /** Returns the colours of an indicator. If `isThemeOnly` is true, the colours that the user has chosen are ignored. */
-export function studyPalette(id: string, isThemeOnly = false): StudyPalette {
+export function getStudyPalette(id: string, isThemeOnly = false): StudyPalette {
   const palette = createThemePalette(id);
   if (isThemeOnly) return palette;
   const chosen = readNestedSettings(id, readNestedSettings('chartStudyParams'));

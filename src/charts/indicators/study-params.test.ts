@@ -1,14 +1,14 @@
 import { describe, expect, it, vi } from 'vitest';
 import { openTestDiary } from './fixture';
-import { frameStart } from './frame-cache';
+import { startFrameCache } from './frame-cache';
 import { convertToHexColor } from './study-palette';
-import { resetStudyPalette, setStudyParams, studyName, studyParams } from './study-params';
+import { resetStudyPalette, setStudyParams, getStudyName, getStudyParams } from './study-params';
 import {
   getVisibleStudies,
-  hiddenStudies,
+  listHiddenStudies,
   setStudyHidden,
-  setStudies,
-  studies,
+  storeEnabledStudies,
+  listEnabledStudies,
   setStudyEnabled,
 } from './enabled-studies';
 
@@ -24,8 +24,8 @@ describe('stored indicator parameters', () => {
     ['atr', 'damaged', { period: 14 }, 'ATR 14'],
   ])('of %s: invalid values in %j are replaced by defaults', (id, patch, read, name) => {
     openTestDiary({ chartStudyParams: { [id]: patch } });
-    expect(studyParams(id)).toMatchObject(read);
-    expect(studyName(id)).toBe(name);
+    expect(getStudyParams(id)).toMatchObject(read);
+    expect(getStudyName(id)).toBe(name);
   });
 
   it.each([
@@ -47,10 +47,10 @@ describe('stored indicator parameters', () => {
 
   it('keep all values except the colours when the colours are reset', () => {
     openTestDiary({ chartStudyParams: { rsi: { period: 7, color: '#112233' } } });
-    frameStart();
-    expect(studyParams('rsi').color).toBe('#112233');
+    startFrameCache();
+    expect(getStudyParams('rsi').color).toBe('#112233');
     resetStudyPalette('rsi');
-    expect(studyParams('rsi')).toMatchObject({ period: 7, color: '#5AA2FF' });
+    expect(getStudyParams('rsi')).toMatchObject({ period: 7, color: '#5AA2FF' });
     expect(['rgba(47 128 255 / 0.5)', 'hsl(1, 2%, 3%)', '#12345'].map(convertToHexColor)).toEqual([
       '#2F80FF',
       null,
@@ -74,13 +74,13 @@ describe('stored indicator parameters', () => {
 
 it('only enabled indicators that are not hidden are drawn; one that is enabled again comes last and is visible', () => {
   const { settings } = openTestDiary({ chartStudies: 'damaged' });
-  expect(studies()).toEqual([]);
-  setStudies(['rsi', 'rsi', 'constructor', 'macd']);
+  expect(listEnabledStudies()).toEqual([]);
+  storeEnabledStudies(['rsi', 'rsi', 'constructor', 'macd']);
   setStudyHidden('rsi', true);
-  expect([studies(), getVisibleStudies('tv:X')]).toEqual([['rsi', 'macd'], ['macd']]);
+  expect([listEnabledStudies(), getVisibleStudies('tv:X')]).toEqual([['rsi', 'macd'], ['macd']]);
   setStudyEnabled('rsi', false);
   setStudyEnabled('rsi', true);
-  expect([hiddenStudies(), getVisibleStudies('tv:X')]).toEqual([[], ['macd', 'rsi']]);
+  expect([listHiddenStudies(), getVisibleStudies('tv:X')]).toEqual([[], ['macd', 'rsi']]);
   settings.chartKit = { hideStudies: true };
   expect(getVisibleStudies('tv:X')).toEqual([]);
 });

@@ -1,10 +1,10 @@
 /** The parameters of indicators. Where a stored value is missing or invalid, the default is used. */
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import { isRecord } from '../../foundation/type-guards';
 import { ensureNestedSettings, readNestedSettings, type SettingsRecord } from '../model/chart-settings';
 import { getParameterRules, findStudyDefinition, type StudyKind } from './catalogue';
 import { clearFrameCache, cachePerFrame } from './frame-cache';
-import { type StudyPalette, STUDY_COLORS, convertToHexColor, studyPalette } from './study-palette';
+import { type StudyPalette, STUDY_COLORS, convertToHexColor, getStudyPalette } from './study-palette';
 import {
   DEFAULT_LINE_WIDTH,
   findParametersInWrongOrder,
@@ -28,7 +28,7 @@ function readParams(id: string): SettingsRecord {
   if (!entry) return {};
   const stored = getStoredStudyParams(id);
   const params: SettingsRecord = {
-    ...studyPalette(id),
+    ...getStudyPalette(id),
     width: parseStudyParameter(LINE_WIDTH_RULE, stored['width']) ?? DEFAULT_LINE_WIDTH,
   };
   for (const [key, rule] of getParameterRules(entry))
@@ -38,7 +38,7 @@ function readParams(id: string): SettingsRecord {
 }
 
 /** Returns the current parameters of an indicator; for an unknown one, an empty object. */
-export function studyParams(id: string): StudyParams {
+export function getStudyParams(id: string): StudyParams {
   return cachePerFrame(`params ${id}`, () => readParams(id) as unknown as StudyParams);
 }
 
@@ -59,8 +59,8 @@ export function replaceStoredStudyParams(
   else delete patches[id];
   clearFrameCache();
   clearTimeout(saveTimer);
-  if (shouldSaveLater) saveTimer = setTimeout(save, SAVE_DELAY_MS);
-  else save();
+  if (shouldSaveLater) saveTimer = setTimeout(saveDiaryLater, SAVE_DELAY_MS);
+  else saveDiaryLater();
 }
 
 /**
@@ -93,21 +93,21 @@ export function resetStudyPalette(id: string): void {
 }
 
 /** Returns how an indicator is drawn. The volume is "under" the candles unless the user has moved it to a pane. */
-export function studyKind(id: string): StudyKind | 'under' | undefined {
-  return id === 'volume' && studyParams(id).overlay ? 'under' : findStudyDefinition(id)?.kind;
+export function getStudyKind(id: string): StudyKind | 'under' | undefined {
+  return id === 'volume' && getStudyParams(id).overlay ? 'under' : findStudyDefinition(id)?.kind;
 }
 
 /** Returns the number of candles after which all lines of an indicator have values. */
 export function getWarmUpCandleCount(id: string): number {
-  const { period = 0, slow = 0, signal = 0, smooth = 0, ma, maPeriod = 0 } = studyParams(id);
+  const { period = 0, slow = 0, signal = 0, smooth = 0, ma, maPeriod = 0 } = getStudyParams(id);
   return Math.max(period, slow) + signal + smooth + (ma ? maPeriod : 0);
 }
 
 /** Returns an indicator's name with its current parameters, such as "RSI 14". */
-export function studyName(id: string): string {
+export function getStudyName(id: string): string {
   const entry = findStudyDefinition(id);
   if (!entry) return '';
-  const { period, fast, slow, signal, mult, smooth, ma, maType, maPeriod } = studyParams(id);
+  const { period, fast, slow, signal, mult, smooth, ma, maType, maPeriod } = getStudyParams(id);
   const getAverageSuffix = (over: number): string => (ma ? ` · ${maType.toUpperCase()} ${over}` : '');
   switch (id) {
     case 'macd':

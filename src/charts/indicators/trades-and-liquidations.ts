@@ -3,11 +3,11 @@ import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { chartEvents, type EventOptions, type LoadedEvents } from '../../market/chartEvents';
-import { bubbles, dots } from '../../market/events/events-by-candle';
+import { combineTradesToBubbles, combineLiquidationsToDots } from '../../market/events/events-by-candle';
 import { type EventSeries, createEmptyEventSeries } from '../../market/events/events';
 import { countPointsBefore } from '../model/points';
 import type { Candle } from '../model/types';
-import { studyParams } from './study-params';
+import { getStudyParams } from './study-params';
 import type { EventStudyId, StudyEventRequest, ChartStudyState, UpdatableStudyValues, StudyValuesOf } from './types';
 
 const TRADES_REFRESH_INTERVAL = 12 * SECOND;
@@ -19,9 +19,9 @@ function getCandleLength({ chart }: ChartStudyState): number {
 
 function getEventOptions(studyState: ChartStudyState, visibleStudies: readonly string[]): EventOptions {
   const options: EventOptions = {};
-  if (visibleStudies.includes('bigtrades')) options.bigtrades = { min: studyParams('bigtrades').min };
+  if (visibleStudies.includes('bigtrades')) options.bigtrades = { min: getStudyParams('bigtrades').min };
   if (visibleStudies.includes('liqmap')) {
-    const { min, scope } = studyParams('liqmap');
+    const { min, scope } = getStudyParams('liqmap');
     options.liquidations = {
       min,
       tf: Math.min(getCandleLength(studyState), DAY),
@@ -92,7 +92,7 @@ export function createTradeOrLiquidationValues(
   id: EventStudyId,
   points: readonly Candle[],
 ): UpdatableStudyValues {
-  const { min } = studyParams(id);
+  const { min } = getStudyParams(id);
   const events = studyState.eventData[id]?.events.filter(({ usd }) => usd >= min) ?? [];
   const length = getCandleLength(studyState);
 
@@ -112,8 +112,14 @@ export function createTradeOrLiquidationValues(
 
   if (id === 'liqmap') {
     const value: StudyValuesOf<'dots'> = { form: 'dots', at: [] };
-    return { value, update: createUpdate(value.at, (series, candles) => dots(series, candles, length)) };
+    return {
+      value,
+      update: createUpdate(value.at, (series, candles) => combineLiquidationsToDots(series, candles, length)),
+    };
   }
   const value: StudyValuesOf<'bubbles'> = { form: 'bubbles', at: [] };
-  return { value, update: createUpdate(value.at, (series, candles) => bubbles(series, candles, length).at) };
+  return {
+    value,
+    update: createUpdate(value.at, (series, candles) => combineTradesToBubbles(series, candles, length).at),
+  };
 }

@@ -2,7 +2,7 @@
  * Handles touches: with one finger the user pans the chart, shows the crosshair, draws or taps; with two fingers the
  * user zooms or measures.
  */
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 import type { StudyAndDrawingHooks, Point } from '../model/types';
 import { getBarIndexAt } from '../model/viewport';
 import type { InteractiveChart } from './interactive-chart';
@@ -71,7 +71,7 @@ function createTwoFingerGesture(chart: InteractiveChart, a0: Point, b0: Point): 
       if (mode !== 'still') return;
       mode = 'measure';
       chart.setMeasure(a0.x, b0.x);
-      haptic();
+      vibrate();
     },
     move([a, b]) {
       if (!a || !b) return false;
@@ -124,7 +124,7 @@ function createOneFingerGesture(
       if (mode !== 'undecided') return;
       mode = 'cross';
       chart.setCross(start.x, start.y);
-      haptic();
+      vibrate();
     },
     move([finger, second], time) {
       if (!finger || second) return false;

@@ -7,7 +7,7 @@ import type { StudyAndDrawingPlugin } from './study-and-drawing-kit';
 let lastUsedKit: StudyAndDrawingPlugin | null = null;
 
 /** Sets the chart that receives keyboard shortcuts; null means that no chart does. */
-export function setActive(kit: StudyAndDrawingPlugin | null): void {
+export function setChartForKeyboardShortcuts(kit: StudyAndDrawingPlugin | null): void {
   lastUsedKit = kit;
 }
 
@@ -15,14 +15,14 @@ export function setActive(kit: StudyAndDrawingPlugin | null): void {
  * Returns the indicators and drawings of the chart that receives keyboard shortcuts, or null if there is no such chart
  * or it isn't visible.
  */
-export function active(): StudyAndDrawingPlugin | null {
+export function getChartForKeyboardShortcuts(): StudyAndDrawingPlugin | null {
   if (lastUsedKit?.chart.dead) lastUsedKit = null;
   return lastUsedKit && lastUsedKit.chart.el.getClientRects().length > 0 ? lastUsedKit : null;
 }
 
 /** Passes a pressed key to the chart that receives keyboard shortcuts. Returns whether the key was a shortcut. */
-export function onKey(event: KeyboardEvent): boolean {
-  return active()?.drawings.onKey(event) ?? false;
+export function handleChartKey(event: KeyboardEvent): boolean {
+  return getChartForKeyboardShortcuts()?.drawings.onKey(event) ?? false;
 }
 
 /**
@@ -32,7 +32,7 @@ export function bindChartKeyboardShortcuts(): void {
   document.addEventListener(
     'keydown',
     (event) => {
-      if (onKey(event)) event.stopPropagation();
+      if (handleChartKey(event)) event.stopPropagation();
     },
     true,
   );

@@ -1,7 +1,7 @@
 /**
  * The borders above the indicator panes. They can be dragged or moved with the arrow keys; a double click resets them.
  */
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import { type PaneResizeStart, capturePaneResizeStart, resizePanes, setPaneLayout } from '../indicators/pane-layout';
 import type { ChartStudyState } from '../indicators/types';
 import { preventDefaultAndStopPropagation, getClickedAttributeValue } from './study-buttons';
@@ -58,7 +58,7 @@ export class PaneBorders {
 
   /** Ends the drag of a pane border, if there is one, and saves the new pane heights. */
   finish(): void {
-    if (this.drag) save();
+    if (this.drag) saveDiaryLater();
     this.drag = null;
   }
 

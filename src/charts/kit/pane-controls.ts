@@ -2,7 +2,7 @@
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { MIN_PANE_HEIGHT, computePaneGeometry } from '../indicators/pane-layout';
-import { studyName, studyParams } from '../indicators/study-params';
+import { getStudyName, getStudyParams } from '../indicators/study-params';
 import type { ChartStudyState } from '../indicators/types';
 import { getVisibleStudyValues } from '../indicators/study-values';
 import { formatWithAdaptiveDecimals } from '../model/short-numbers';
@@ -10,10 +10,10 @@ import type { Candle, ChartLayout } from '../model/types';
 import { renderStudyLabel } from './study-legend';
 import { PaneBorders } from './pane-borders';
 import { renderStudyButtons } from './study-buttons';
-import { $$, setText, el } from '../../foundation/ui/elements';
+import { $$, setText, createElementFromMarkup } from '../../foundation/ui/elements';
 
 function renderPaneControls(id: string, index: number): Markup {
-  const name = studyName(id);
+  const name = getStudyName(id);
   const label = index === 0 ? T('Изменить высоту панелей индикаторов') : T('Изменить высоту панели {name}', { name });
   return html`<div class="cki-pane-head" data-cki-head="${id}" title="${name}">${renderStudyLabel(id)}${renderStudyButtons(id, false)}</div>
     <div class="cki-split" data-cki-split="${index}" role="separator" tabindex="0" aria-orientation="horizontal"
@@ -25,7 +25,7 @@ function positionElement(element: HTMLElement, left: number, top: number, width:
 }
 
 export class PaneControls {
-  private readonly el = el(html`<div class="cki-pane-controls" hidden></div>`);
+  private readonly el = createElementFromMarkup(html`<div class="cki-pane-controls" hidden></div>`);
   private readonly borders: PaneBorders;
   private builtKey = '';
   private layoutKey = '';
@@ -71,7 +71,7 @@ export class PaneControls {
 
   /** Creates the elements again only if their content has changed, so that buttons keep their hover state and focus. */
   private build(ids: readonly string[]): void {
-    const set = [i18n.wording, ...ids.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
+    const set = [i18n.wording, ...ids.map((id) => `${id} ${getStudyName(id)} ${getStudyParams(id).color}`)].join('|');
     if (set === this.builtKey) return;
     this.builtKey = set;
     this.layoutKey = '';

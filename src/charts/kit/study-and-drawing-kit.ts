@@ -2,10 +2,10 @@
  * The indicators and drawings of a price chart. The chart calls the methods of this plugin when it paints and when the
  * pointer moves.
  */
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import type { Markup } from '../../foundation/text/markup';
 import { type DrawingLayer, createDrawingLayer } from '../drawings/drawing-layer';
-import { frameStart } from '../indicators/frame-cache';
+import { startFrameCache } from '../indicators/frame-cache';
 import {
   getVolumeToPlotHeightRatio,
   paintStudiesInFrontOfCandles,
@@ -15,10 +15,10 @@ import {
 import { paintStudyPanes } from '../indicators/paint/paint-panes';
 import * as panes from '../indicators/pane-layout';
 import { onStudiesRefresh, refreshStudies } from '../indicators/refresh-studies';
-import { studiesSheet } from '../indicators/sheets/study-catalogue-sheet';
-import { studySettingsSheet } from '../indicators/sheets/study-settings-sheet';
+import { openStudyCatalogue } from '../indicators/sheets/study-catalogue-sheet';
+import { openStudySettings } from '../indicators/sheets/study-settings-sheet';
 import { findStudyAt } from '../indicators/find-study-at';
-import { getVisibleStudies, studies } from '../indicators/enabled-studies';
+import { getVisibleStudies, listEnabledStudies } from '../indicators/enabled-studies';
 import type { ChartStudyState, StudyValues } from '../indicators/types';
 import { getVisibleStudyValues } from '../indicators/study-values';
 import type {
@@ -30,7 +30,7 @@ import type {
   ChartLayout,
   Point,
 } from '../model/types';
-import { setActive } from './active-kit';
+import { setChartForKeyboardShortcuts } from './active-kit';
 import { updateStudyLegend } from './study-legend';
 import { renderTradeAndLiquidationLegend } from './trade-and-liquidation-legend';
 import { PaneControls } from './pane-controls';
@@ -78,11 +78,11 @@ export class StudyAndDrawingPlugin implements StudyAndDrawingHooks, ChartStudySt
     this.drawings = createDrawingLayer(chart, {
       key,
       title,
-      activate: () => setActive(this),
+      activate: () => setChartForKeyboardShortcuts(this),
       onTool: (tool) => this.onTool?.(tool),
       onChange: () => this.onChange?.(),
-      studyCount: () => studies().length,
-      openStudies: () => studiesSheet(),
+      studyCount: () => listEnabledStudies().length,
+      openStudies: () => openStudyCatalogue(),
       refreshStudies,
     });
     bindStudyButtons(chart.el, this.abortController.signal);
@@ -119,7 +119,7 @@ export class StudyAndDrawingPlugin implements StudyAndDrawingHooks, ChartStudySt
     return findStudyAt(this, point);
   }
   openStudySettings(id: string): boolean {
-    return studySettingsSheet(id) !== null;
+    return openStudySettings(id) !== null;
   }
   onTap(point: Point): boolean {
     return focusStudyLabelAt(this.chart, point);
@@ -131,7 +131,7 @@ export class StudyAndDrawingPlugin implements StudyAndDrawingHooks, ChartStudySt
   // The methods that the chart calls for each frame.
 
   frameStart(): void {
-    frameStart();
+    startFrameCache();
   }
   eventLegend(focus: number, points: Candle[]): Markup {
     return renderTradeAndLiquidationLegend(this, focus, points);
@@ -189,7 +189,7 @@ export class StudyAndDrawingPlugin implements StudyAndDrawingHooks, ChartStudySt
     panes.setPaneLayout(this, {}, true);
   }
   savePaneLayout(): void {
-    save();
+    saveDiaryLater();
   }
 
   // Pointer events on the price plot are forwarded to the drawings.
@@ -244,10 +244,10 @@ export class StudyAndDrawingPlugin implements StudyAndDrawingHooks, ChartStudySt
 }
 
 /** Adds indicators and drawings to a price chart and makes it the one that receives keyboard shortcuts. */
-export function attach(chart: Chart, options: StudyAndDrawingPluginOptions): StudyAndDrawingPlugin {
+export function addStudiesAndDrawings(chart: Chart, options: StudyAndDrawingPluginOptions): StudyAndDrawingPlugin {
   const kit = new StudyAndDrawingPlugin(chart, options);
   chart.kit = kit;
-  setActive(kit);
+  setChartForKeyboardShortcuts(kit);
   chart.draw();
   return kit;
 }

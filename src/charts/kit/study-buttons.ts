@@ -3,40 +3,40 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/pictures/icon';
 import { html, type Markup } from '../../foundation/text/markup';
 import { refreshStudies } from '../indicators/refresh-studies';
-import { studySettingsSheet } from '../indicators/sheets/study-settings-sheet';
-import { studyName } from '../indicators/study-params';
+import { openStudySettings } from '../indicators/sheets/study-settings-sheet';
+import { getStudyName } from '../indicators/study-params';
 import { setStudyHidden, setStudyEnabled } from '../indicators/enabled-studies';
-import { flag, setFlag } from '../model/chart-settings';
+import { isDrawingToolbarOptionOn, setDrawingToolbarOption } from '../model/chart-settings';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 /** Hides or shows an indicator on all charts. */
-export function hideStudy(id: string, hidden: boolean): void {
+export function setStudyHiddenOnAllCharts(id: string, hidden: boolean): void {
   setStudyHidden(id, hidden);
   refreshStudies();
 }
 
 /** Disables an indicator on all charts. */
-export function removeStudy(id: string): void {
+export function disableStudyOnAllCharts(id: string): void {
   setStudyEnabled(id, false);
   refreshStudies();
 }
 
 function showHiddenStudy(id: string): void {
-  if (flag('hideStudies')) setFlag('hideStudies', false);
-  hideStudy(id, false);
+  if (isDrawingToolbarOptionOn('hideStudies')) setDrawingToolbarOption('hideStudies', false);
+  setStudyHiddenOnAllCharts(id, false);
 }
 
 const ACTIONS = {
-  settings: { label: 'Настройки индикатора', icon: 'settings', run: (id: string) => studySettingsSheet(id) },
-  hide: { label: 'Скрыть индикатор', icon: 'eye', run: (id: string) => hideStudy(id, true) },
+  settings: { label: 'Настройки индикатора', icon: 'settings', run: (id: string) => openStudySettings(id) },
+  hide: { label: 'Скрыть индикатор', icon: 'eye', run: (id: string) => setStudyHiddenOnAllCharts(id, true) },
   show: { label: 'Показать индикатор', icon: 'eyeOff', run: showHiddenStudy },
-  remove: { label: 'Удалить индикатор', icon: 'close', run: removeStudy },
+  remove: { label: 'Удалить индикатор', icon: 'close', run: disableStudyOnAllCharts },
 };
 
 export function renderStudyButtons(id: string, hidden: boolean): Markup {
   const buttons = (['settings', hidden ? 'show' : 'hide', 'remove'] as const).map((action) => {
     const label = T(ACTIONS[action].label);
-    return html`<button type="button" data-cki-action="${action}" data-cki-id="${id}" aria-label="${T('{a}: {b}', { a: label, b: studyName(id) })}" title="${label}">${icon(ACTIONS[action].icon)}</button>`;
+    return html`<button type="button" data-cki-action="${action}" data-cki-id="${id}" aria-label="${T('{a}: {b}', { a: label, b: getStudyName(id) })}" title="${label}">${icon(ACTIONS[action].icon)}</button>`;
   });
   return html`<span class="cki-actions">${buttons}</span>`;
 }
@@ -65,7 +65,7 @@ function handleDoubleClick(event: Event): void {
   const id = getClickedAttributeValue(event, 'data-cki-chip') ?? getClickedAttributeValue(event, 'data-cki-head');
   if (!id || getClickedAttributeValue(event, 'data-cki-action')) return;
   preventDefaultAndStopPropagation(event);
-  studySettingsSheet(id);
+  openStudySettings(id);
 }
 
 export function bindStudyButtons(chart: HTMLElement, signal: AbortSignal): void {

@@ -4,12 +4,12 @@
  */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
-import { studyKind, studyName, studyParams } from '../indicators/study-params';
-import { hiddenStudies, studies } from '../indicators/enabled-studies';
+import { getStudyKind, getStudyName, getStudyParams } from '../indicators/study-params';
+import { listHiddenStudies, listEnabledStudies } from '../indicators/enabled-studies';
 import type { ChartStudyState, StudyValues } from '../indicators/types';
 import { getVisibleStudyValues } from '../indicators/study-values';
-import { flag } from '../model/chart-settings';
-import { compact, formatWithAdaptiveDecimals } from '../model/short-numbers';
+import { isDrawingToolbarOptionOn } from '../model/chart-settings';
+import { formatCompactNumber, formatWithAdaptiveDecimals } from '../model/short-numbers';
 import type { Candle } from '../model/types';
 import { renderStudyButtons } from './study-buttons';
 import { setText } from '../../foundation/ui/elements';
@@ -20,14 +20,14 @@ import { setText } from '../../foundation/ui/elements';
  */
 function formatStudyValue(id: string, value: StudyValues | undefined, index: number): string {
   const figure = value?.main?.[index];
-  const kind = studyKind(id);
+  const kind = getStudyKind(id);
   if (figure == null || (kind === 'pane' && id !== 'rsi')) return '';
-  return kind === 'under' ? compact(figure) : formatWithAdaptiveDecimals(figure);
+  return kind === 'under' ? formatCompactNumber(figure) : formatWithAdaptiveDecimals(figure);
 }
 
 /** Renders the indicator's name, which can be focused because focus shows its buttons. */
 export function renderStudyLabel(id: string): Markup {
-  return html`<span class="cki-label" tabindex="-1" style="color:${studyParams(id).color}"><span class="ell">${studyName(id)}</span><b class="num"></b></span>`;
+  return html`<span class="cki-label" tabindex="-1" style="color:${getStudyParams(id).color}"><span class="ell">${getStudyName(id)}</span><b class="num"></b></span>`;
 }
 
 function renderStudyLegendEntry(id: string, hidden: boolean): Markup {
@@ -48,14 +48,14 @@ export function updateStudyLegend(
   points: Candle[],
   top: number,
 ): void {
-  const all = studies();
-  const hidden = flag('hideStudies') ? all : hiddenStudies();
+  const all = listEnabledStudies();
+  const hidden = isDrawingToolbarOptionOn('hideStudies') ? all : listHiddenStudies();
   // Indicators with a pane have their name there, unless they are hidden.
-  const listedStudies = all.filter((id) => studyKind(id) !== 'pane' || hidden.includes(id));
+  const listedStudies = all.filter((id) => getStudyKind(id) !== 'pane' || hidden.includes(id));
   const set = [
     i18n.wording,
     hidden,
-    ...listedStudies.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`),
+    ...listedStudies.map((id) => `${id} ${getStudyName(id)} ${getStudyParams(id).color}`),
   ].join('|');
   if (builtKeys.get(list) !== set)
     setInnerHtml(list, html`${listedStudies.map((id) => renderStudyLegendEntry(id, hidden.includes(id)))}`);

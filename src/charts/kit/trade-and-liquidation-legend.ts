@@ -5,7 +5,7 @@ import { addDollarSign } from '../../foundation/text/money';
 import type { EventSeries, TradeSide } from '../../market/events/events';
 import type { ChartStudyState } from '../indicators/types';
 import { getVisibleStudyValues } from '../indicators/study-values';
-import { compact } from '../model/short-numbers';
+import { formatCompactNumber } from '../model/short-numbers';
 import type { Candle } from '../model/types';
 
 type SideAmount = readonly [name: string, usd: number | undefined, tone: 'pos' | 'neg'];
@@ -18,7 +18,7 @@ function renderStudyEvents(title: string, series: EventSeries | undefined, amoun
     .filter(([, usd]) => usd)
     .map(
       ([name, usd = 0, tone], at) =>
-        html`${at > 0 && ' · '}${T(name)} <b class="${tone}">${addDollarSign(compact(usd))}</b>`,
+        html`${at > 0 && ' · '}${T(name)} <b class="${tone}">${addDollarSign(formatCompactNumber(usd))}</b>`,
     );
   const content = state ? T(state) : sides.length > 0 ? sides : '—';
   return html`<span class="lg-ev">${translateWithMarkup('{a}: {b}', { a: T(title), b: content })}</span>`;

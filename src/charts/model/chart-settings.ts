@@ -1,5 +1,5 @@
 /** Reads and changes the settings for charts in the open diary. A stored value that is malformed is read as empty. */
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
@@ -61,11 +61,11 @@ export function setInstrumentSetting(
 export type ToolFlag = 'magnet' | 'keep' | 'lock' | 'hide' | 'hideStudies';
 
 /** Whether an option of the drawing toolbar is on. */
-export function flag(name: ToolFlag): boolean {
+export function isDrawingToolbarOptionOn(name: ToolFlag): boolean {
   return Boolean(readNestedSettings('chartKit')[name]);
 }
 
-export function setFlag(name: ToolFlag, value: unknown): void {
+export function setDrawingToolbarOption(name: ToolFlag, value: unknown): void {
   ensureNestedSettings('chartKit')[name] = Boolean(value);
-  save();
+  saveDiaryLater();
 }

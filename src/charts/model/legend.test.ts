@@ -6,7 +6,7 @@ import { formatUsd } from '../../foundation/text/money';
 import { MINUTE } from '../../foundation/time/durations';
 import { createFlatCandle, createMinuteCandles } from '../fixture';
 import { renderBarLegend, renderTradeMarksLegend } from './legend';
-import { markIndex } from './marks-by-bar';
+import { getTradeMarksByBar } from './marks-by-bar';
 import { measureBetweenBars } from './measurement';
 import type { PlotData } from './points';
 import type { ChartData, ValueFormatter, TradeMark, ValuePoint } from './types';
@@ -83,11 +83,11 @@ it('a trade mark belongs to the candle that contains its time, and is assigned a
   const marks: TradeMark[] = [-1, 1.5 * MINUTE, 3 * MINUTE - 1, 3 * MINUTE, NaN].map((t) => ({ t, side: 'buy' }));
   const chart = { data: { marks, tfMs: MINUTE } };
   const points = createMinuteCandles(0, 3);
-  const placed = markIndex(chart, points);
+  const placed = getTradeMarksByBar(chart, points);
   expect([...placed.keys()]).toEqual([1, 2]);
-  expect(markIndex(chart, points)).toBe(placed);
+  expect(getTradeMarksByBar(chart, points)).toBe(placed);
   marks[1] = { t: 0, side: 'out' };
-  expect(markIndex(chart, points).get(0)?.out).toHaveLength(1);
+  expect(getTradeMarksByBar(chart, points).get(0)?.out).toHaveLength(1);
 });
 
 it('the legend names three trade marks of a candle and counts the others, and escapes HTML in their texts', () => {

@@ -3,11 +3,11 @@ import { i18n } from '../../foundation/i18n';
 import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { computeGainExcludingDeposits } from './gain-excluding-deposits';
-import { markIndex, MARK_SIDES } from './marks-by-bar';
+import { getTradeMarksByBar, MARK_SIDES } from './marks-by-bar';
 import { isKnownValue, type PlotData } from './points';
 import type { Candle, ValueFormatter, MarkSide, ChartLineSeries } from './types';
-import { priceDec } from './price-scale';
-import { num, pct, getFormattedNumberSign } from '../../foundation/text/numbers';
+import { getChartPriceDecimals } from './price-scale';
+import { formatNumber, formatPercent, getFormattedNumberSign } from '../../foundation/text/numbers';
 
 const MAX_SERIES = 6;
 const MAX_MARKS = 3;
@@ -17,7 +17,8 @@ const MARK_CLASSES: Record<MarkSide, string> = { buy: 'pos', sell: 'neg', in: ''
 const PRICE_NAMES = { ru: ['Откр', 'Макс', 'Мин', 'Закр'], zh: ['开', '高', '低', '收'], en: ['O', 'H', 'L', 'C'] };
 
 /** Formats a value with two decimals, or with more if the value is closer to 0 than 0.001. */
-const formatPlainNumber: ValueFormatter = (value) => num(value, value && Math.abs(value) < 0.001 ? priceDec(value) : 2);
+const formatPlainNumber: ValueFormatter = (value) =>
+  formatNumber(value, value && Math.abs(value) < 0.001 ? getChartPriceDecimals(value) : 2);
 
 export function getValueFormatter({ data }: PlotData): ValueFormatter {
   return data.fmt ?? formatPlainNumber;
@@ -43,7 +44,7 @@ function renderPriceLegend(
   const prices = candles
     ? [o, h, l, c].map((price, k) => html`<span>${names[k]} <b class="${tone}">${fmt(price)}</b></span>`)
     : html`<span><b>${fmt(c)}</b></span>`;
-  return html`${prices}<span><b class="${tone}">${amount} (${pct(capital ? change / capital : 0)})</b></span>`;
+  return html`${prices}<span><b class="${tone}">${amount} (${formatPercent(capital ? change / capital : 0)})</b></span>`;
 }
 
 /** Replaces a line's colour with the one in which the theme paints it. */
@@ -92,7 +93,7 @@ export function renderBarLegend(
 }
 
 export function renderTradeMarksLegend(plotData: PlotData, barIndex: number): Markup {
-  const ofBar = markIndex(plotData, plotData.points).get(barIndex);
+  const ofBar = getTradeMarksByBar(plotData, plotData.points).get(barIndex);
   const all = MARK_SIDES.flatMap((side) =>
     (ofBar?.[side] ?? []).map(
       ({ text }) => html`<span class="lg-mark ${MARK_CLASSES[side]}">${MARK_SIGNS[side]} ${text}</span>`,

@@ -31,7 +31,7 @@ function groupMarksByBar(
  * Returns the marks of trades, deposits and withdrawals by the index of their bar. The result is cached until the bars
  * or the marks change.
  */
-export function markIndex(
+export function getTradeMarksByBar(
   { data }: { data: ChartData<ChartPoint> | null },
   points: readonly ChartPoint[],
 ): MarksByBarIndex {

@@ -3,11 +3,11 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { computeGainExcludingDeposits } from './gain-excluding-deposits';
 import { getValueFormatter } from './legend';
 import { isKnownValue, type PlotData } from './points';
-import { fmtCrossTime } from './time-labels';
+import { formatCrosshairTime } from './time-labels';
 import { i18n } from '../../foundation/i18n';
-import { signClass, clamp } from '../../foundation/helpers';
+import { getSignClass, clamp } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
-import { pct } from '../../foundation/text/numbers';
+import { formatPercent } from '../../foundation/text/numbers';
 
 export interface Measurement {
   /** The index of the earlier of the two measured bars. */
@@ -67,15 +67,15 @@ export function measureBetweenBars(plotData: PlotData, firstIndex: number, secon
   // The change is computed without deposits and withdrawals, like that of a single candle.
   const { change, capital } = computeGainExcludingDeposits(va, sumFlowsAfter(plotData, a, b), vb);
   const dv = total ?? change;
-  const relative = total !== null || capital === 0 ? '' : ` (${pct(dv / Math.abs(capital))})`;
+  const relative = total !== null || capital === 0 ? '' : ` (${formatPercent(dv / Math.abs(capital))})`;
   const amount = fmt(dv, vb);
   // The formatter for flows already writes a plus sign.
   const sign = dv > 0 && !amount.startsWith('+') ? '+' : '';
-  const written = data.mode === 'pct' ? pct(dv) : `${sign}${amount}${relative}`;
-  const timeOf = (index: number): string => fmtCrossTime(points[index]?.t ?? 0, data.intraday);
+  const written = data.mode === 'pct' ? formatPercent(dv) : `${sign}${amount}${relative}`;
+  const timeOf = (index: number): string => formatCrosshairTime(points[index]?.t ?? 0, data.intraday);
   const segments = [
     html`<span>${timeOf(a)} → ${timeOf(b)}</span>`,
-    html`<b class="${dv === 0 ? '' : signClass(dv)}">${written}</b>`,
+    html`<b class="${dv === 0 ? '' : getSignClass(dv)}">${written}</b>`,
     total === null && html`<span>${fmt(va)} → ${fmt(vb)}</span>`,
     b > a && html`<span class="muted">${b - a + Number(total !== null)} ${BAR_UNITS[i18n.lang] ?? 'bars'}</span>`,
   ];

@@ -5,7 +5,7 @@ import { getLastPointValue, type PlotData } from './points';
 import { type TimeLabel, computeTimeLabels } from './time-axis';
 import type { ValueFormatter, ChartLayout } from './types';
 import { computeAutoScaleRange, clampRange } from './value-range';
-import { niceStep, getScaleFormatters, getScaleTicks } from './price-scale';
+import { chooseRoundStep, getScaleFormatters, getScaleTicks } from './price-scale';
 import { clampViewport, getPaintedBarRange } from './viewport';
 import { getPriceLabelCenterY } from './price-label';
 
@@ -61,7 +61,7 @@ export function layOutChartFrame(chart: ChartState, { w, h, padT, fontPx, textWi
   const plotH = Math.max(1, h - padT - padB - paneH);
   const Y = (value: number): number => padT + ((hi - value) / (hi - lo)) * plotH;
 
-  const step = niceStep(hi - lo, clamp(Math.floor(plotH / MIN_TICK_DISTANCE), 3, 8));
+  const step = chooseRoundStep(hi - lo, clamp(Math.floor(plotH / MIN_TICK_DISTANCE), 3, 8));
   const lastValue = getLastPointValue(plotData);
   const wholePrices = data.priceAxis && chart.kind === 'price' && data.mode !== 'pct';
   const hostFormatters = data.scaleFmt && { tick: data.scaleFmt, value: data.scaleFmt };

@@ -1,7 +1,7 @@
 import '../../lang/en';
 import { afterEach, describe, expect, it } from 'vitest';
 import { i18n } from '../../foundation/i18n';
-import { axisLabel, niceStep, priceLabel } from './price-scale';
+import { formatAxisLabel, chooseRoundStep, formatChartPrice } from './price-scale';
 
 afterEach(() => i18n.set('ru'));
 
@@ -15,7 +15,7 @@ it.each([
   [NaN, 5, 1],
   [7, 0, 10],
 ])('a range of %f in %i parts has steps of %f', (range, count, step) =>
-  expect(niceStep(range, count)).toBeCloseTo(step, 12),
+  expect(chooseRoundStep(range, count)).toBeCloseTo(step, 12),
 );
 
 describe('a label', () => {
@@ -36,16 +36,16 @@ describe('a label', () => {
     [0.12, 0.05, 'pct', '12%'],
     [0.0125, 0.0025, 'pct', '1,25%'],
   ] as const)('of %f in steps of %f (%s) is %s', (value, step, mode, text) => {
-    expect(axisLabel(value, step, mode).replaceAll('\u00a0', ' ')).toBe(text);
+    expect(formatAxisLabel(value, step, mode).replaceAll('\u00a0', ' ')).toBe(text);
   });
 
   it('of a price has as many decimals as the price that it is shown with', () => {
-    expect([priceLabel(61_563.3), priceLabel(0.5, 61_563.3), priceLabel(0.000123)]).toEqual([
+    expect([formatChartPrice(61_563.3), formatChartPrice(0.5, 61_563.3), formatChartPrice(0.000123)]).toEqual([
       '61\u00a0563,30',
       '0,50',
       '0,00012300',
     ]);
     i18n.set('en');
-    expect([priceLabel(61_563.3), axisLabel(2_500_000, 500_000, 'abs')]).toEqual(['61,563.30', '2.5M']);
+    expect([formatChartPrice(61_563.3), formatAxisLabel(2_500_000, 500_000, 'abs')]).toEqual(['61,563.30', '2.5M']);
   });
 });

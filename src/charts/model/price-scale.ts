@@ -1,5 +1,5 @@
 /** Chooses the ticks of a chart's price scale, and formats prices and percentages for the chart's labels. */
-import { num, getSmallNumberDecimals } from '../../foundation/text/numbers';
+import { formatNumber, getSmallNumberDecimals } from '../../foundation/text/numbers';
 
 /** The distance between two ticks is one of these factors times a power of ten. */
 const ROUND_FACTORS = [1, 2, 2.5, 5];
@@ -7,7 +7,7 @@ const MAX_TICKS = 20;
 const MAX_DECIMALS = 14;
 
 /** Returns a round step that divides the range into about `count` parts. */
-export function niceStep(range: number, count: number): number {
+export function chooseRoundStep(range: number, count: number): number {
   if (!(range > 0)) return 1;
   const exact = range / Math.max(1, count);
   const unit = 10 ** Math.floor(Math.log10(exact));
@@ -40,9 +40,10 @@ function getStepDecimals(step: number): number {
  * Formats a tick with as many decimals as distinguish it from the next one. Large numbers are written in thousands and
  * millions.
  */
-export function axisLabel(value: number, step: number, mode: ScaleMode): string {
-  const inUnits = (unit: number, least = 0): string => num(value / unit, Math.max(least, getStepDecimals(step / unit)));
-  if (mode === 'pct') return `${num(value * 100, getStepDecimals(step * 100))}%`;
+export function formatAxisLabel(value: number, step: number, mode: ScaleMode): string {
+  const inUnits = (unit: number, least = 0): string =>
+    formatNumber(value / unit, Math.max(least, getStepDecimals(step / unit)));
+  if (mode === 'pct') return `${formatNumber(value * 100, getStepDecimals(step * 100))}%`;
   const size = Math.max(Math.abs(value), Math.abs(step));
   if (value === 0 && size >= 100_000) return '0';
   if (size >= 1e6) return `${inUnits(1e6, 1)}M`;
@@ -50,15 +51,15 @@ export function axisLabel(value: number, step: number, mode: ScaleMode): string 
 }
 
 /** Returns the number of decimals for a price on a chart: two for prices of 1 or more, and more for smaller ones. */
-export function priceDec(value: number): number {
+export function getChartPriceDecimals(value: number): number {
   const size = Math.abs(value);
   if (size >= 1 || !Number.isFinite(value)) return 2;
   return size >= 0.1 ? 4 : size >= 0.001 ? 6 : getSmallNumberDecimals(size);
 }
 
 /** Formats a price with as many decimals as the price `like` has, so that all labels of a chart look the same. */
-export function priceLabel(value: number, like: number = value): string {
-  return num(value, priceDec(like));
+export function formatChartPrice(value: number, like: number = value): string {
+  return formatNumber(value, getChartPriceDecimals(like));
 }
 
 /**
@@ -74,9 +75,9 @@ export function getScaleFormatters(
     // Labels other than the ticks have more decimals. Thousands have at least one, as in "152.3K", because "152K" would
     // hide the change of a day.
     const finer = (v: number): number => (Math.abs(v) < 1e6 ? Math.min(100, step / 10) : step / 10);
-    return { tick: (v) => axisLabel(v, step, mode), value: (v) => axisLabel(v, finer(v), mode) };
+    return { tick: (v) => formatAxisLabel(v, step, mode), value: (v) => formatAxisLabel(v, finer(v), mode) };
   }
-  const decimals = Math.max(priceDec(referencePrice), getStepDecimals(step));
-  const format = (v: number): string => num(v, decimals);
+  const decimals = Math.max(getChartPriceDecimals(referencePrice), getStepDecimals(step));
+  const format = (v: number): string => formatNumber(v, decimals);
   return { tick: format, value: format };
 }

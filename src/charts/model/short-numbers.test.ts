@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import { compact, formatWithAdaptiveDecimals, roundPrice } from './short-numbers';
+import { formatCompactNumber, formatWithAdaptiveDecimals, roundPrice } from './short-numbers';
 
 it('large amounts are shortened, values get decimals by their size, and prices are rounded for an input field', () => {
-  expect([999, 120, 1000, 1500, 5_600_000, 2e9, 0.5].map(compact)).toEqual([
+  expect([999, 120, 1000, 1500, 5_600_000, 2e9, 0.5].map(formatCompactNumber)).toEqual([
     '999',
     '120',
     '1K',

@@ -1,5 +1,5 @@
 /** Short number formats for charts, such as 1.23K, and the rounding of prices for input fields and orders. */
-import { getBillionSuffix, num, getSmallNumberDecimals } from '../../foundation/text/numbers';
+import { getBillionSuffix, formatNumber, getSmallNumberDecimals } from '../../foundation/text/numbers';
 
 const getUnits = () =>
   [
@@ -9,10 +9,12 @@ const getUnits = () =>
   ] as const;
 
 /** Formats an amount or a volume in a short form, such as 1.23K, 5.6M or 120. */
-export function compact(value: number): string {
+export function formatCompactNumber(value: number): string {
   const size = Math.abs(value);
   const unit = Number.isFinite(value) ? getUnits().find(([least]) => size >= least) : undefined;
-  return unit ? num(value / unit[0], 2, { trim: true }) + unit[1] : num(value, size >= 10 ? 0 : 2, { trim: true });
+  return unit
+    ? formatNumber(value / unit[0], 2, { trim: true }) + unit[1]
+    : formatNumber(value, size >= 10 ? 0 : 2, { trim: true });
 }
 
 /**
@@ -36,7 +38,7 @@ const DECIMALS = [
 /** Formats a value for the labels of indicators and drawings, with more decimals for smaller values. */
 export function formatWithAdaptiveDecimals(value: number): string {
   if (value === 0) return '0';
-  return num(
+  return formatNumber(
     value,
     DECIMALS.find(([least]) => Math.abs(value) >= least)?.[1] ?? getSmallNumberDecimals(Math.abs(value)),
   );

@@ -6,7 +6,7 @@ import { createDiary } from '../../diary/fixture';
 import { i18n } from '../../foundation/i18n';
 import { computeTimeLabels } from './time-axis';
 import { chooseTimeLabelStep } from './time-steps';
-import { fmtCrossTime } from './time-labels';
+import { formatCrosshairTime } from './time-labels';
 
 function zone(tz: string): void {
   const doc = createDiary();
@@ -100,6 +100,6 @@ it.each([
 ])('the time at the crosshair in %s', (lang, minutes, seconds) => {
   i18n.set(lang);
   const moment = Date.parse('2024-01-15T14:30:05Z');
-  expect([fmtCrossTime(moment, true), fmtCrossTime(moment, true, true)]).toEqual([minutes, seconds]);
-  expect(fmtCrossTime(moment)).toBe(minutes.replace(' 14:30', ''));
+  expect([formatCrosshairTime(moment, true), formatCrosshairTime(moment, true, true)]).toEqual([minutes, seconds]);
+  expect(formatCrosshairTime(moment)).toBe(minutes.replace(' 14:30', ''));
 });

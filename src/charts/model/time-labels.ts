@@ -2,13 +2,13 @@
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { i18n } from '../../foundation/i18n';
 import type { TimeStep } from './time-steps';
-import { fmtTime, zd, isoAt, tzOffset } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
-import { isoDate } from '../../foundation/time/days';
-import { pad } from '../../foundation/helpers';
+import { formatTime, createZonedDate, getDayOfMoment, getTimeZoneOffset } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatIsoDay } from '../../foundation/time/days';
+import { padToTwoDigits } from '../../foundation/helpers';
 
 function formatShortYear(date: Date): string {
-  return pad(date.getFullYear() % 100);
+  return padToTwoDigits(date.getFullYear() % 100);
 }
 
 function getMonthName(date: Date): string {
@@ -32,10 +32,10 @@ function formatDay(date: Date): string {
  * The time axis can show a label at each bar where this text changes.
  */
 export function getCalendarUnitKey(ms: number, { unit, count }: TimeStep): string {
-  const date = zd(ms);
+  const date = createZonedDate(ms);
   const [year, month] = [date.getFullYear(), date.getMonth()];
   const minutes = date.getHours() * 60 + date.getMinutes();
-  const within = (part: number): string => `${isoDate(date)} ${Math.floor(part / count)}`;
+  const within = (part: number): string => `${formatIsoDay(date)} ${Math.floor(part / count)}`;
   switch (unit) {
     case 's':
       return within(minutes * 60 + date.getSeconds());
@@ -44,7 +44,7 @@ export function getCalendarUnitKey(ms: number, { unit, count }: TimeStep): strin
     case 'h':
       return within(date.getHours());
     case 'd':
-      return String(Math.floor(Math.floor((ms + tzOffset(ms) * MINUTE) / DAY) / count));
+      return String(Math.floor(Math.floor((ms + getTimeZoneOffset(ms) * MINUTE) / DAY) / count));
     case 'M':
       return String(year * 12 + Math.floor(month / count));
     case 'Y':
@@ -54,18 +54,18 @@ export function getCalendarUnitKey(ms: number, { unit, count }: TimeStep): strin
 
 /** Formats the label of the first bar in a calendar unit. `previousMs` is the time of the bar before it. */
 export function formatTimeAxisLabel(ms: number, { unit, count }: TimeStep, previousMs: number | null): string {
-  const date = zd(ms);
+  const date = createZonedDate(ms);
   const january = date.getMonth() === 0;
   switch (unit) {
     case 's':
-      return fmtTime(ms);
+      return formatTime(ms);
     case 'm':
     case 'h': {
-      const newDay = previousMs === null || isoAt(previousMs) !== isoDate(date);
-      return newDay ? formatDay(date) : fmtTime(ms, false);
+      const newDay = previousMs === null || getDayOfMoment(previousMs) !== formatIsoDay(date);
+      return newDay ? formatDay(date) : formatTime(ms, false);
     }
     case 'd': {
-      const newYear = previousMs !== null && zd(previousMs).getFullYear() !== date.getFullYear();
+      const newYear = previousMs !== null && createZonedDate(previousMs).getFullYear() !== date.getFullYear();
       return newYear && january ? String(date.getFullYear()) : formatDay(date);
     }
     case 'M':
@@ -78,8 +78,8 @@ export function formatTimeAxisLabel(ms: number, { unit, count }: TimeStep, previ
 
 /** Formats the label of a single bar. The longer the bars are, the less precise the label is. */
 export function formatBarTime(ms: number, barLengthMs: number): string {
-  if (barLengthMs < DAY) return fmtTime(ms, barLengthMs < MINUTE);
-  const date = zd(ms);
+  if (barLengthMs < DAY) return formatTime(ms, barLengthMs < MINUTE);
+  const date = createZonedDate(ms);
   if (barLengthMs < 28 * DAY) return formatDay(date);
   return barLengthMs < 365 * DAY ? `${getMonthName(date)} ${formatShortYear(date)}` : String(date.getFullYear());
 }
@@ -88,13 +88,13 @@ export function formatBarTime(ms: number, barLengthMs: number): string {
  * Formats the time of a bar, for example for the crosshair's label. `intraday` adds the time of day. `seconds` adds the
  * time of day with seconds, but leaves out the weekday and the year.
  */
-export function fmtCrossTime(ms: number, intraday = false, seconds = false): string {
-  const day = fmtDate(isoAt(ms), 'short');
-  if (seconds) return `${day} ${fmtTime(ms)}`;
-  const date = zd(ms);
+export function formatCrosshairTime(ms: number, intraday = false, seconds = false): string {
+  const day = formatDate(getDayOfMoment(ms), 'short');
+  if (seconds) return `${day} ${formatTime(ms)}`;
+  const date = createZonedDate(ms);
   const weekday = i18n.names('WEEKDAYS')[date.getDay()] ?? '';
   const parts =
     i18n.lang === 'zh' ? [`${date.getFullYear()}年${day}`, weekday] : [weekday, day, `'${formatShortYear(date)}`];
-  if (intraday) parts.push(fmtTime(ms, false));
+  if (intraday) parts.push(formatTime(ms, false));
   return parts.filter(Boolean).join(' ');
 }

@@ -1,6 +1,6 @@
 /** Basic shapes and texts on the canvas of a chart. */
 import type { ChartLayout } from '../model/types';
-import { getChartFont, fontPx } from './chart-font';
+import { getChartFont, getChartFontSize } from './chart-font';
 
 type Context = CanvasRenderingContext2D;
 
@@ -110,7 +110,7 @@ function paintLabel(
   maxW: number,
 ): void {
   ctx.font = getChartFont(600);
-  const height = Math.round(fontPx() * 1.72);
+  const height = Math.round(getChartFontSize() * 1.72);
   traceRoundRect(ctx, x, y - height / 2, Math.min(ctx.measureText(text).width, maxW - 8) + 10, height, 4);
   ctx.fillStyle = backgroundColor;
   ctx.fill();

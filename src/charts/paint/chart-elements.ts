@@ -2,14 +2,14 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { html } from '../../foundation/text/markup';
-import { el } from '../../foundation/ui/elements';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
 import type { ChartLayout } from '../model/types';
 
 /**
  * Whether the names of indicators are hidden on the plot. By default they are hidden only in the Android app, because
  * phones have no room for them.
  */
-export function studyNamesOff(): boolean {
+export function areStudyNamesHidden(): boolean {
   const setting = (globalThis as { QZ_STUDY_NAMES?: unknown }).QZ_STUDY_NAMES;
   return setting == null ? native.available && !native.desktop : !setting;
 }
@@ -25,14 +25,16 @@ export function setVisible(element: HTMLElement, isVisible: boolean): void {
 }
 
 export class ChartElements {
-  readonly canvas = el<HTMLCanvasElement>(html`<canvas class="chart-canvas"></canvas>`);
-  readonly legend = el(html`<div class="chart-legend-tv num"></div>`);
-  readonly toEnd = el(
+  readonly canvas = createElementFromMarkup<HTMLCanvasElement>(html`<canvas class="chart-canvas"></canvas>`);
+  readonly legend = createElementFromMarkup(html`<div class="chart-legend-tv num"></div>`);
+  readonly toEnd = createElementFromMarkup(
     html`<button class="chart-go" aria-label="${T('К последним данным')}" hidden>${CHEVRONS}</button>`,
   );
-  readonly auto = el(html`<button class="chart-auto" aria-label="${T('Автомасштаб')}" hidden>A</button>`);
-  readonly empty = el(html`<div class="chart-empty" hidden></div>`);
-  readonly loading = el(html`<div class="chart-loading" hidden><i class="spinner sm"></i></div>`);
+  readonly auto = createElementFromMarkup(
+    html`<button class="chart-auto" aria-label="${T('Автомасштаб')}" hidden>A</button>`,
+  );
+  readonly empty = createElementFromMarkup(html`<div class="chart-empty" hidden></div>`);
+  readonly loading = createElementFromMarkup(html`<div class="chart-loading" hidden><i class="spinner sm"></i></div>`);
   private studies: HTMLElement | null = null;
 
   constructor(private readonly host: HTMLElement) {
@@ -41,7 +43,8 @@ export class ChartElements {
 
   /** Returns the list for the names of indicators, or null if they are hidden. */
   getStudyList(): HTMLElement | null {
-    if (!studyNamesOff()) return (this.studies ??= this.host.appendChild(el(html`<div class="chart-studies"></div>`)));
+    if (!areStudyNamesHidden())
+      return (this.studies ??= this.host.appendChild(createElementFromMarkup(html`<div class="chart-studies"></div>`)));
     this.removeStudyList();
     return null;
   }

@@ -7,7 +7,7 @@ import type { ChartState } from '../model/chart-state';
 import { layOutChartFrame } from '../model/prepare-frame';
 import { renderTradeMarksLegend } from '../model/legend';
 import type { Candle, StudyAndDrawingHooks } from '../model/types';
-import { theme } from './theme-colours';
+import { getChartColors } from './theme-colours';
 import { type ChartElements, setVisible } from './chart-elements';
 import type { PaintFrame } from './paint-frame';
 import { ChartLegend } from './chart-legend';
@@ -15,7 +15,7 @@ import { paintChart } from './paint-chart';
 import { paintCrosshair, paintMeasuredRange, shadeBarsAfter } from './paint-crosshair';
 import { getTopReferenceLabelsHeight } from './paint-scales';
 import { RestorableCanvas } from './restorable-canvas';
-import { getChartFont, fontPx } from './chart-font';
+import { getChartFont, getChartFontSize } from './chart-font';
 
 type PaintedChart = ChartState & { legendHtml(index: number): Markup };
 
@@ -76,7 +76,7 @@ export class ChartPainter {
    */
   private paintPicture(w: number, h: number, padT: number, kit: StudyAndDrawingHooks | null): PaintFrame | null {
     const { chart, canvas, frame: last } = this;
-    const colours = theme();
+    const colours = getChartColors();
     if (
       last?.th === colours &&
       last.layout.padT === padT &&
@@ -93,7 +93,7 @@ export class ChartPainter {
       w,
       h,
       padT,
-      fontPx: fontPx(),
+      fontPx: getChartFontSize(),
       textWidth: (text) => ctx.measureText(text).width,
     });
     const frame = (this.frame = { ...preparedFrame, ctx, th: colours });

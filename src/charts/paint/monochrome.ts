@@ -1,5 +1,5 @@
 /** Adapts the colour of a chart's only line to themes that look like printed paper. */
-import { hueOf } from '../../foundation/pictures/colors';
+import { getHue } from '../../foundation/pictures/colors';
 import type { ChartColours } from './theme-colours';
 
 /** A colour whose channels differ by less than this counts as grey. */
@@ -15,12 +15,12 @@ function parseColourChannels(digits: string): [red: number, green: number, blue:
  * Returns the colour for the line of a chart that has only one line. Themes that look like printed paper replace
  * `color` by one of their own colours; other themes keep it.
  */
-export function inkOf(color: string, { ink, inkGold, axis, pos, neg }: ChartColours): string {
+export function adaptLineColorToTheme(color: string, { ink, inkGold, axis, pos, neg }: ChartColours): string {
   if (!ink || !color.startsWith('#')) return color;
   const digits = color.length === 4 ? color.replace(/[0-9a-f]/gi, '$&$&') : color.slice(0, 7);
   const rgb = parseColourChannels(digits);
   if (Math.max(...rgb) - Math.min(...rgb) < GREY_THRESHOLD) return axis;
-  const hue = hueOf(digits) ?? 0;
+  const hue = getHue(digits) ?? 0;
   if (hue >= 90 && hue < 170) return pos;
   if (hue >= 345 || hue < 15) return neg;
   return hue < 70 ? inkGold || ink : ink;

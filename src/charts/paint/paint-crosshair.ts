@@ -3,10 +3,10 @@
  * later bars.
  */
 import { clamp } from '../../foundation/helpers';
-import { hexA } from '../../foundation/pictures/colors';
+import { addAlpha } from '../../foundation/pictures/colors';
 import type { Measurement } from '../model/measurement';
 import { isKnownValue } from '../model/points';
-import { fmtCrossTime } from '../model/time-labels';
+import { formatCrosshairTime } from '../model/time-labels';
 import type { CrosshairPosition, StudyAndDrawingHooks } from '../model/types';
 import type { PaintFrame } from './paint-frame';
 import { getPaintedLineSeries } from './paint-series';
@@ -27,11 +27,11 @@ export function paintMeasuredRange({ ctx, layout, th: colours }: PaintFrame, { a
   const { X, Y, padT, plotH } = layout;
   const color = dv >= 0 ? colours.pos : colours.neg;
   const paintEnd = (index: number, value: number): void => {
-    drawVerticalLine(ctx, layout, X(index), plotH, { color: hexA(color, 0.85), width: 1.2 });
+    drawVerticalLine(ctx, layout, X(index), plotH, { color: addAlpha(color, 0.85), width: 1.2 });
     paintCircle(ctx, X(index), Y(value), 4.5, color, { color: colours.bg, width: 1.5 });
   };
   paintInsidePlot(ctx, layout, padT, plotH, () => {
-    ctx.fillStyle = hexA(color, 0.13);
+    ctx.fillStyle = addAlpha(color, 0.13);
     ctx.fillRect(X(a), padT, X(b) - X(a), plotH);
     paintEnd(a, va);
     paintEnd(b, vb);
@@ -42,7 +42,7 @@ export function paintMeasuredRange({ ctx, layout, th: colours }: PaintFrame, { a
 export function shadeBarsAfter({ ctx, layout, th: colours }: PaintFrame, barIndex: number): void {
   const x = layout.X(clamp(barIndex, 0, layout.n - 1)) + layout.slot / 2;
   const height = layout.plotH + layout.paneH;
-  ctx.fillStyle = hexA(colours.bg, 0.6);
+  ctx.fillStyle = addAlpha(colours.bg, 0.6);
   ctx.fillRect(x, layout.padT, Math.max(0, layout.padL + layout.plotW - x), height);
   drawVerticalLine(ctx, layout, x, height, { color: PICK_LINE, width: 1.5 });
 }
@@ -94,7 +94,7 @@ export function paintCrosshair(
   }
   paintTimeLabel(
     frame,
-    fmtCrossTime(plotData.points[barIndex]?.t ?? 0, plotData.data.intraday, plotData.data.seconds),
+    formatCrosshairTime(plotData.points[barIndex]?.t ?? 0, plotData.data.intraday, plotData.data.seconds),
     x,
   );
   paintInsidePlot(ctx, layout, layout.padT, layout.plotH + layout.paneH, () => {

@@ -1,6 +1,6 @@
 /** Paints the grid, the texts of the price scale and the time axis, the last value's label, and the reference lines. */
 import { clamp } from '../../foundation/helpers';
-import { hexA } from '../../foundation/pictures/colors';
+import { addAlpha } from '../../foundation/pictures/colors';
 import { isKnownValue } from '../model/points';
 import type { ChartLayout, ReferenceLine } from '../model/types';
 import type { PaintFrame } from './paint-frame';
@@ -71,7 +71,7 @@ export function paintLastValueLabel({
     lastValue >= ('o' in point ? point.o : 0) ? [colours.pos, colours.onPos] : [colours.neg, colours.onNeg];
   const y = layout.Y(lastValue);
   if (y >= layout.padT && y <= layout.padT + layout.plotH)
-    drawHorizontalLine(ctx, layout, y, { color: hexA(color, 0.7), dash: [2, 3] });
+    drawHorizontalLine(ctx, layout, y, { color: addAlpha(color, 0.7), dash: [2, 3] });
   paintPriceScaleLabel(ctx, layout, formatValue(lastValue), lastValueLabelY, color, ink);
 }
 
@@ -87,7 +87,7 @@ function paintLineLabel({ ctx, layout }: PaintFrame, arrow: string, label: strin
   );
   const width = Math.min(plotW - 12, indent + ctx.measureText(words).width + 12);
   traceRoundRect(ctx, padL + 6, y - LINE_LABEL_HEIGHT / 2, width, LINE_LABEL_HEIGHT, 5);
-  ctx.fillStyle = hexA(color, 0.94);
+  ctx.fillStyle = addAlpha(color, 0.94);
   ctx.fill();
   paintText(ctx, arrow, padL + 12, y + 0.5, LINE_LABEL_TEXT_COLOR);
   if (emoji) paintEmojiIcon(ctx, emoji, padL + 16.5 + afterArrow, y, LINE_LABEL_TEXT_COLOR);
@@ -129,7 +129,7 @@ function paintLineInView(frame: PaintFrame, line: VisibleLine): void {
   const { ctx, layout, lastValueLabelY } = frame;
   const y = layout.Y(line.v);
   const clampedY = clampToPlot(layout, y);
-  drawHorizontalLine(ctx, layout, y, { color: hexA(line.color, 0.95), width: 1.4, dash: [6, 4] });
+  drawHorizontalLine(ctx, layout, y, { color: addAlpha(line.color, 0.95), width: 1.4, dash: [6, 4] });
   if (lastValueLabelY === null || Math.abs(clampedY - lastValueLabelY) > 17)
     paintPriceScaleLabel(ctx, layout, frame.formatValue(line.v), clampedY, line.color, LINE_LABEL_TEXT_COLOR);
   const label = line.noLabel ? '' : getLineLabel(line, frame.lastValue);

@@ -1,11 +1,11 @@
 /** Paints the data of a chart: candles, a line of closing prices, bars from zero, or several lines. */
 import { clamp } from '../../foundation/helpers';
-import { hexA } from '../../foundation/pictures/colors';
+import { addAlpha } from '../../foundation/pictures/colors';
 import { isKnownValue } from '../model/points';
 import type { ValuePoint } from '../model/types';
 import { paintCandles } from './paint-candles';
 import type { PaintFrame } from './paint-frame';
-import { inkOf } from './monochrome';
+import { adaptLineColorToTheme } from './monochrome';
 import { drawHorizontalLine, paintCircle } from './canvas-shapes';
 import { type PixelPoint, strokePathWithArea } from './stroke-path-with-area';
 
@@ -27,7 +27,7 @@ export function getPaintedLineSeries({ plotData, th: colours }: PaintFrame): Pai
   return plotData.series.map((series) => ({
     ...series,
     valueAt: (i) => series.points[i]?.v,
-    color: plotData.series.length === 1 ? inkOf(series.color, colours) : series.color,
+    color: plotData.series.length === 1 ? adaptLineColorToTheme(series.color, colours) : series.color,
   }));
 }
 
@@ -82,7 +82,7 @@ function paintBars({ ctx, layout, plotData, i0, i1, th: colours }: PaintFrame, b
     paint(i, bars[i]?.v);
     if (plotData.data.mirrored) paint(i, -(bars[i]?.under ?? 0));
   }
-  drawHorizontalLine(ctx, layout, Y(0), { color: hexA(colours.text, 0.25) });
+  drawHorizontalLine(ctx, layout, Y(0), { color: addAlpha(colours.text, 0.25) });
 }
 
 export function paintSeries(frame: PaintFrame): void {
@@ -90,7 +90,7 @@ export function paintSeries(frame: PaintFrame): void {
   if (plotData.shape === 'candles') return paintCandles(frame, plotData.points);
   if (plotData.shape === 'bars') return paintBars(frame, plotData.points);
   if (plotData.shape === 'lines' && plotData.data.zero)
-    drawHorizontalLine(ctx, layout, layout.Y(0), { color: hexA(colours.text, 0.22) });
+    drawHorizontalLine(ctx, layout, layout.Y(0), { color: addAlpha(colours.text, 0.22) });
   const ends = getPixelColumnEnds(frame);
   for (const line of getPaintedLineSeries(frame)) {
     const places = getLinePoints(frame, line, ends);

@@ -3,7 +3,7 @@
  * is known, and circles for deposits and withdrawals.
  */
 import { clamp } from '../../foundation/helpers';
-import { type BarMarks, markIndex } from '../model/marks-by-bar';
+import { type BarMarks, getTradeMarksByBar } from '../model/marks-by-bar';
 import type { Candle } from '../model/types';
 import type { PaintFrame } from './paint-frame';
 import { paintCircle, fillAndStroke } from './canvas-shapes';
@@ -54,7 +54,7 @@ function paintMarksOfSide(
 export function paintTradeMarks(frame: PaintFrame, candles: readonly Candle[]): void {
   const { plotData, layout, i0, i1 } = frame;
   const whole = plotData.shape === 'candles';
-  for (const [i, marks] of markIndex(plotData, candles)) {
+  for (const [i, marks] of getTradeMarksByBar(plotData, candles)) {
     const candle = candles[i];
     if (!candle || i < i0 || i > i1) continue;
     const x = Math.round(layout.X(i)) + 0.5;

@@ -1,4 +1,4 @@
-import { hexA } from '../../foundation/pictures/colors';
+import { addAlpha } from '../../foundation/pictures/colors';
 
 /** A position on the canvas in CSS pixels. */
 export type PixelPoint = readonly [x: number, y: number];
@@ -8,8 +8,8 @@ const OPACITY_AT_LINE = 0.28;
 
 function fillArea(ctx: CanvasRenderingContext2D, points: readonly PixelPoint[], color: string, baseY: number): void {
   const gradient = ctx.createLinearGradient(0, Math.min(...points.map(([, y]) => y)), 0, baseY);
-  gradient.addColorStop(0, hexA(color, OPACITY_AT_LINE));
-  gradient.addColorStop(1, hexA(color, 0));
+  gradient.addColorStop(0, addAlpha(color, OPACITY_AT_LINE));
+  gradient.addColorStop(1, addAlpha(color, 0));
   const [first, last] = [points[0], points.at(-1)];
   if (!first || !last) return;
   tracePath(ctx, points);

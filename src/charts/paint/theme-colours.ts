@@ -28,7 +28,7 @@ let cached: { look: string; colours: ChartColours } | null = null;
  * Returns the colours of the current theme. The theme depends on the attributes of the root element, so the colours are
  * read again only when one of these has changed.
  */
-export function theme(): ChartColours {
+export function getChartColors(): ChartColours {
   const root = document.documentElement;
   const rootAttributes = Array.from(root.attributes, ({ name, value }) => `${name}=${value};`).join('');
   if (cached?.look === rootAttributes) return cached.colours;

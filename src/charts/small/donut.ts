@@ -17,7 +17,7 @@ const MIN_ARC_LENGTH = 0.5;
  * Renders a ring chart that starts at the top and goes clockwise. `gap` is the space between two parts. `hoverGrowth`
  * is by how many pixels a part gets thicker while the pointer is on it.
  */
-export function donut(
+export function renderDonutChart(
   parts: readonly DonutPart[],
   size: number,
   thickness: number,

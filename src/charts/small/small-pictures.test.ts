@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { donut } from './donut';
+import { renderDonutChart } from './donut';
 import { computeSparklinePoints } from './sparkline';
 
 describe('a sparkline', () => {
@@ -27,13 +27,13 @@ describe('a sparkline', () => {
   });
 });
 
-function part(value: number, name = 'a'): Parameters<typeof donut>[0][number] {
+function part(value: number, name = 'a'): Parameters<typeof renderDonutChart>[0][number] {
   return { value, name, color: '#000' };
 }
 
 function dashes(...values: number[]): string[][] {
   const markup = String(
-    donut(
+    renderDonutChart(
       values.map((value) => part(value)),
       100,
       10,
@@ -56,11 +56,11 @@ describe('a donut', () => {
     expect(dashes(7)).toEqual([['282.74', '0.00', '0.00']]);
     expect(dashes(1e9, 1)[1]?.[0]).toBe('0.50');
     expect(dashes(0)).toEqual([]);
-    expect(String(donut([], 100, 10)).match(/<circle/g)).toHaveLength(1);
+    expect(String(renderDonutChart([], 100, 10)).match(/<circle/g)).toHaveLength(1);
   });
 
   it('escapes names, keys and colours, and leaves room for a part that grows', () => {
-    const markup = String(donut([{ ...part(1, '"><b>'), key: 'c:"', color: '#"x' }], 100, 10, 2.5, 4));
+    const markup = String(renderDonutChart([{ ...part(1, '"><b>'), key: 'c:"', color: '#"x' }], 100, 10, 2.5, 4));
     expect(markup).toContain('data-name="&quot;&gt;&lt;b&gt;" data-key="c:&quot;"');
     expect(markup).toContain('stroke=""');
     expect(markup).toContain('--donut-hover:14px');

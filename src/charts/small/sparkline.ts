@@ -47,7 +47,7 @@ function prepareCanvas(canvas: HTMLCanvasElement, width: number, height: number)
 }
 
 /** Paints a sparkline. The points are stored on the canvas element for the tooltip that appears on hover. */
-export function spark(
+export function paintSparkline(
   canvas: SparklineCanvas | null | undefined,
   values: readonly (number | null | undefined)[],
   color: string,

@@ -5,8 +5,8 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { series } from '../../market/series';
 import type { Timeframe } from '../../market/types';
 import type { PriceChartType } from '../model/types';
-import { marksOn } from './annotations/trade-marks';
-import { tfLabel } from './timeframes';
+import { areTradeMarksShown } from './annotations/trade-marks';
+import { getChartTimeframeLabel } from './timeframes';
 import './chart-controls.css';
 import { $, $$ } from '../../foundation/ui/elements';
 import { scrollToHorizontalCenter } from '../../foundation/ui/scroll-to-center';
@@ -36,8 +36,12 @@ function renderChoiceButton(
  * Renders a button for each timeframe. `attribute` is the name of the data attribute that contains the button's
  * timeframe.
  */
-export function tfButtons(tf: string, attribute: string, list: readonly Timeframe[] = series.TF_LIST): Markup {
-  const buttons = list.map((code) => renderChoiceButton(attribute, code, tf, tfLabel(code)));
+export function renderChartTimeframeButtons(
+  tf: string,
+  attribute: string,
+  list: readonly Timeframe[] = series.TF_LIST,
+): Markup {
+  const buttons = list.map((code) => renderChoiceButton(attribute, code, tf, getChartTimeframeLabel(code)));
   return html`<div class="seg quiet tv-tf" role="group">${buttons}</div>`;
 }
 
@@ -60,7 +64,7 @@ export function renderChartToolButton(
 }
 
 export function renderTradeMarksButton(dataAttribute: string): Markup {
-  return renderChartToolButton(dataAttribute, T('Мои сделки на графике'), ICON_MARKS, marksOn());
+  return renderChartToolButton(dataAttribute, T('Мои сделки на графике'), ICON_MARKS, areTradeMarksShown());
 }
 
 export function renderFullscreenButton(dataAttribute: string): Markup {

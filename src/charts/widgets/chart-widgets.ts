@@ -3,15 +3,26 @@
  * functions.
  */
 import { vc } from '../../app/vc';
-import { AssetChart, chartAlert } from './asset/asset-chart';
-import { venueMenu } from './asset/exchange-menu';
-import { ICON_MARKS, ICON_REPLAY, ICON_TRADE, tfButtons } from './chart-controls';
-import { fullscreenChart } from './fullscreen-chart';
-import { assetForInst, assetsForInst, avgForInst } from './annotations/find-assets';
-import { alertLines, liqLines, openAlert, setAlertFocus, setLiqFocus } from './annotations/reference-lines';
-import { marksOn, portfolioMarks, toggleMarks, tradeMarks } from './annotations/trade-marks';
+import { AssetChart, openChartAlertSheet } from './asset/asset-chart';
+import { openExchangeMenu } from './asset/exchange-menu';
+import { ICON_MARKS, ICON_REPLAY, ICON_TRADE, renderChartTimeframeButtons } from './chart-controls';
+import { openChartInFullscreen } from './fullscreen-chart';
+import { findAssetOfInstrument, findAssetsOfInstrument, createAveragePriceGetter } from './annotations/find-assets';
+import {
+  createAlertLines,
+  createLiquidationLines,
+  openAlertTarget,
+  highlightAlertPrice,
+  highlightLiquidationPrice,
+} from './annotations/reference-lines';
+import {
+  areTradeMarksShown,
+  createPortfolioMarks,
+  toggleTradeMarks,
+  createTradeMarks,
+} from './annotations/trade-marks';
 import { PortfolioChart } from './portfolio-chart';
-import { rangeMs, TF_VIEW, tfLabel } from './timeframes';
+import { getPeriodBounds, VISIBLE_RANGES, getChartTimeframeLabel } from './timeframes';
 
 export const chartWidgets = {
   PortfolioChart,
@@ -19,27 +30,27 @@ export const chartWidgets = {
   get lastChart(): AssetChart | null {
     return AssetChart.last;
   },
-  fullscreenChart,
-  venueMenu,
-  chartAlert,
-  tfLabel,
-  tfButtons,
-  TF_VIEW,
-  rangeMs,
+  fullscreenChart: openChartInFullscreen,
+  venueMenu: openExchangeMenu,
+  chartAlert: openChartAlertSheet,
+  tfLabel: getChartTimeframeLabel,
+  tfButtons: renderChartTimeframeButtons,
+  TF_VIEW: VISIBLE_RANGES,
+  rangeMs: getPeriodBounds,
   ICON_MARKS,
   ICON_REPLAY,
   ICON_TRADE,
-  assetForInst,
-  assetsForInst,
-  avgForInst,
-  tradeMarks,
-  portfolioMarks,
-  marksOn,
-  toggleMarks,
-  alertLines,
-  liqLines,
-  setAlertFocus,
-  setLiqFocus,
-  openAlert,
+  assetForInst: findAssetOfInstrument,
+  assetsForInst: findAssetsOfInstrument,
+  avgForInst: createAveragePriceGetter,
+  tradeMarks: createTradeMarks,
+  portfolioMarks: createPortfolioMarks,
+  marksOn: areTradeMarksShown,
+  toggleMarks: toggleTradeMarks,
+  alertLines: createAlertLines,
+  liqLines: createLiquidationLines,
+  setAlertFocus: highlightAlertPrice,
+  setLiqFocus: highlightLiquidationPrice,
+  openAlert: openAlertTarget,
 };
 Object.defineProperties(vc, Object.getOwnPropertyDescriptors(chartWidgets));

@@ -1,6 +1,6 @@
 /** Shows one chart over the whole page. */
 import { runOrLogError } from '../../app/run-or-log-error';
-import { netHtml, updateNet } from '../../app/frame/network-status';
+import { renderNetworkIndicator, updateNetworkIndicators } from '../../app/frame/network-status';
 import { type Overlay, state } from '../../app/state';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -14,7 +14,7 @@ import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
 import { getOpenSheets } from '../../foundation/ui/sheets/stack';
 import { requireElement } from './chart-controls';
 import './fullscreen-chart.css';
-import { $, el } from '../../foundation/ui/elements';
+import { $, createElementFromMarkup } from '../../foundation/ui/elements';
 import { scrollToHorizontalCenter } from '../../foundation/ui/scroll-to-center';
 
 export interface FullscreenWidget {
@@ -35,18 +35,19 @@ function handleEscape(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.defaultPrevented && !native.desktop) QZ.onBack?.();
 }
 
-export function fullscreenChart<W extends FullscreenWidget>(
+export function openChartInFullscreen<W extends FullscreenWidget>(
   title: string,
   createWidget: (body: HTMLElement) => W,
 ): Overlay & { widget: W } {
   runOrLogError('overlay', () => state.overlay?.close());
   const opener = document.activeElement;
-  const layer = el(html`<div class="chart-overlay" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
-    <header class="chart-overlay-head"><h2 class="title ell">${title}</h2>${netHtml()}
+  const layer =
+    createElementFromMarkup(html`<div class="chart-overlay" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
+    <header class="chart-overlay-head"><h2 class="title ell">${title}</h2>${renderNetworkIndicator()}
       <button type="button" class="icon-btn" data-close aria-label="${T('Закрыть')}">${icon('close')}</button></header>
     <div class="chart-overlay-body"></div></div>`);
   document.body.append(layer);
-  updateNet();
+  updateNetworkIndicators();
   focusDialog(layer);
 
   const unlisten = on('live', (view) => view || handle.widget.onPrices?.());

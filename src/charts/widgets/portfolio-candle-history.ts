@@ -11,10 +11,10 @@ import type { PortfolioCandle } from '../../market/portfolio/valuation';
 import { series } from '../../market/series';
 import { prependOlderPointsUnlessGap } from '../model/points';
 import type { Candle, Chart, ValueFormatter, ViewOptions } from '../model/types';
-import { marksOn, portfolioMarks } from './annotations/trade-marks';
-import { rangeMs, TF_VIEW } from './timeframes';
+import { areTradeMarksShown, createPortfolioMarks } from './annotations/trade-marks';
+import { getPeriodBounds, VISIBLE_RANGES } from './timeframes';
 import { getErrorMessage } from '../../foundation/helpers';
-import { formatMoney, curSmall } from '../../foundation/text/money';
+import { formatMoney, isLowValueCurrency } from '../../foundation/text/money';
 
 /** The highest number of candles that are loaded for a period if the timeframe is shorter than an hour. */
 const MAX_MINUTE_CANDLES = 2000;
@@ -39,7 +39,7 @@ export interface PortfolioCandleQuery {
 }
 
 function createCurrencyFormatter(cur: string): ValueFormatter {
-  const dec = cur === 'BTC' ? 5 : curSmall(cur) ? 0 : 2;
+  const dec = cur === 'BTC' ? 5 : isLowValueCurrency(cur) ? 0 : 2;
   return (value) => formatMoney(value, cur, { dec });
 }
 
@@ -49,7 +49,7 @@ function createCurrencyFormatter(cur: string): ValueFormatter {
  */
 function getRequestedRange({ tf, range }: PortfolioCandleQuery): [from: number | null, to: number | null] {
   const { fine, ms, piece = 0 } = series.TF[tf];
-  const { from, to } = rangeMs(range);
+  const { from, to } = getPeriodBounds(range);
   if (!fine) return [null, to];
   const end = to ?? Date.now();
   return [
@@ -59,8 +59,8 @@ function getRequestedRange({ tf, range }: PortfolioCandleQuery): [from: number |
 }
 
 function getInitialChartView({ tf, range }: PortfolioCandleQuery): ViewOptions {
-  if (!range) return { range: { from: Date.now() - TF_VIEW[tf] } };
-  const { from, to } = rangeMs(range);
+  if (!range) return { range: { from: Date.now() - VISIBLE_RANGES[tf] } };
+  const { from, to } = getPeriodBounds(range);
   return from === null ? { fitAll: range === 'ALL' && tf === '1D' } : { range: { from, to } };
 }
 
@@ -152,7 +152,7 @@ export class PortfolioChartCandles {
       fmt: createCurrencyFormatter(this.query.cur),
       tfMs: this.candleLengthMs,
       intraday: this.candleLengthMs < DAY,
-      marks: marksOn() && this.dollarCandles.length > 0 ? portfolioMarks() : [],
+      marks: areTradeMarksShown() && this.dollarCandles.length > 0 ? createPortfolioMarks() : [],
     };
     this.chart.set(data, view);
   }
@@ -192,7 +192,7 @@ export class PortfolioChartCandles {
     if (this.failedAt !== null && isOlderThan(this.failedAt, MINUTE)) void this.load();
     this.pendingView = this.request ? view : null;
     const last = this.dollarCandles.at(-1);
-    const over = (rangeMs(this.query.range).to ?? Infinity) <= Date.now();
+    const over = (getPeriodBounds(this.query.range).to ?? Infinity) <= Date.now();
     const candle = last && !this.request && !over && series.liveCandle(this.query.tf, last, view);
     if (!candle) return;
     if (candle.t - last.t > 1.5 * this.candleLengthMs) {

@@ -1,6 +1,6 @@
 /** The chart of the portfolio's value, with its controls. */
-import { displayCur } from '../../app/rates/display-currency';
-import { save } from '../../app/save';
+import { getDisplayCurrency } from '../../app/rates/display-currency';
+import { saveDiaryLater } from '../../app/save';
 import { state as shell } from '../../app/state';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
@@ -8,7 +8,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import { series } from '../../market/series';
-import { create } from '../chart';
+import { createChart } from '../chart';
 import { getOpenDiarySettings } from '../model/chart-settings';
 import type { Chart, ChartOptions, PriceChartType } from '../model/types';
 import {
@@ -18,17 +18,17 @@ import {
   bindButtonClicks,
   requireElement,
   parsePriceChartType,
-  tfButtons,
+  renderChartTimeframeButtons,
   renderChartToolButton,
   renderChartTypeButtons,
 } from './chart-controls';
-import { fullscreenChart } from './fullscreen-chart';
-import { hasPortfolioTradeMarks, portfolioMarks, toggleMarks } from './annotations/trade-marks';
+import { openChartInFullscreen } from './fullscreen-chart';
+import { hasPortfolioTradeMarks, createPortfolioMarks, toggleTradeMarks } from './annotations/trade-marks';
 import { PortfolioChartCandles } from './portfolio-candle-history';
 import { isKeyOf, getTimeframeForPeriod } from './timeframes';
-import { menu } from '../../foundation/ui/menus/menus';
+import { openDropdownMenu } from '../../foundation/ui/menus/menus';
 import { setText, $ } from '../../foundation/ui/elements';
-import { curSym } from '../../foundation/text/money';
+import { getCurrencySign } from '../../foundation/text/money';
 
 export interface PortfolioChartOptions {
   /**
@@ -65,7 +65,7 @@ export class PortfolioChart {
     const type = opts.lineOnly ? 'line' : parsePriceChartType(getOpenDiarySettings().chartType);
     this.state = { range, tf: isKeyOf(series.TF, tf) ? tf : '1D', type };
     setInnerHtml(host, this.markup());
-    this.chart = create(requireElement(host, '.chart'), {
+    this.chart = createChart(requireElement(host, '.chart'), {
       type,
       fullscreen,
       legend,
@@ -85,7 +85,7 @@ export class PortfolioChart {
     const { opts, state } = this;
     const controls = [
       opts.heading && html`<h2 class="title">${opts.heading}</h2>`,
-      tfButtons(state.tf, 'ptf'),
+      renderChartTimeframeButtons(state.tf, 'ptf'),
       opts.curPick && engine.curList().length > 1 && renderChartToolButton('pcur', T('Валюта графика'), ''),
       !opts.lineOnly && renderChartTypeButtons(state.type, 'ptype'),
       hasPortfolioTradeMarks() && renderTradeMarksButton('pmarks'),
@@ -97,7 +97,7 @@ export class PortfolioChart {
 
   curNow(): string {
     const { cur } = this.opts;
-    return (typeof cur === 'function' ? cur() : cur) || displayCur();
+    return (typeof cur === 'function' ? cur() : cur) || getDisplayCurrency();
   }
 
   load(): void {
@@ -106,7 +106,7 @@ export class PortfolioChart {
     const cur = this.curNow();
     const note = requireElement(this.host, '.chart-note');
     setText(note, '');
-    setText($('[data-pcur]', this.host), curSym(cur));
+    setText($('[data-pcur]', this.host), getCurrencySign(cur));
     this.history?.end();
     this.history = new PortfolioChartCandles(this.chart, { tf, cur, range }, (e) =>
       setText(note, e === null ? '' : T('Не удалось загрузить котировки: {e}', { e })),
@@ -159,12 +159,12 @@ export class PortfolioChart {
     markSelectedButton(this.host, 'ptype', type);
     if (!this.opts.lineOnly) getOpenDiarySettings().chartType = type;
     if (!this.opts.noRange) getOpenDiarySettings().chartTf = tf;
-    save();
+    saveDiaryLater();
   }
 
   private offerCurrencies(button: HTMLElement): void {
-    const items = engine.curList().map((code) => [code, `${code} · ${curSym(code)}`] as const);
-    menu(button, items, this.curNow(), (code) => {
+    const items = engine.curList().map((code) => [code, `${code} · ${getCurrencySign(code)}`] as const);
+    openDropdownMenu(button, items, this.curNow(), (code) => {
       if (code === this.curNow()) return;
       this.opts.curPick?.(code);
       this.load();
@@ -172,8 +172,8 @@ export class PortfolioChart {
   }
 
   private toggleTradeMarks(): void {
-    const on = toggleMarks();
-    if (this.chart.data) this.chart.data.marks = on ? portfolioMarks() : [];
+    const on = toggleTradeMarks();
+    if (this.chart.data) this.chart.data.marks = on ? createPortfolioMarks() : [];
     this.chart.draw();
   }
 
@@ -181,6 +181,6 @@ export class PortfolioChart {
     const { lineOnly, noRange, cur, curPick } = this.opts;
     const { range, tf } = this.state;
     const options = { fullscreen: true, range, tf, lineOnly, noRange, cur, curPick };
-    fullscreenChart(T('Динамика портфеля'), (body) => new PortfolioChart(body, options));
+    openChartInFullscreen(T('Динамика портфеля'), (body) => new PortfolioChart(body, options));
   }
 }

@@ -6,12 +6,12 @@ import type { ChartTimeframe } from '../../market/bars/timeframes';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import { series } from '../../market/series';
 import type { Timeframe } from '../../market/types';
-import { dayEndMs, dayStartMs } from '../../foundation/time/days';
+import { getEndOfDay, getStartOfDay } from '../../foundation/time/days';
 
 const YEAR = 365 * DAY;
 
 /** The time range in milliseconds that is in view when a chart opens, by timeframe. */
-export const TF_VIEW: Readonly<Record<ChartTimeframe, number>> = {
+export const VISIBLE_RANGES: Readonly<Record<ChartTimeframe, number>> = {
   '1s': 5 * MINUTE,
   '1m': 6 * HOUR,
   '5m': DAY,
@@ -44,7 +44,7 @@ export function isKeyOf<Table extends object>(table: Table, code: unknown): code
   return typeof code === 'string' && Object.hasOwn(table, code);
 }
 
-export function tfLabel(tf: Timeframe): string {
+export function getChartTimeframeLabel(tf: Timeframe): string {
   return isKeyOf(TIMEFRAME_LABELS, tf) ? TIMEFRAME_LABELS[tf][i18n.base()] : series.tfLabel(tf);
 }
 
@@ -66,8 +66,11 @@ export function getTimeframeForPeriod(period: string): PortfolioTimeframe {
  * Returns the start and the end of a period in milliseconds since 1970. Null means that the period has no start or no
  * end. "CUSTOM" stands for the dates in `custom`. Unknown codes mean all time.
  */
-export function rangeMs(range: string | null | undefined, custom = state.period): Record<'from' | 'to', number | null> {
+export function getPeriodBounds(
+  range: string | null | undefined,
+  custom = state.period,
+): Record<'from' | 'to', number | null> {
   if (range !== 'CUSTOM')
     return { from: isKeyOf(PERIODS, range) ? Date.now() - PERIODS[range][0] * DAY : null, to: null };
-  return { from: custom.from ? dayStartMs(custom.from) : null, to: custom.to ? dayEndMs(custom.to) : null };
+  return { from: custom.from ? getStartOfDay(custom.from) : null, to: custom.to ? getEndOfDay(custom.to) : null };
 }

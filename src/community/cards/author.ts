@@ -2,16 +2,16 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { relTime } from '../../foundation/time/date-text';
+import { formatRelativeTime } from '../../foundation/time/date-text';
 import { $, setText } from '../../foundation/ui/elements';
-import { avatar } from '../people/avatar';
-import { nameHtml } from '../people/name';
+import { renderAvatar } from '../people/avatar';
+import { renderUserName } from '../people/name';
 import type { RecordAuthor, FeedItem } from '../rules/records';
 
 const STAFF_ROLES = new Set<unknown>(['admin', 'official']);
 
 export function renderAuthor(record: RecordAuthor, avatarSize = 32): Markup {
-  const avatarAndName = html`${avatar(record.avatar, record.author || 'JV', avatarSize, record.glow)}${nameHtml(record.author || T('Аноним'), record)}`;
+  const avatarAndName = html`${renderAvatar(record.avatar, record.author || 'JV', avatarSize, record.glow)}${renderUserName(record.author || T('Аноним'), record)}`;
   const line = record.authorId
     ? html`<button type="button" class="v-who" data-vuser="${record.authorId}">${avatarAndName}</button>`
     : html`<span class="v-who">${avatarAndName}</span>`;
@@ -32,13 +32,13 @@ export function parseTimestamp(date: string | number | undefined): number | null
 
 export function renderRelativeTime(date: string | number | undefined): MarkupPart {
   const timestamp = parseTimestamp(date);
-  return timestamp && html`<span class="v-time">${relTime(timestamp)}</span>`;
+  return timestamp && html`<span class="v-time">${formatRelativeTime(timestamp)}</span>`;
 }
 
 /** Updates the text that tells how long ago a post was written, on a card that is already on the page. */
 export function updateRelativeTime(card: Element | null, date: string | number | undefined): void {
   const timestamp = card && parseTimestamp(date);
-  if (timestamp) setText($('.v-head > .v-time', card), relTime(timestamp));
+  if (timestamp) setText($('.v-head > .v-time', card), formatRelativeTime(timestamp));
 }
 
 export function renderMenuButton(dataAttribute: string, id: string): Markup {

@@ -1,7 +1,7 @@
 /** Click handlers for the buttons of a post's card, on every page where cards are shown. */
 import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
-import { openArticle } from '../kit/open-url';
+import { openWebPageInReader } from '../kit/open-url';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import { openImageViewer } from '../kit/image-viewer';
 import { type ReactionTarget, createReactionClickHandlers } from '../reactions/toggle-reaction';
@@ -23,10 +23,10 @@ function withPost(action: (post: Post) => unknown): (id: string) => void {
   };
 }
 
-export function createCardClickHandlers(openReplies: (post: Post) => void): ClickHandlers {
+export function createPostCardClickHandlers(openReplies: (post: Post) => void): ClickHandlers {
   return {
     vuser: (id) => QZ.profile?.viewSheet(id),
-    vurl: (address, button) => openArticle(address, button.dataset['vtitle']),
+    vurl: (address, button) => openWebPageInReader(address, button.dataset['vtitle']),
     ...createReactionClickHandlers(getPostReactionTarget),
     vimg(value) {
       const separator = value.lastIndexOf('|');

@@ -2,14 +2,14 @@
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
-import { openArticle, parseWebUrl } from '../kit/open-url';
+import { openWebPageInReader, parseWebUrl } from '../kit/open-url';
 import type { FeedItem, NewsArticle } from '../rules/records';
 import { parseTimestamp } from './author';
 import { renderImportantNewsBadge, renderSkeleton } from './card';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { fmtTime, isoAt } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
 
 function getNewsSource(item: FeedItem, article: NewsArticle | null) {
   const first = item.sources?.[0];
@@ -26,7 +26,7 @@ function renderArticle(item: FeedItem, article: NewsArticle | null): Markup {
   const at = parseTimestamp(item.at);
   const details = [
     name && html`<bdi>${name}</bdi>`,
-    at && `${fmtDate(isoAt(at))}, ${fmtTime(at, false)}`,
+    at && `${formatDate(getDayOfMoment(at))}, ${formatTime(at, false)}`,
     item.important && renderImportantNewsBadge(),
   ].filter(Boolean);
   const paragraphs = article?.paragraphs?.length ? article.paragraphs : (item.text ?? '').split(/(?:\r?\n){2,}/);
@@ -48,7 +48,7 @@ export async function openNewsReader(item: FeedItem): Promise<void> {
         text: isFromX ? T('Открыть в X') : T('Открыть источник'),
         cls: 'primary',
         icon: 'globe',
-        onClick: () => openArticle(source.url, item.title || source.name),
+        onClick: () => openWebPageInReader(source.url, item.title || source.name),
       },
     ],
   });

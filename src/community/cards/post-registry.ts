@@ -40,7 +40,7 @@ export function changeReplyCount(id: string, change: number): void {
  * Updates a loaded post with data from the server and returns its shared object. If the post isn't loaded yet, returns
  * a new object.
  */
-export function updatePostIfLoaded(item: FeedItem, feed: FeedKind): Post {
+export function updateOrCreatePost(item: FeedItem, feed: FeedKind): Post {
   const fresh = { ...item, feed: item.feed ?? feed };
   const loaded = findPost(item.id);
   if (!loaded) return fresh;

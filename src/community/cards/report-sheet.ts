@@ -6,15 +6,15 @@ import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pe
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { REPORT_REASONS } from '../rules/report-reasons';
 import './report-sheet.css';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { chips } from '../../foundation/ui/choices';
+import { renderChoiceChips } from '../../foundation/ui/choices';
 
 /** Asks for the reason of a report. The sheet closes after `send` has succeeded; after a failure it stays open. */
 export function openReportSheet(title: string, explanation: string, send: (reason: string) => Promise<void>): void {
   let reason: string = REPORT_REASONS[0][0];
   const reasons = REPORT_REASONS.map(([id, label]) => [id, T(label)] as const);
-  const body = (): Markup => html`<p class="sub">${explanation}</p>${chips(reasons, reason, 'reason')}`;
+  const body = (): Markup => html`<p class="sub">${explanation}</p>${renderChoiceChips(reasons, reason, 'reason')}`;
 
   async function submit(self: Sheet, button: HTMLButtonElement): Promise<void> {
     try {
@@ -33,13 +33,13 @@ export function openReportSheet(title: string, explanation: string, send: (reaso
       { text: T('Отправить жалобу'), cls: 'primary', icon: 'send', onClick: (...press) => void submit(...press) },
     ],
   });
-  renew(sheet.body, body());
+  reconcileHtml(sheet.body, body());
   sheet.body.addEventListener(
     'click',
     delegateClicks({
       reason(chosen) {
         reason = chosen;
-        renew(sheet.body, body());
+        reconcileHtml(sheet.body, body());
       },
     }),
   );

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { copyTextOrShow } from '../../foundation/ui/clipboard';
 import type { Post } from './post-registry';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 
 const MAX_TITLE_LENGTH = 90;
 
@@ -14,7 +14,7 @@ export async function sharePost(post: Post): Promise<void> {
   const title = post.title || (post.text?.split('\n')[0] ?? '').slice(0, MAX_TITLE_LENGTH);
   const lead = post.feed === 'ideas' ? T('Идея в «Ruzer» Jovimar') : T('Пост в «Ruzer» Jovimar');
   const text = `${T('{a}: {b}', { a: lead, b: title })}\n${link}`;
-  haptic();
+  vibrate();
   if (native.has('shareText')) await native.call('shareText', title, text);
   else if (typeof navigator.share === 'function') await navigator.share({ title, text }).catch(() => {});
   else await copyTextOrShow(link, T('Ссылка скопирована'));

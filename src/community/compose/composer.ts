@@ -6,7 +6,7 @@ import { addPictures, renderEditablePictureTiles } from '../../account/outbox/pi
 import { saveDraftPictures, loadDraftPictures } from '../../account/outbox/draft-pictures';
 import { server } from '../../account/server';
 import { closeSheetOnUserChange } from '../../account/sheets/close-sheet-on-user-change';
-import { getErrorMessage, uid } from '../../foundation/helpers';
+import { getErrorMessage, createUniqueId } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -25,9 +25,9 @@ import { validatePost, getComposerLimits, type ComposerInput } from './validate-
 import { renderComposerForm } from './render-composer-form';
 import { $, setText } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
-import { loading } from '../../foundation/ui/loading-overlay';
+import { setLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 export interface ComposeOptions {
   onPublished(item: FeedItem): void;
@@ -66,7 +66,7 @@ function createPictureStrip(
   if (!strip) return { pictures, restored: Promise.resolve() };
   const shotButton =
     takeScreenshot && html`<button type="button" data-shot>${icon('candles')}${T('Снимок графика')}</button>`;
-  const draw = (): boolean => renew(strip, renderEditablePictureTiles(pictures, shotButton));
+  const draw = (): boolean => reconcileHtml(strip, renderEditablePictureTiles(pictures, shotButton));
   const redrawAndSave = (): void => {
     draw();
     if (!sheet.closed) saveDraftPictures(draftId, pictures);
@@ -136,7 +136,7 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
     },
   });
   closeSheetOnUserChange(sheet);
-  const draftId = unsent?.draft ?? uid();
+  const draftId = unsent?.draft ?? createUniqueId();
   const submission = unsent?.sending ?? createTextSubmissionState(draftId);
   const { pictures, restored } = createPictureStrip(sheet, draftId, unsent !== null, article?.shot);
   /** Whether the pictures of the stored draft are still being loaded. */
@@ -176,12 +176,12 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
     // The session may have ended in the meantime. The sign-in sheet then opens over the composer, which keeps its text.
     if (openSignInIfGuest(getAccountReason())) return;
     const sendPost = (name: string): Promise<FeedItem> => server.post(feed, { ...checked.body, draft: name });
-    if (checked.body.images) loading(true);
+    if (checked.body.images) setLoadingOverlay(true);
     try {
       const { record: row, isEarlierText: isFormer } = await disableWhilePending(
         button,
         submitOnce(submission, input, sendPost),
-      ).finally(() => loading(false));
+      ).finally(() => setLoadingOverlay(false));
       // The composer stays open if an earlier version of the text was published, or if the user changed the text while
       // it was being sent.
       if (isFormer || !isSameJson(readForm(), input)) {
@@ -218,7 +218,7 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
  * Calls `onReady` if the user is signed in and has a name. If only the name is missing, asks for it first. If the user
  * isn't signed in, opens the sheet to sign in and doesn't call `onReady`.
  */
-export function ensureAuthorName(onReady: () => void): void {
+export function runWhenUserHasName(onReady: () => void): void {
   if (openSignInIfGuest(getAccountReason())) return;
   if (server.user()?.nick) onReady();
   else QZ.profile?.editSheet({ reason: getNameReason(), done: onReady });

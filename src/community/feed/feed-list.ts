@@ -7,7 +7,7 @@ import { html, type Markup, type MarkupPart, setInnerHtml } from '../../foundati
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import { renderAuthor } from '../cards/author';
 import { renderSkeleton } from '../cards/card';
-import { updatePostIfLoaded, type PostCollection, postCollections, type Post } from '../cards/post-registry';
+import { updateOrCreatePost, type PostCollection, postCollections, type Post } from '../cards/post-registry';
 import { type PageResponse, Pager } from '../kit/pager';
 import { parseRecords } from '../kit/parse-records';
 import { VisibleRefreshTimer } from '../kit/visible-refresh-timer';
@@ -15,7 +15,7 @@ import type { FeedKind, FeedItem } from '../rules/records';
 import { VirtualPostList } from './virtual-post-list';
 import { FEED_SECTIONS } from './sections';
 import './feed.css';
-import { el } from '../../foundation/ui/elements';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
 
 export interface FeedListOptions {
   fetchPage(cursor: string | null): Promise<PageResponse<FeedItem>>;
@@ -61,14 +61,14 @@ function updateOwnAuthor(post: Post): boolean {
 const renderLoading = (): Markup => html`<div class="v-note">${renderSkeleton(3)}</div>`;
 
 export class FeedList implements PostCollection {
-  readonly element = el(html`<div>${renderLoading()}</div>`);
-  private readonly pager = new Pager<FeedItem>((item) => updatePostIfLoaded(item, this.feed));
+  readonly element = createElementFromMarkup(html`<div>${renderLoading()}</div>`);
+  private readonly pager = new Pager<FeedItem>((item) => updateOrCreatePost(item, this.feed));
   private readonly postList = new VirtualPostList();
   private readonly emptyElement: HTMLElement;
-  private readonly refreshButton = el(
+  private readonly refreshButton = createElementFromMarkup(
     html`<button type="button" class="btn plain v-more" data-vnewest hidden>${icon('refresh')}${T('Обновить')}</button>`,
   );
-  private readonly moreButton = el(
+  private readonly moreButton = createElementFromMarkup(
     html`<button type="button" class="btn plain v-more" data-vmorepage>${icon('chevD')}${T('Показать ещё')}</button>`,
   );
   private wasLeft = false;
@@ -80,7 +80,7 @@ export class FeedList implements PostCollection {
     readonly feed: FeedKind,
     private readonly options: FeedListOptions,
   ) {
-    this.emptyElement = el(options.emptyState);
+    this.emptyElement = createElementFromMarkup(options.emptyState);
     postCollections.add(this);
     feedLists.add(this);
     void this.loadFirstPage();
@@ -120,7 +120,7 @@ export class FeedList implements PostCollection {
   }
 
   prepend(...items: FeedItem[]): void {
-    const held = items.map((item) => updatePostIfLoaded(item, this.feed));
+    const held = items.map((item) => updateOrCreatePost(item, this.feed));
     const fresh = held.filter(({ id }) => !this.pager.get(id));
     for (const post of fresh.toReversed()) this.pager.add(post, 'first');
     this.postList.add(fresh, 'first');
@@ -186,7 +186,7 @@ export class FeedList implements PostCollection {
       const rows = parseRecords<FeedItem>(page.items);
       const known = rows.filter(({ id }) => this.pager.get(id));
       for (const { id } of rows) seen.add(id);
-      for (const row of known) updatePostIfLoaded(row, this.feed);
+      for (const row of known) updateOrCreatePost(row, this.feed);
       fresh.push(...rows.slice(0, known[0] ? rows.indexOf(known[0]) : rows.length));
       cursor = page.next ?? null;
       if (known.length === 0 && cursor !== null) continue;

@@ -1,17 +1,17 @@
 /** The community page with its three sections, each of which is a feed. */
-import { supportForm } from '../../account/outbox/support-form';
+import { openSupportForm } from '../../account/outbox/support-form';
 import { server } from '../../account/server';
-import { accountSheet } from '../../account/sheets/sign-in';
-import { save } from '../../app/save';
+import { openAccountPageOrSignIn } from '../../account/sheets/sign-in';
+import { saveDiaryLater } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart, setInnerHtml } from '../../foundation/text/markup';
 import { preserveFocus } from '../../foundation/ui/focus';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
-import { createCardClickHandlers } from '../cards/click-handlers';
-import { ensureAuthorName, openPostComposer } from '../compose/composer';
-import { type PageInstance, PageInstancesBySubject } from '../kit/persistent-view';
+import { createPostCardClickHandlers } from '../cards/click-handlers';
+import { runWhenUserHasName, openPostComposer } from '../compose/composer';
+import { type PageInstance, PageStateCache } from '../kit/persistent-view';
 import type { FeedKind } from '../rules/records';
 import { openThreadSheet } from '../thread/thread';
 import { renderFeedError, FeedList, prependPublishedPost } from './feed-list';
@@ -23,8 +23,8 @@ import {
   renderFeedHeader,
 } from './page-markup';
 import { parseFeedKind, renderFeedTabs } from './sections';
-import { $, setHtml, haptic } from '../../foundation/ui/elements';
-import { skLive } from '../../foundation/ui/motion/shimmer';
+import { $, setHtml, vibrate } from '../../foundation/ui/elements';
+import { shimmerPlaceholders } from '../../foundation/ui/motion/shimmer';
 
 interface FeedChoice {
   feed: FeedKind;
@@ -32,7 +32,7 @@ interface FeedChoice {
   filter: string | null;
 }
 
-const instanceCache = new PageInstancesBySubject(1);
+const instanceCache = new PageStateCache(1);
 let pageHost: HTMLElement | null = null;
 /**
  * The section and news filter shown in this browser tab, or null before the page is first shown. Other tabs can show
@@ -81,7 +81,7 @@ function createPageInstance({ feed, filter }: FeedChoice): PageInstance<HTMLElem
       );
       $('[data-vlist]', host)?.append(feedList.element);
       feedList.attachTo(host);
-      skLive();
+      shimmerPlaceholders();
     },
     onLeave: () => feedList.detach(),
     onEnd: () => feedList.destroy(),
@@ -102,36 +102,36 @@ const reloadFeed = (): void => draw(true);
 function changeSetting(setting: 'voiceTab' | 'newsFilter', value: string): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
-  haptic();
+  vibrate();
   settings[setting] = value;
-  save();
+  saveDiaryLater();
   currentChoice = readStoredChoice();
   reloadFeed();
 }
 
 const onClick = delegateClicks({
   vtab: (feed) => changeSetting('voiceTab', feed),
-  videa: () => supportForm('idea'),
+  videa: () => openSupportForm('idea'),
   vretry: reloadFeed,
   vnewest: reloadFeed,
-  vacc: () => accountSheet(),
+  vacc: () => openAccountPageOrSignIn(),
   vcompose() {
     const feed = getActiveFeed();
-    ensureAuthorName(() => openPostComposer(feed, { onPublished: (item) => prependPublishedPost(item, feed) }));
+    runWhenUserHasName(() => openPostComposer(feed, { onPublished: (item) => prependPublishedPost(item, feed) }));
   },
   vprofile: () => QZ.profile?.mine(),
   vmorepage: () => activeList?.loadMore(),
   vnf: (filter) => filter !== currentChoice?.filter && changeSetting('newsFilter', filter),
-  ...createCardClickHandlers(openThreadSheet),
+  ...createPostCardClickHandlers(openThreadSheet),
 });
 
-export function render(host: HTMLElement): void {
+export function renderFeedPage(host: HTMLElement): void {
   pageHost = host;
   host.addEventListener('click', onClick);
   draw();
 }
 
-export function destroy(): void {
+export function destroyFeedPage(): void {
   pageHost = null;
   instanceCache.leave();
 }

@@ -8,17 +8,17 @@ import { store } from '../../foundation/store';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { preserveFocus } from '../../foundation/ui/focus';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
-import { createCardClickHandlers } from '../cards/click-handlers';
-import { ensureAuthorName, openPostComposer } from '../compose/composer';
-import { type PageInstance, PageInstancesBySubject } from '../kit/persistent-view';
+import { createPostCardClickHandlers } from '../cards/click-handlers';
+import { runWhenUserHasName, openPostComposer } from '../compose/composer';
+import { type PageInstance, PageStateCache } from '../kit/persistent-view';
 import { getCoinSearchTerms, type CoinSearchTerms } from '../rules/coin-search-terms';
 import type { FeedKind, FeedItem } from '../rules/records';
 import { openThreadSheet } from '../thread/thread';
 import { fetchFeedPage } from './fetch-feed-page';
 import { renderEmptyFeed, renderFeedError, FeedList, prependPublishedPost } from './feed-list';
 import { parseFeedKind, renderFeedTabs } from './sections';
-import { haptic, el } from '../../foundation/ui/elements';
-import { skLive } from '../../foundation/ui/motion/shimmer';
+import { vibrate, createElementFromMarkup } from '../../foundation/ui/elements';
+import { shimmerPlaceholders } from '../../foundation/ui/motion/shimmer';
 
 export interface PanelOptions {
   /** Returns the coin of the active chart. Without a coin, the panel shows all posts. */
@@ -44,7 +44,7 @@ const MAX_CACHED_COINS = 4;
  * The loaded feeds. They are kept when the panel is destroyed, so that the next panel continues with the same feed at
  * the same position.
  */
-const instanceCache = new PageInstancesBySubject(MAX_CACHED_COINS);
+const instanceCache = new PageStateCache(MAX_CACHED_COINS);
 let activeList: FeedList | null = null;
 
 function renderHeader({ tab, all }: PanelChoice, sym: string | undefined): Markup {
@@ -78,7 +78,7 @@ function createPageInstance(tab: FeedKind, coinTerms: CoinSearchTerms | null): P
   };
 }
 
-export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { refresh(): void; destroy(): void } {
+export function mountFeedPanel(host: HTMLElement, options: PanelOptions = {}): { refresh(): void; destroy(): void } {
   const stored = store.loadAux<Partial<PanelChoice>>(RECORD_NAME);
   const choice: PanelChoice = { tab: parseFeedKind(stored?.tab), all: Boolean(stored?.all) };
   const abortController = new AbortController();
@@ -91,21 +91,21 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
     const { tab, all } = choice;
     const coin = getCoinTerms();
     const coinTerms = all ? null : coin;
-    const area = el(html`<div><p class="v-note sub">${T('Сервер недоступен')}</p></div>`);
+    const area = createElementFromMarkup(html`<div><p class="v-note sub">${T('Сервер недоступен')}</p></div>`);
     const refocus = preserveFocus('.v-panel');
     drawnTicker = coin?.sym;
-    host.replaceChildren(el(renderHeader(choice, coin?.sym)), area);
+    host.replaceChildren(createElementFromMarkup(renderHeader(choice, coin?.sym)), area);
     refocus();
     if (!server.enabled()) return;
     const subject = [tab, coinTerms?.sym, server.user()?.id, i18n.wording].join(' ');
     instanceCache.enter(host, subject, () => createPageInstance(tab, coinTerms), isReload);
-    skLive();
+    shimmerPlaceholders();
   }
 
   const reload = (): void => draw(true);
 
   function choose(change: Partial<PanelChoice>): void {
-    haptic();
+    vibrate();
     store.saveAux(RECORD_NAME, Object.assign(choice, change));
     reload();
   }
@@ -126,9 +126,9 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
     vpall: () => choose({ all: !choice.all }),
     vpretry: reload,
     vnewest: reload,
-    vpwrite: () => ensureAuthorName(writeArticle),
+    vpwrite: () => runWhenUserHasName(writeArticle),
     vmorepage: () => activeList?.loadMore(),
-    ...createCardClickHandlers(openThreadSheet),
+    ...createPostCardClickHandlers(openThreadSheet),
   });
   host.classList.add('v-panel');
   host.addEventListener('click', onClick, { signal: abortController.signal });

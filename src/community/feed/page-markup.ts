@@ -1,15 +1,15 @@
 /** The markup around the posts on the community page. */
-import { outbox } from '../../account/outbox/outbox';
+import { listOutboxMessages } from '../../account/outbox/outbox';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { avatar } from '../people/avatar';
-import { nameHtml } from '../people/name';
+import { renderAvatar } from '../people/avatar';
+import { renderUserName } from '../people/name';
 import type { FeedKind } from '../rules/records';
 import { renderEmptyFeed } from './feed-list';
 import { FEED_SECTIONS } from './sections';
-import { chips } from '../../foundation/ui/choices';
+import { renderChoiceChips } from '../../foundation/ui/choices';
 
 const COMPOSE_BUTTONS = {
   news: ['news', 'Написать новость'],
@@ -28,9 +28,9 @@ function renderGuestCard(): Markup {
 export function renderAccountBar(): Markup {
   const user = server.user();
   const [name, line] = user?.nick
-    ? [nameHtml(user.nick, user), T('Ваш профиль в «Ruzer» — рейтинг, статьи и идеи')]
+    ? [renderUserName(user.nick, user), T('Ваш профиль в «Ruzer» — рейтинг, статьи и идеи')]
     : [T('Создайте профиль'), T('Имя, фото и пара слов о себе — чтобы писать и отвечать')];
-  return html`${avatar(user?.avatar, user?.nick || user?.mail, 40, user?.glow)}<span class="stretch"><b>${name}</b><small class="hint">${line}</small></span>${icon('chevR')}`;
+  return html`${renderAvatar(user?.avatar, user?.nick || user?.mail, 40, user?.glow)}<span class="stretch"><b>${name}</b><small class="hint">${line}</small></span>${icon('chevR')}`;
 }
 
 /**
@@ -49,7 +49,7 @@ export function renderNewsFilter(filter: string): Markup {
     ['all', T('Все новости'), 'news'],
     ['important', T('Важные'), 'zap'],
   ] as const;
-  return chips(choices, filter, 'vnf', 'v-filter');
+  return renderChoiceChips(choices, filter, 'vnf', 'v-filter');
 }
 
 /**
@@ -70,7 +70,7 @@ export function renderFilteredEmptyFeed(feed: FeedKind, filter: string | null): 
 }
 
 function renderIdeaOffer(): Markup {
-  const waiting = outbox('idea').length;
+  const waiting = listOutboxMessages('idea').length;
   const text = T(
     'Напишите её уже сейчас: она сохранится на устройстве и уйдёт разработчику, как только подключится сервер.',
   );

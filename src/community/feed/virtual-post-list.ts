@@ -6,7 +6,7 @@
 import { setInnerHtml, html } from '../../foundation/text/markup';
 import { runInTimeSlices, type SliceableWork } from '../../foundation/time/time-slicing';
 import { ignoreFailure } from '../../foundation/time/waiting';
-import { $, el } from '../../foundation/ui/elements';
+import { $, createElementFromMarkup } from '../../foundation/ui/elements';
 import { updateRelativeTime } from '../cards/author';
 import { renderPost } from '../cards/card';
 import type { Post } from '../cards/post-registry';
@@ -43,7 +43,7 @@ function measureCards({ element }: PostBatch): void {
 }
 
 export class VirtualPostList {
-  readonly element = el(html`<div></div>`);
+  readonly element = createElementFromMarkup(html`<div></div>`);
   private batches: PostBatch[] = [];
   private scroller: HTMLElement | null = null;
   private attachment = new AbortController();
@@ -66,7 +66,12 @@ export class VirtualPostList {
 
   add(posts: readonly Post[], place: 'first' | 'last'): void {
     if (posts.length === 0) return;
-    const batch: PostBatch = { posts, element: el(html`<div class="v-batch"></div>`), isDrawn: false, height: 0 };
+    const batch: PostBatch = {
+      posts,
+      element: createElementFromMarkup(html`<div class="v-batch"></div>`),
+      isDrawn: false,
+      height: 0,
+    };
     this.batches = place === 'first' ? [batch, ...this.batches] : [...this.batches, batch];
     if (place === 'first') this.element.prepend(batch.element);
     else this.element.append(batch.element);
@@ -90,7 +95,7 @@ export class VirtualPostList {
 
   /** Draws a post again. Not needed for reactions and the number of replies, which are updated in place. */
   redrawPost(post: Post): void {
-    for (const batch of this.batches) findCard(batch, post.id)?.replaceWith(el(renderPost(post)));
+    for (const batch of this.batches) findCard(batch, post.id)?.replaceWith(createElementFromMarkup(renderPost(post)));
   }
 
   focusPost(id: string): void {

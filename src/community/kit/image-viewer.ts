@@ -6,7 +6,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
 import './image-viewer.css';
-import { $, setText, el } from '../../foundation/ui/elements';
+import { $, setText, createElementFromMarkup } from '../../foundation/ui/elements';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 const FADE_MS = 200;
@@ -46,7 +46,7 @@ export function openImageViewer(
 ): void {
   const count = urls.length;
   if (count === 0) return;
-  const layer = el(renderViewer(count > 1));
+  const layer = createElementFromMarkup(renderViewer(count > 1));
   const opener = document.activeElement;
   const previousOverlay = state.overlay;
   const overlay = { close, viewer: true };

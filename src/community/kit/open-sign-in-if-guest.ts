@@ -1,5 +1,5 @@
 import { server } from '../../account/server';
-import { accountSheet } from '../../account/sheets/sign-in';
+import { openAccountPageOrSignIn } from '../../account/sheets/sign-in';
 
 /**
  * If the user isn't signed in, opens the sign-in sheet and returns true. The caller must then stop the action that
@@ -7,6 +7,6 @@ import { accountSheet } from '../../account/sheets/sign-in';
  */
 export function openSignInIfGuest(reason: string): boolean {
   if (server.signedIn()) return false;
-  accountSheet({ reason });
+  openAccountPageOrSignIn({ reason });
   return true;
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { native } from '../../foundation/native';
-import { openArticle, openUrl } from './open-url';
+import { openWebPageInReader, openWebPage } from './open-url';
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -12,8 +12,8 @@ function opened(hostHas: string[], address: unknown): unknown[][] {
   vi.spyOn(native, 'has').mockImplementation((name) => hostHas.includes(name));
   vi.spyOn(native, 'sync').mockImplementation((...call) => calls.push(call));
   vi.stubGlobal('window', { open: (...call: unknown[]) => calls.push(['tab', ...call]) });
-  openUrl(address);
-  openArticle(address, 'Title');
+  openWebPage(address);
+  openWebPageInReader(address, 'Title');
   return calls;
 }
 

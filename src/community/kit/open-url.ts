@@ -19,14 +19,14 @@ export function parseWebUrl(address: unknown): string | null {
 /**
  * Opens a web page in the system's browser or in a new tab. Does nothing if the address isn't an http or https address.
  */
-export function openUrl(address: unknown): void {
+export function openWebPage(address: unknown): void {
   const page = parseWebUrl(address);
   if (page) openLink(page);
 }
 
 /** Opens a web page in the native host's reader, or in the browser if the host has none. */
-export function openArticle(address: unknown, title = ''): void {
+export function openWebPageInReader(address: unknown, title = ''): void {
   const page = parseWebUrl(address);
   if (page && native.has('openReader')) native.sync('openReader', page, title);
-  else openUrl(page);
+  else openWebPage(page);
 }

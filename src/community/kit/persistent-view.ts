@@ -30,7 +30,7 @@ interface CacheEntry<Place> {
   instance: PageInstance<Place>;
 }
 
-export class PageInstancesBySubject<Place = HTMLElement> {
+export class PageStateCache<Place = HTMLElement> {
   private current: CacheEntry<Place> | null = null;
   /** The cached instances. The one that was shown most recently is at the end. */
   private entries: CacheEntry<Place>[] = [];
@@ -86,7 +86,7 @@ export interface PagePreservedOnRedraw {
 }
 
 export function createViewPreservedOnRedraw(page: PagePreservedOnRedraw): View {
-  const instanceCache = new PageInstancesBySubject();
+  const instanceCache = new PageStateCache();
   return {
     render(host) {
       if (!page.renderIfUnavailable(host))

@@ -5,7 +5,7 @@
 import { isServerUnreachable } from '../../account/client/requests';
 import { getRequestErrorCode, type ServerError } from '../../account/server-error';
 import { server } from '../../account/server';
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { createIdempotencyKey } from '../rules/draft-ids';
 import { parseRecords } from './parse-records';
@@ -36,7 +36,7 @@ export interface SubmissionResult<Row> {
  */
 const pendingRequests = new Map<string, Promise<unknown>>();
 
-export function createTextSubmissionState<Typed>(fieldId = uid()): TextSubmissionState<Typed> {
+export function createTextSubmissionState<Typed>(fieldId = createUniqueId()): TextSubmissionState<Typed> {
   return { field: fieldId, unheard: null };
 }
 

@@ -1,17 +1,17 @@
 /** The page of one article. Shows the cached copy at once, and the server's version when it arrives. */
-import { enabled } from '../../account/client/server-addresses';
+import { hasServerAddress } from '../../account/client/server-addresses';
 import { isAdmin } from '../../account/client/account-record';
 import { showRequestError } from '../../account/client/show-request-error';
 import type { ServerError } from '../../account/server-error';
-import { go } from '../../app/pages/navigation';
+import { goToPage } from '../../app/pages/navigation';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
-import { openUrl } from '../kit/open-url';
+import { openWebPage } from '../kit/open-url';
 import { openImageViewer } from '../kit/image-viewer';
 import { renderMarkdown } from '../markdown/render-markdown';
 import type { LibraryArticle } from '../rules/articles';
-import { get, remove, save } from './client';
+import { fetchArticle, deleteArticle, saveArticle } from './client';
 import { getCachedArticle } from './offline-cache';
 import {
   scheduleLibraryPageRetry,
@@ -25,18 +25,18 @@ import {
   renderLoadingCard,
 } from './shared-markup';
 import { syncCachedArticlePictures, addCachedPictureFallback } from './cached-pictures';
-import { taskSheet } from './task-sheet';
+import { openArticleTaskSheet } from './task-sheet';
 import { createViewPreservedOnRedraw } from '../kit/persistent-view';
-import { libraryState, closed, editor, returnToLibrary } from './navigation';
+import { libraryState, explainIfLibraryClosed, openArticleEditor, returnToLibrary } from './navigation';
 import './article.css';
 import { withLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { el } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
 
 /** Shows a picture of an article on the whole screen. */
-export function view(url: string): void {
+export function openArticlePicture(url: string): void {
   openImageViewer([url], 0, { anyTap: true });
 }
 
@@ -57,7 +57,7 @@ function renderArticle(article: LibraryArticle): Markup {
 }
 
 function renderMissingArticle(failure: ServerError | null): Markup {
-  if (!enabled()) return renderNoServerMessage();
+  if (!hasServerAddress()) return renderNoServerMessage();
   if (!failure) return renderLoadingCard();
   return failure.status === 404
     ? renderMessageCard(T('Статья удалена или снята с публикации'))
@@ -70,8 +70,8 @@ function handleContentClick(event: Event): void {
   const link = target.closest<HTMLElement>('[data-liburl]');
   if (link) {
     event.preventDefault();
-    openUrl(link.dataset['liburl']);
-  } else if (target instanceof HTMLImageElement) view(target.src);
+    openWebPage(link.dataset['liburl']);
+  } else if (target instanceof HTMLImageElement) openArticlePicture(target.src);
 }
 
 function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void {
@@ -79,17 +79,17 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   let article = getCachedArticle(id);
   let failure: ServerError | null = null;
   /** The page's element. It is created once and kept when its content is updated, so that a video keeps playing. */
-  const page = el(html`<div class="lib-page"></div>`);
+  const page = createElementFromMarkup(html`<div class="lib-page"></div>`);
 
   function draw(): void {
     if (!isOnScreen()) return;
-    renew(page, article ? renderArticle(article) : renderMissingArticle(failure));
+    reconcileHtml(page, article ? renderArticle(article) : renderMissingArticle(failure));
     setPageHeaderText('sub', article?.title ?? T('Статья'));
   }
 
   async function load(): Promise<void> {
     try {
-      article = await get(id);
+      article = await fetchArticle(id);
       void syncCachedArticlePictures();
     } catch (error) {
       failure = error as ServerError;
@@ -101,7 +101,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
 
   async function togglePublished(): Promise<void> {
     const status = article?.status === 'published' ? 'draft' : 'published';
-    article = await withLoadingOverlay(() => save(id, { status }));
+    article = await withLoadingOverlay(() => saveArticle(id, { status }));
     draw();
     toast(status === 'published' ? T('Статья опубликована') : T('Статья снята с публикации'), 'ok');
   }
@@ -109,15 +109,15 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   async function confirmAndDelete(): Promise<void> {
     const text = T('«{t}» и её картинки удалятся с сервера. Это не отменить.', { t: article?.title ?? '' });
     if (!(await askToConfirm(T('Удалить статью?'), text, T('Удалить'), true))) return;
-    await withLoadingOverlay(() => remove(id));
+    await withLoadingOverlay(() => deleteArticle(id));
     void syncCachedArticlePictures();
     toast(T('Статья удалена'), 'ok');
-    if (isOnScreen()) go('library', { dir: -1 });
+    if (isOnScreen()) goToPage('library', { dir: -1 });
   }
 
   const handleAdminClick = delegateClicks({
-    libedit: () => editor(article),
-    libtask: () => article && taskSheet(article),
+    libedit: () => openArticleEditor(article),
+    libtask: () => article && openArticleTaskSheet(article),
     libstatus: () => togglePublished().catch(showRequestError),
     libdelete: () => confirmAndDelete().catch(showRequestError),
   });
@@ -125,7 +125,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   addCachedPictureFallback(page);
   page.addEventListener('click', handleContentClick);
   page.addEventListener('click', handleAdminClick);
-  if (enabled()) void load();
+  if (hasServerAddress()) void load();
   return (host) => {
     host.replaceChildren(page);
     draw();
@@ -133,7 +133,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
 }
 
 function renderIfUnavailable(host: HTMLElement): boolean {
-  if (closed(host)) return true;
+  if (explainIfLibraryClosed(host)) return true;
   if (!libraryState.cur) returnToLibrary();
   return !libraryState.cur;
 }

@@ -1,20 +1,24 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { get, list, remove, save } from './client';
+import { fetchArticle, fetchArticles, deleteArticle, saveArticle } from './client';
 import { getCachedArticle, getCachedArticleList } from './offline-cache';
 import { purgeUnpublishedArticlesFromCache } from './purge-unpublished-articles';
-import { video } from './upload-video';
+import { uploadArticleVideo } from './upload-video';
 import type { LibraryCard } from '../rules/articles';
 
 const { ask, files } = vi.hoisted(() => ({
   ask: vi.fn<(method: string, path: string, body: { at?: number }) => Promise<unknown>>(),
   files: new Map<string, string>(),
 }));
-vi.mock('../../account/client/requests', async (real) => ({ ...(await real<object>()), request: ask, authed: ask }));
-vi.mock('../../foundation/time/waiting', async (real) => ({ ...(await real<object>()), pause: async () => {} }));
+vi.mock('../../account/client/requests', async (real) => ({
+  ...(await real<object>()),
+  requestAppServer: ask,
+  requestWithSession: ask,
+}));
+vi.mock('../../foundation/time/waiting', async (real) => ({ ...(await real<object>()), sleep: async () => {} }));
 vi.mock('../../foundation/storage/aux-records', async (real) => ({
   ...(await real<object>()),
-  loadAux: (name: string): unknown => JSON.parse(files.get(name) ?? 'null'),
-  saveAux: (name: string, value: unknown) => files.set(name, JSON.stringify(value)),
+  loadRecord: (name: string): unknown => JSON.parse(files.get(name) ?? 'null'),
+  saveRecord: (name: string, value: unknown) => files.set(name, JSON.stringify(value)),
 }));
 
 vi.mock('./cached-pictures', () => ({ syncCachedArticlePictures: async () => {} }));
@@ -26,13 +30,13 @@ const DOWN = refusal({ status: 503 });
 
 async function read(id: string, status = 'published'): Promise<void> {
   ask.mockResolvedValueOnce({ id, status });
-  await get(id);
+  await fetchArticle(id);
 }
 
 test('only the first page of the published articles without a filter is cached', async () => {
   for (const [id, options] of Object.entries({ a: {}, b: { tag: 'x' }, c: { drafts: true }, d: { cursor: '1' } })) {
     ask.mockResolvedValueOnce({ items: [{ id }] });
-    await list(options);
+    await fetchArticles(options);
   }
   expect(getCachedArticleList()).toMatchObject({ items: [{ id: 'a' }], tags: [] });
 });
@@ -52,26 +56,26 @@ test.each(['"text"', '[]', '{"list":{},"items":{"a":null}}'])('the damaged cache
 test('an invalid response is refused, and an article’s fields of the wrong type are neither returned nor cached', async () => {
   for (const answer of [null, [], {}, { id: 7 }]) {
     ask.mockResolvedValue(answer);
-    await expect(get('a')).rejects.toThrow('Некорректный ответ');
-    await expect(save('a', {})).rejects.toThrow('Некорректный ответ');
+    await expect(fetchArticle('a')).rejects.toThrow('Некорректный ответ');
+    await expect(saveArticle('a', {})).rejects.toThrow('Некорректный ответ');
   }
   const damaged = { id: 'a', status: 'published', body: 7, tags: 'x' };
   ask.mockResolvedValueOnce(damaged).mockResolvedValueOnce({ items: [null, damaged], tags: 7 });
-  expect([await get('a'), getCachedArticle('a')]).toEqual([
+  expect([await fetchArticle('a'), getCachedArticle('a')]).toEqual([
     { id: 'a', status: 'published' },
     { id: 'a', status: 'published' },
   ]);
-  await list();
+  await fetchArticles();
   expect(getCachedArticleList()).toMatchObject({ items: [{ id: 'a', status: 'published' }], tags: [] });
 });
 
 test('an article leaves the cache if the server no longer has it or it is a draft again, but not if its deletion is refused', async () => {
   await read('a');
   ask.mockRejectedValueOnce(refusal({ code: 'forbidden' }));
-  await expect(remove('a')).rejects.toThrow('refused');
+  await expect(deleteArticle('a')).rejects.toThrow('refused');
   expect(getCachedArticle('a')).not.toBeNull();
   ask.mockRejectedValueOnce(refusal({ code: 'not_found' }));
-  await remove('a');
+  await deleteArticle('a');
   expect(getCachedArticle('a')).toBeNull();
   await read('a');
   await read('a', 'draft');
@@ -94,7 +98,7 @@ test.each<[string, string, string | null, string, string]>([
 ])('a cached article that was unpublished %s', async (_, named, next, there, left) => {
   for (const id of '123456') {
     ask.mockResolvedValueOnce(article(id));
-    await get(id);
+    await fetchArticle(id);
   }
   ask.mockImplementation(async (_method, path) => {
     const further = /cursor=(\d+)/.exec(path)?.[1];
@@ -143,7 +147,7 @@ test.each<[string, unknown[], number[], string]>([
       if (answer instanceof Error) throw answer;
       return { got: answer };
     });
-    const ended = await video('a', new Uint8Array(8)).then(
+    const ended = await uploadArticleVideo('a', new Uint8Array(8)).then(
       ({ id }) => id,
       ({ message }: Error) => message,
     );

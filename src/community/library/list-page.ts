@@ -2,7 +2,7 @@
  * The page with the library's articles. The search only covers articles that are already loaded, whereas the server
  * filters by tag.
  */
-import { enabled } from '../../account/client/server-addresses';
+import { hasServerAddress } from '../../account/client/server-addresses';
 import { isAdmin } from '../../account/client/account-record';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -10,7 +10,7 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { type PageLoadResult, Pager } from '../kit/pager';
 import type { LibraryCard, LibraryPage } from '../rules/articles';
-import { list } from './client';
+import { fetchArticles } from './client';
 import { getCachedArticleList } from './offline-cache';
 import { findArticles } from './find-articles';
 import {
@@ -26,12 +26,12 @@ import {
 import { addCachedPictureFallback } from './cached-pictures';
 import { purgeUnpublishedArticlesFromCache } from './purge-unpublished-articles';
 import { createViewPreservedOnRedraw } from '../kit/persistent-view';
-import { closed, editor, open } from './navigation';
-import { haptic, $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { chips } from '../../foundation/ui/choices';
-import { isoAt } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
+import { explainIfLibraryClosed, openArticleEditor, openArticlePage } from './navigation';
+import { vibrate, $ } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { renderChoiceChips } from '../../foundation/ui/choices';
+import { getDayOfMoment } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
 
 const MAX_CARD_TAGS = 3;
 
@@ -69,7 +69,7 @@ function renderAdminActions(drafts = 0): Markup {
 
 function renderTagChips(tags: readonly string[]): Markup {
   if (tags.length === 0 || filter.drafts) return html``;
-  return chips([['', T('Все')], ...tags.map((tag) => [tag, `#${tag}`] as const)], filter.tag, 'libtag');
+  return renderChoiceChips([['', T('Все')], ...tags.map((tag) => [tag, `#${tag}`] as const)], filter.tag, 'libtag');
 }
 
 function renderFrame(): Markup {
@@ -93,7 +93,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   function renderFound(items: readonly LibraryCard[] | undefined): Markup {
     if (items)
       return html`${renderArticles(items)}${pager.next !== null && renderButton('libmore', T('Ещё'), '', 'lib-more')}`;
-    if (!enabled()) return renderNoServerMessage();
+    if (!hasServerAddress()) return renderNoServerMessage();
     return failed
       ? renderMessageCard(T('Нет связи с сервером. Статьи появятся, когда связь будет.'), 'cloud')
       : renderLoadingCard();
@@ -102,12 +102,12 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   function draw(): void {
     if (!page || !isOnScreen()) return;
     const cachedList = first || filter.tag || filter.drafts ? null : cached;
-    const day = cachedList && failed && fmtDate(isoAt(cachedList.at), 'short');
+    const day = cachedList && failed && formatDate(getDayOfMoment(cachedList.at), 'short');
     const stale = day && T('Нет связи с сервером — показаны статьи от {t}.', { t: day });
-    renew($('.lib-acts', page), isAdmin() ? renderAdminActions(first?.drafts) : html``);
-    renew($('.lib-tags', page), renderTagChips(first?.tags ?? cached?.tags ?? []));
-    renew($('.lib-stale', page), html`${stale && html`<p class="warnbox">${icon('info')}${stale}</p>`}`);
-    renew($('.lib-found', page), renderFound(first ? pager.items : cachedList?.items));
+    reconcileHtml($('.lib-acts', page), isAdmin() ? renderAdminActions(first?.drafts) : html``);
+    reconcileHtml($('.lib-tags', page), renderTagChips(first?.tags ?? cached?.tags ?? []));
+    reconcileHtml($('.lib-stale', page), html`${stale && html`<p class="warnbox">${icon('info')}${stale}</p>`}`);
+    reconcileHtml($('.lib-found', page), renderFound(first ? pager.items : cachedList?.items));
   }
 
   function handleResult(outcome: PageLoadResult<LibraryCard, LibraryPage>): void {
@@ -121,11 +121,12 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
 
   function load(): void {
     const { tag, drafts } = filter;
-    if (enabled()) void pager.loadFirstPage((cursor) => list({ tag, drafts, cursor })).then(handleResult);
+    if (hasServerAddress())
+      void pager.loadFirstPage((cursor) => fetchArticles({ tag, drafts, cursor })).then(handleResult);
   }
 
   function choose(tag: string, drafts: boolean): void {
-    haptic();
+    vibrate();
     Object.assign(filter, { tag, drafts });
     [cached, first] = [getCachedArticleList(), null];
     pager.clear();
@@ -135,12 +136,12 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
 
   const handleClick = delegateClicks({
     libopen(id) {
-      haptic();
-      open(id);
+      vibrate();
+      openArticlePage(id);
     },
     libnew() {
-      haptic();
-      editor();
+      vibrate();
+      openArticleEditor();
     },
     libtag: (tag) => choose(tag, false),
     libdrafts: () => choose('', !filter.drafts),
@@ -163,7 +164,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
 }
 
 export const listPage = createViewPreservedOnRedraw({
-  renderIfUnavailable: closed,
+  renderIfUnavailable: explainIfLibraryClosed,
   getSubject: isAdmin,
   createRenderer,
 });

@@ -1,7 +1,7 @@
 /** Opens the library's pages and checks whether the user may see them. */
 import { isAdmin } from '../../account/client/account-record';
-import { featureOk } from '../../app/pages/feature-access';
-import { go } from '../../app/pages/navigation';
+import { canOpenPage } from '../../app/pages/feature-access';
+import { goToPage } from '../../app/pages/navigation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, setInnerHtml } from '../../foundation/text/markup';
@@ -15,9 +15,9 @@ export type ArticleDraft = Omit<LibraryArticle, 'id'> & { id?: string };
 export const libraryState: { cur: string | null; edit: ArticleDraft | null } = { cur: null, edit: null };
 
 /** Opens the page of an article. */
-export function open(id: string): void {
+export function openArticlePage(id: string): void {
   libraryState.cur = id;
-  go('lib-read', { dir: 1 });
+  goToPage('lib-read', { dir: 1 });
 }
 
 export function createEmptyArticle(): ArticleDraft {
@@ -25,9 +25,9 @@ export function createEmptyArticle(): ArticleDraft {
 }
 
 /** Opens the article editor. If no article is given, the editor starts a new one. */
-export function editor(article?: LibraryArticle | null): void {
+export function openArticleEditor(article?: LibraryArticle | null): void {
   libraryState.edit = { ...createEmptyArticle(), ...structuredClone(article) };
-  go('lib-edit', { dir: 1 });
+  goToPage('lib-edit', { dir: 1 });
 }
 
 /**
@@ -35,12 +35,12 @@ export function editor(article?: LibraryArticle | null): void {
  * because the address would otherwise name the wrong page.
  */
 export function returnToLibrary(): void {
-  queueMicrotask(() => go('library'));
+  queueMicrotask(() => goToPage('library'));
 }
 
 /** Returns true if the user may not see the library, and draws an explanation into `host`. */
-export function closed(host: HTMLElement): boolean {
-  if (isAdmin() || featureOk('library')) return false;
+export function explainIfLibraryClosed(host: HTMLElement): boolean {
+  if (isAdmin() || canOpenPage('library')) return false;
   const explanation = html`<p><span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span></p>
     <p>${T('Пока он открыт только команде проекта.')}</p>`;
   const card = renderEmptyState('book', { title: T('Библиотека'), more: explanation });

@@ -2,7 +2,7 @@
  * Caches the first page of the library's list and up to `MAX_ARTICLES` articles that the user has opened, so that they
  * can be read offline.
  */
-import { loadAux, saveAux } from '../../foundation/storage/aux-records';
+import { loadRecord, saveRecord } from '../../foundation/storage/aux-records';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { parseRecords } from '../kit/parse-records';
 import type { LibraryArticle, LibraryCard, LibraryPage } from '../rules/articles';
@@ -37,7 +37,7 @@ interface StoredLibrary {
 }
 
 function readCache(): LibraryCache {
-  const { list, items, order } = loadAux<StoredLibrary>(RECORD_NAME) ?? {};
+  const { list, items, order } = loadRecord<StoredLibrary>(RECORD_NAME) ?? {};
   const getPosition = ({ id }: LibraryArticle): number => (Array.isArray(order) ? order.indexOf(id) : 0);
   const articles = parseRecords<LibraryArticle>(Object.values(recordOrEmpty(items)));
   return {
@@ -55,7 +55,7 @@ function updateCache(edit: (cache: LibraryCache) => unknown): void {
   const cache = readCache();
   edit(cache);
   const { list, articles } = cache;
-  saveAux(RECORD_NAME, {
+  saveRecord(RECORD_NAME, {
     list,
     items: Object.fromEntries(articles),
     order: [...articles.keys()],

@@ -2,7 +2,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import type { Pager } from '../kit/pager';
 import type { LibraryCard } from '../rules/articles';
-import { get, list } from './client';
+import { fetchArticle, fetchArticles } from './client';
 import { getCachedArticles } from './offline-cache';
 import { syncCachedArticlePictures } from './cached-pictures';
 
@@ -39,7 +39,7 @@ async function loadRemainingPages(loaded: LoadedArticles): Promise<LoadedArticle
   if (!isOlderThan(fullyReadAt, DAY)) return loaded;
   let { items, next } = loaded;
   while (next && findUnlistedArticles({ items, next }).ahead.length > 0) {
-    const page = await list({ cursor: next }).catch(() => null);
+    const page = await fetchArticles({ cursor: next }).catch(() => null);
     if (!page?.items?.length) return { items, next };
     items = [...items, ...page.items];
     next = page.next ?? null;
@@ -55,6 +55,6 @@ async function loadRemainingPages(loaded: LoadedArticles): Promise<LoadedArticle
  */
 export async function purgeUnpublishedArticlesFromCache(loaded: LoadedArticles): Promise<void> {
   const { passed } = findUnlistedArticles(await loadRemainingPages(loaded));
-  for (const id of passed) await get(id).catch(() => {});
+  for (const id of passed) await fetchArticle(id).catch(() => {});
   if (passed.length > 0) await syncCachedArticlePictures();
 }

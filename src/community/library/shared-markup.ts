@@ -2,7 +2,7 @@
  * Parts that the pages of the article library share, such as covers, badges, buttons and messages. Also loads the data
  * of these pages again after a failure.
  */
-import { fitHeader } from '../../app/pages/navigation';
+import { shrinkHeaderTextsToFit } from '../../app/pages/navigation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -10,18 +10,18 @@ import { SECOND } from '../../foundation/time/durations';
 import { getRandomDelay } from '../../foundation/time/waiting';
 import { stringOrEmpty } from '../../foundation/type-guards';
 import { renderEmptyState, renderLoadingState } from '../../foundation/ui/empty-state';
-import { pic } from '../markdown/urls';
+import { getPictureUrl } from '../markdown/urls';
 import type { LibraryCard } from '../rules/articles';
 import './library.css';
 import { $, setText } from '../../foundation/ui/elements';
-import { fmtDate } from '../../foundation/time/date-text';
-import { num } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatNumber } from '../../foundation/text/numbers';
 
 /**
  * Renders the whole cover picture over a blurred copy of it that fills the frame. Returns null if there is no picture.
  */
 export function renderArticleCover(imageUrl: string | null): Markup | null {
-  const source = pic(imageUrl);
+  const source = getPictureUrl(imageUrl);
   if (!source) return null;
   const picture = html`<img src="${source}" alt="" loading="lazy">`;
   return html`<span class="lib-cover">${picture}${picture}</span>`;
@@ -29,8 +29,8 @@ export function renderArticleCover(imageUrl: string | null): Markup | null {
 
 export function renderArticleMeta({ author, at, minutes, views = 0 }: LibraryCard): Markup {
   const day = stringOrEmpty(at).slice(0, 10);
-  const read = views > 0 && html`<span>${icon('eye')}${num(views, 0)}</span>`;
-  return html`<span class="lib-meta"><bdi>${author?.nick || 'Jovimar'}</bdi>${day && html`<span>${fmtDate(day)}</span>`}<span>${T('{n} мин', { n: minutes || 1 })}</span>${read}</span>`;
+  const read = views > 0 && html`<span>${icon('eye')}${formatNumber(views, 0)}</span>`;
+  return html`<span class="lib-meta"><bdi>${author?.nick || 'Jovimar'}</bdi>${day && html`<span>${formatDate(day)}</span>`}<span>${T('{n} мин', { n: minutes || 1 })}</span>${read}</span>`;
 }
 
 export function renderArticleBadges(
@@ -84,5 +84,5 @@ export function renderField(label: string, control: Markup, hint = ''): Markup {
 
 export function setPageHeaderText(line: 'title' | 'sub', text: string): void {
   setText($(`#top-${line}`), text);
-  fitHeader();
+  shrinkHeaderTextsToFit();
 }

@@ -1,4 +1,4 @@
-import { user } from '../../account/client/account-record';
+import { getSignedInUser } from '../../account/client/account-record';
 import { showRequestError } from '../../account/client/show-request-error';
 import { closeSheetOnUserChange } from '../../account/sheets/close-sheet-on-user-change';
 import { T } from '../../foundation/i18n';
@@ -8,11 +8,11 @@ import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pe
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { parseTextDraft, DraftStorage } from '../../foundation/draft-storage';
 import { MAX_LENGTH } from '../rules/limits';
-import { task, type TaskAction } from './client';
+import { askTeamToChangeArticle, type TaskAction } from './client';
 import { renderField } from './shared-markup';
 import { $, setText } from '../../foundation/ui/elements';
-import { seg } from '../../foundation/ui/choices';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -21,8 +21,8 @@ const HINTS = { update: 'обязательно — что обновить', de
 const drafts = new DraftStorage('task', parseTextDraft);
 
 /** Opens the sheet in which an admin asks the team to update or delete the given article. */
-export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
-  const draftKey = `${user()?.id} ${id}`;
+export function openArticleTaskSheet({ id, title }: { id: string; title: string }): Sheet {
+  const draftKey = `${getSignedInUser()?.id} ${id}`;
   let action: TaskAction = 'update';
 
   const readNote = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value.trim() ?? '';
@@ -31,7 +31,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     const note = readNote();
     if (action === 'update' && !note) return void toast(T('Напишите, что обновить в статье'), 'err');
     try {
-      const { again: wasAdded } = await disableWhilePending(button, task(id, action, note));
+      const { again: wasAdded } = await disableWhilePending(button, askTeamToChangeArticle(id, action, note));
       sheet.close();
       drafts.save(draftKey, null);
       const successText = wasAdded
@@ -69,7 +69,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
       ['update', T('Обновить'), 'edit'],
       ['delete', T('Удалить'), 'trash'],
     ] as const;
-    renew($('.lib-choice', sheet.body), seg(actions, action, 'libaction'));
+    reconcileHtml($('.lib-choice', sheet.body), renderSegmentedControl(actions, action, 'libaction'));
     setText($('.lib-hint', sheet.body), T(HINTS[action]));
   }
 

@@ -1,10 +1,10 @@
 /** Uploads a video in parts. After each part, the server returns the offset of the next one. */
-import { authed } from '../../account/client/requests';
+import { requestWithSession } from '../../account/client/requests';
 import type { ServerError } from '../../account/server-error';
 import { bytesToBase64 } from '../../foundation/bytes';
 import { hasWebCrypto } from '../../foundation/network/web-crypto';
 import { T } from '../../foundation/i18n';
-import { getBackoffDelay, pause } from '../../foundation/time/waiting';
+import { getBackoffDelay, sleep } from '../../foundation/time/waiting';
 import { isRecord } from '../../foundation/type-guards';
 import type { LibraryAttachment } from '../rules/articles';
 import { getArticleApiPath, parseResponseRecord } from './client';
@@ -43,14 +43,14 @@ async function hashFile(bytes: Uint8Array): Promise<string | null> {
 }
 
 /** Uploads a video for an article, or continues an interrupted upload of the same file. */
-export async function video(
+export async function uploadArticleVideo(
   id: string,
   bytes: Uint8Array,
   meta?: { w?: number; h?: number } | null,
   onProgress?: (sent: number, total: number) => void,
 ): Promise<LibraryAttachment> {
   const size = bytes.length;
-  const session = await authed<{ upload: string; chunk?: number; got?: number }>(
+  const session = await requestWithSession<{ upload: string; chunk?: number; got?: number }>(
     'POST',
     `${getArticleApiPath(id)}/video`,
     { size, w: meta?.w ?? null, h: meta?.h ?? null, print: await hashFile(bytes) },
@@ -67,7 +67,12 @@ export async function video(
   async function send(): Promise<{ got?: unknown } | null> {
     const data = bytesToBase64(bytes.subarray(offset, offset + partSize));
     try {
-      const answer = await authed<{ got?: unknown } | null>('POST', path, { at: offset, data }, { timeout: 120_000 });
+      const answer = await requestWithSession<{ got?: unknown } | null>(
+        'POST',
+        path,
+        { at: offset, data },
+        { timeout: 120_000 },
+      );
       failures = 0;
       return answer ?? {};
     } catch (thrown) {
@@ -75,7 +80,7 @@ export async function video(
       const expected = getExpectedOffset(error);
       if (expected) return expected;
       if (++failures >= MAX_FAILURES || (error.status && error.status < 500)) throw error;
-      await pause(getBackoffDelay(FIRST_PAUSE_MS, 2 * (failures - 1), MAX_PAUSE_MS));
+      await sleep(getBackoffDelay(FIRST_PAUSE_MS, 2 * (failures - 1), MAX_PAUSE_MS));
       return null;
     }
   }
@@ -91,5 +96,5 @@ export async function video(
       throw new Error(T('Не получилось загрузить видео'));
     offset = got;
   }
-  return parseResponseRecord(await authed('POST', `${path}/done`, {}, { timeout: 60_000 }));
+  return parseResponseRecord(await requestWithSession('POST', `${path}/done`, {}, { timeout: 60_000 }));
 }

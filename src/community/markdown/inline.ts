@@ -3,7 +3,7 @@
  * the source, then the line is rendered.
  */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { host, pic } from './urls';
+import { shortenUrl, getPictureUrl } from './urls';
 import { findMarkdownLinks } from './markdown-links';
 
 interface Span {
@@ -54,7 +54,7 @@ function maskSpans(line: string, taken: readonly { from: number; to: number }[])
 
 function findPictures(line: string): Span[] {
   return findMarkdownLinks(line, '![', () => true).map(({ from, middle, to }) => {
-    const source = pic(line.slice(middle + 2, to - 1));
+    const source = getPictureUrl(line.slice(middle + 2, to - 1));
     return { from, to, write: () => source && renderPicture(source, line.slice(from + 2, middle)) };
   });
 }
@@ -77,7 +77,7 @@ function findBareUrls(masked: string): Span[] {
   return Array.from(masked.matchAll(BARE_URL), ({ 0: url, index: from }) => ({
     from,
     to: from + url.length,
-    write: () => renderLink(url, host(url)),
+    write: () => renderLink(url, shortenUrl(url)),
   }));
 }
 
@@ -104,7 +104,7 @@ function findSpans(line: string): Span[] {
 }
 
 /** Renders the Markdown inside one line. Headings, lists and other blocks are rendered by `render-markdown.ts`. */
-export function inline(line: string): Markup {
+export function renderInlineMarkdown(line: string): Markup {
   if (!ANY_MARK.test(line)) return html`${line}`;
   const spans = findSpans(line);
   let next = 0;

@@ -4,8 +4,8 @@
  */
 import { icon } from '../../foundation/pictures/icon';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { host, pic, resolveUploadedVideoUrl } from './urls';
-import { inline, renderPicture } from './inline';
+import { shortenUrl, getPictureUrl, resolveUploadedVideoUrl } from './urls';
+import { renderInlineMarkdown, renderPicture } from './inline';
 
 const HEADING = /^(#{1,3})\s+(.+)$/s;
 const RULE = /^(?:-{3,}|\*{3,})\s*$/;
@@ -34,12 +34,12 @@ const MULTILINE_BLOCKS = {
 type MultilineBlock = keyof typeof MULTILINE_BLOCKS;
 
 function renderHeading([, signs = '', text = '']: RegExpExecArray): Markup {
-  if (signs === '#') return html`<h2>${inline(text)}</h2>`;
-  return signs === '##' ? html`<h3>${inline(text)}</h3>` : html`<h4>${inline(text)}</h4>`;
+  if (signs === '#') return html`<h2>${renderInlineMarkdown(text)}</h2>`;
+  return signs === '##' ? html`<h3>${renderInlineMarkdown(text)}</h3>` : html`<h4>${renderInlineMarkdown(text)}</h4>`;
 }
 
 function renderFigure([, sign, text = '', address = '']: RegExpExecArray): MarkupPart {
-  const source = sign === '!' ? pic(address) : resolveUploadedVideoUrl(address);
+  const source = sign === '!' ? getPictureUrl(address) : resolveUploadedVideoUrl(address);
   if (!source) return null;
   const caption = text && html`<figcaption>${text}</figcaption>`;
   if (sign === '!') return html`<figure>${renderPicture(source, text)}${caption}</figure>`;
@@ -47,7 +47,7 @@ function renderFigure([, sign, text = '', address = '']: RegExpExecArray): Marku
 }
 
 function renderLinkCard([, address = '']: RegExpExecArray): Markup {
-  const words = html`<span><b>${host(address).split('/')[0]}</b><small>${address}</small></span>`;
+  const words = html`<span><b>${shortenUrl(address).split('/')[0]}</b><small>${address}</small></span>`;
   return html`<a class="lib-link" href="#" data-liburl="${address}">${icon('globe')}${words}${icon('arrowR')}</a>`;
 }
 
@@ -94,7 +94,7 @@ export function renderMarkdown(source: string | null | undefined): Markup {
     const piece = parseLine(line);
     if ('run' in piece) {
       startBlock(piece.run, piece.number);
-      lines.push(inline(piece.text));
+      lines.push(renderInlineMarkdown(piece.text));
     } else {
       startBlock(null);
       blocks.push(piece.block);

@@ -11,7 +11,7 @@ interface Mark {
 }
 
 /** The buttons that format the selected text, and one that inserts a horizontal line in its place. */
-export const MARKS: readonly Mark[] = [
+export const MARKDOWN_BUTTONS: readonly Mark[] = [
   { key: 'h', sign: 'H', label: 'Заголовок', write: (text) => `\n## ${text || T('Заголовок')}\n` },
   { key: 'b', sign: 'B', label: 'Жирный', write: (text) => `**${text || T('жирный')}**` },
   { key: 'i', sign: 'I', label: 'Курсив', write: (text) => `*${text || T('курсив')}*` },

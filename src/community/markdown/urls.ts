@@ -7,7 +7,7 @@ const SHORTENED_PATH_LENGTH = 22;
 /**
  * The address from which a picture is loaded: an https address or a file of the app server. Null for any other address.
  */
-export function pic(url: string | null | undefined): string | null {
+export function getPictureUrl(url: string | null | undefined): string | null {
   return communityRequests.imageUrl(url) ?? communityRequests.mediaUrl(url);
 }
 
@@ -17,7 +17,7 @@ export function resolveUploadedVideoUrl(url: string): string | null {
 }
 
 /** A short form of an address for display: the host name and the beginning of the path. */
-export function host(url: string): string {
+export function shortenUrl(url: string): string {
   const [, site, path = ''] = /^https?:\/\/(?:www\.)?([^/?#]+)([^?#]*)/.exec(url) ?? [];
   if (!site) return url;
   if (path === '/') return site;

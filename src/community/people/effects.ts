@@ -4,7 +4,7 @@
  */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { RatingLevel } from '../rules/ranks';
-import { levelSticker, sticker } from './sticker';
+import { renderRatingLevelSticker, renderSticker } from './sticker';
 import './effects.css';
 
 const DIGITS = '0123456789₿$';
@@ -91,17 +91,17 @@ const EFFECTS = new Map<unknown, () => MarkupPart>([
  * Renders the animated background of a profile with the given sticker. The markup is empty if the sticker has no
  * animation.
  */
-export function fxHtml(badge: string | null | undefined): Markup {
+export function renderAnimatedStickerBackground(badge: string | null | undefined): Markup {
   const parts = EFFECTS.get(badge);
   if (!parts) return html``;
-  return html`<div class="pv-fx fx-${badge}" aria-hidden="true">${badge !== 'matrix' && renderPart('stars')}${parts()}${sticker(badge, 'fx-big')}</div>`;
+  return html`<div class="pv-fx fx-${badge}" aria-hidden="true">${badge !== 'matrix' && renderPart('stars')}${parts()}${renderSticker(badge, 'fx-big')}</div>`;
 }
 
 /**
  * Renders the animated background of a profile whose rating is negative. The animation is stronger for lower ranks.
  * Empty for any other rating.
  */
-export function negFxHtml(rank: RatingLevel | null | undefined): Markup {
+export function renderNegativeRatingBackground(rank: RatingLevel | null | undefined): Markup {
   if (!rank?.neg) return html``;
   const depth = -rank.i;
   const falling = [
@@ -110,5 +110,5 @@ export function negFxHtml(rank: RatingLevel | null | undefined): Markup {
     depth >= 4 && renderNumberedParts('glitch g', 2),
   ];
   const parts = depth === 1 ? renderNumberedParts('paper p', 5) : falling;
-  return html`<div class="pv-fx fx-neg fx-ng${depth}" aria-hidden="true">${parts}${levelSticker(rank.key, rank.icon, 0, 'fx-big')}</div>`;
+  return html`<div class="pv-fx fx-neg fx-ng${depth}" aria-hidden="true">${parts}${renderRatingLevelSticker(rank.key, rank.icon, 0, 'fx-big')}</div>`;
 }

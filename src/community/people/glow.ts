@@ -3,15 +3,15 @@
  * animated. All highlights are listed in `GLOWS`.
  */
 import { html, type Markup } from '../../foundation/text/markup';
-import { glowOf } from '../rules/look';
+import { findGlow } from '../rules/look';
 
 /** The two colours of a profile's highlight as CSS variables for a `style` attribute. */
-export function glowVars(key: string | null | undefined): Markup {
-  const glow = glowOf(key);
+export function renderGlowCssVariables(key: string | null | undefined): Markup {
+  const glow = findGlow(key);
   return glow ? html`--g1:${glow[1]};--g2:${glow[2]};` : html``;
 }
 
 /** Whether the highlight is one of the special ones, which are animated. */
 export function isProfileGlowAnimated(glowKey: string | null | undefined): boolean {
-  return Boolean(glowOf(glowKey)?.[4]);
+  return Boolean(findGlow(glowKey)?.[4]);
 }

@@ -61,7 +61,7 @@ function encodeWithinLimit(limitKb: number, canvas: HTMLCanvasElement): string |
  * Converts a picture to a JPEG file of less than `limitKb` kilobytes, with at most `maxSide` pixels on each side.
  * Throws an error with the message "image" if the file isn't a picture or can't be made small enough.
  */
-export function fitJpeg(bytes: Uint8Array, maxSide = 1600, limitKb = 850): Promise<FittedPicture> {
+export function convertToFittingJpeg(bytes: Uint8Array, maxSide = 1600, limitKb = 850): Promise<FittedPicture> {
   return withDecodedPicture(bytes, (picture) => {
     const fittingScale = Math.min(1, maxSide / Math.max(picture.width, picture.height));
     for (const shrink of SCALES) {
@@ -77,7 +77,7 @@ export function fitJpeg(bytes: Uint8Array, maxSide = 1600, limitKb = 850): Promi
  * Cuts out the centre square of a picture and returns it as a JPEG file in base64. If the file is still too large at
  * the usual qualities, a lower quality is used, and the size isn't checked again.
  */
-export function squareJpeg(bytes: Uint8Array, maxSide = 512): Promise<string> {
+export function cropToSquareJpeg(bytes: Uint8Array, maxSide = 512): Promise<string> {
   return withDecodedPicture(bytes, (picture) => {
     const edge = Math.min(picture.width, picture.height);
     const canvas = drawOnCanvas(picture, Math.min(1, maxSide / edge), edge, edge);

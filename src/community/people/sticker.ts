@@ -1,8 +1,8 @@
 /** Renders stickers and the pictures of ranks, which are cut out of sprite sheets. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, trustAsHtml } from '../../foundation/text/markup';
-import { badgeOf, special } from '../rules/look';
-import { type StickerSheet, STK } from '../stickers/sticker-sheets';
+import { findBadge, isRankSticker } from '../rules/look';
+import { type StickerSheet, STICKER_SHEETS } from '../stickers/sticker-sheets';
 import './sticker.css';
 
 type OptionalKey = string | null | undefined;
@@ -34,11 +34,12 @@ function renderEmoji(emoji: string, cls: string, size?: number): Markup {
 }
 
 /** Renders a sticker, or its emoji if the sprite sheet has no picture of it. Empty for an unknown key. */
-export function sticker(key: OptionalKey, cls = '', size?: number): Markup {
-  const badge = badgeOf(key);
+export function renderSticker(key: OptionalKey, cls = '', size?: number): Markup {
+  const badge = findBadge(key);
   if (!badge) return html``;
   return (
-    renderSprite(STK.badges, badge[0], special(key) ? `stk-sp ${cls}` : cls, size) ?? renderEmoji(badge[1], cls, size)
+    renderSprite(STICKER_SHEETS.badges, badge[0], isRankSticker(key) ? `stk-sp ${cls}` : cls, size) ??
+    renderEmoji(badge[1], cls, size)
   );
 }
 
@@ -46,8 +47,8 @@ export function sticker(key: OptionalKey, cls = '', size?: number): Markup {
  * Renders the picture of a rank, or `emoji` if the sprite sheet has no such picture. `key` is "lv0" to "lv11", or "ng1"
  * to "ng7" for the ranks of negative ratings.
  */
-export function levelSticker(key: string, emoji = '', size?: number, cls = ''): Markup {
-  return renderSprite(STK.levels, key, `lv-stk ${cls}`, size) ?? renderEmoji(emoji, `lv-stk ${cls}`, size);
+export function renderRatingLevelSticker(key: string, emoji = '', size?: number, cls = ''): Markup {
+  return renderSprite(STICKER_SHEETS.levels, key, `lv-stk ${cls}`, size) ?? renderEmoji(emoji, `lv-stk ${cls}`, size);
 }
 
 /**
@@ -59,7 +60,7 @@ export function renderPictureWithTooltip(picture: Markup, tooltip: string, cls =
 }
 
 /** Renders the sticker beside a user's name, with the sticker's name as a tooltip. Empty for an unknown key. */
-export function badgeHtml(key: OptionalKey, cls = ''): Markup {
-  const badge = badgeOf(key);
-  return badge ? renderPictureWithTooltip(sticker(key), badge[2], cls) : html``;
+export function renderStickerWithTooltip(key: OptionalKey, cls = ''): Markup {
+  const badge = findBadge(key);
+  return badge ? renderPictureWithTooltip(renderSticker(key), badge[2], cls) : html``;
 }

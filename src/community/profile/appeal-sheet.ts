@@ -13,8 +13,8 @@ import {
 import { T, appendReason } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { fmtDate } from '../../foundation/time/date-text';
-import { isoDate } from '../../foundation/time/days';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatIsoDay } from '../../foundation/time/days';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { parseTextDraft, DraftStorage } from '../../foundation/draft-storage';
@@ -24,7 +24,7 @@ import { watchBanStatus, refetchBanStatusInOpenSheets } from './ban-status';
 import { renderTextAreaWithCounter } from './shared-markup';
 import { openProfileSignInIfGuest } from './sign-in';
 import { toast } from '../../foundation/ui/toasts';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
@@ -37,7 +37,7 @@ const STATUS_LABELS = new Map([
 function renderBan(ban: AppealState['banned']): Markup {
   if (!ban) return renderInfoNote('check', T('Аккаунт не заблокирован'));
   const end = Date.parse(ban.until ?? '');
-  const u = ban.forever ? T('навсегда') : end ? T('до {d}', { d: fmtDate(isoDate(new Date(end))) }) : '';
+  const u = ban.forever ? T('навсегда') : end ? T('до {d}', { d: formatDate(formatIsoDay(new Date(end))) }) : '';
   return renderWarningBox(appendReason(T('Аккаунту запрещено писать в «Ruzer» {u}', { u }).trim(), ban.reason), 'lock');
 }
 
@@ -64,7 +64,7 @@ function renderAppealForm(textLength: number, error: string, isSending: boolean)
 const drafts = new DraftStorage('appeal', parseTextDraft);
 
 /** Opens the sheet for an appeal, or the sign-in sheet for a guest. */
-export function appealSheet(): Sheet | undefined {
+export function openAppealSheet(): Sheet | undefined {
   if (openProfileSignInIfGuest()) return undefined;
   const userId = server.user()?.id ?? '';
   let draft = drafts.get(userId) ?? '';
@@ -88,7 +88,7 @@ export function appealSheet(): Sheet | undefined {
   function draw(): void {
     if (!appealState || sheet.closed) return;
     const form = appealState.can && renderAppealForm(readText().length, error, isSending);
-    renew(
+    reconcileHtml(
       sheet.body,
       html`<div class="pv-stack">${renderBan(appealState.banned)}${renderFiledAppeal(appealState.appeal)}${form}</div>`,
     );
@@ -111,7 +111,7 @@ export function appealSheet(): Sheet | undefined {
     } catch (failed) {
       const missing = (failed as ServerError).status === 404;
       appealState = null;
-      renew(
+      reconcileHtml(
         sheet.body,
         renderWarningBox(missing ? T('Апелляции появятся после обновления сервера') : server.errorText(failed)),
       );

@@ -2,27 +2,27 @@
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { viewSheet } from './card/profile-card';
-import { editSheet } from './editor/profile-editor';
+import { openUserProfile } from './card/profile-card';
+import { openProfileEditor } from './editor/profile-editor';
 
 /** The delay before the profile opens, in milliseconds, so that the editor's sheet has closed by then. */
 const CARD_DELAY = 300;
 
 /** Opens the user's profile. Users without a name choose one first. For guests, opens the sign-in sheet instead. */
-export function mine(): Sheet | undefined {
+export function openOwnProfile(): Sheet | undefined {
   const { id, nick } = server.user() ?? {};
-  if (id && nick) return viewSheet(id, { mine: true });
+  if (id && nick) return openUserProfile(id, { mine: true });
   const reason = T('Выберите имя — так вас увидят в «Ruzer»');
-  return editSheet({ reason, done: () => setTimeout(mine, CARD_DELAY) });
+  return openProfileEditor({ reason, done: () => setTimeout(openOwnProfile, CARD_DELAY) });
 }
 
 /**
  * Returns whether the user has a name. If not, opens the profile editor, or the sign-in sheet for a guest.
  * `onNameSaved` is called after the user has saved a name in the editor.
  */
-export function ensureName(reason?: string | null, onNameSaved?: () => void): boolean {
+export function hasUserNameOrAskForIt(reason?: string | null, onNameSaved?: () => void): boolean {
   if (server.user()?.nick) return true;
-  editSheet({
+  openProfileEditor({
     reason: reason || T('Чтобы писать в «Ruzer», выберите имя — его увидят все'),
     done: () => onNameSaved?.(),
   });

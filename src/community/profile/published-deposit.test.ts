@@ -6,7 +6,7 @@ import { state } from '../../app/state';
 import type { LiveView } from '../../diary/types';
 import { net } from '../../foundation/net';
 import { store } from '../../foundation/store';
-import { depositSeen, syncDeposit } from './published-deposit';
+import { storePublishedPortfolioValue, updatePublishedPortfolioValue } from './published-deposit';
 
 const MINUTE = 60_000;
 const asked = vi.spyOn(net, 'requestJson');
@@ -26,7 +26,7 @@ async function sends(usd: number | null, afterMs = 0): Promise<boolean> {
   await vi.advanceTimersByTimeAsync(afterMs);
   const before = asked.mock.calls.length;
   state.live = usd === null ? null : ({ usd } as LiveView);
-  syncDeposit();
+  updatePublishedPortfolioValue();
   await vi.advanceTimersByTimeAsync(0);
   return asked.mock.calls.length > before;
 }
@@ -44,7 +44,7 @@ beforeEach(() => {
   asked.mockReset().mockImplementation(async (...[, , , body]) => holding(JSON.parse(String(body)).deposit));
   leads.mockReturnValue(true);
   signIn('ida');
-  depositSeen(holding(500, 10));
+  storePublishedPortfolioValue(holding(500, 10));
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -61,13 +61,13 @@ test.each([
 ])(
   'with %d dollars published %d minutes ago and a value of %s now, an update is sent: %s',
   async (shown, minutes, now, sent) => {
-    depositSeen(holding(shown, minutes));
+    storePublishedPortfolioValue(holding(shown, minutes));
     expect(await sends(now)).toBe(sent);
   },
 );
 
 test.each([
-  ['it is turned off', () => depositSeen({ depositShow: false })],
+  ['it is turned off', () => storePublishedPortfolioValue({ depositShow: false })],
   ['it was another account that turned it on', () => signIn('max')],
   ['another tab leads', () => leads.mockReturnValue(false)],
 ])('no deposit is sent when %s', async (_, prepare) => {
@@ -91,7 +91,7 @@ test.each([
 test('a late response doesn’t turn the published deposit on again after the user has turned it off', async () => {
   const answer = late();
   await sends(900);
-  depositSeen({ depositShow: false });
+  storePublishedPortfolioValue({ depositShow: false });
   await answer(holding(900));
   expect(await sends(2000, 3 * MINUTE)).toBe(false);
 });

@@ -53,16 +53,16 @@ function isOutdated({ usd, at = 0 }: StoredDeposit, value: number): boolean {
 }
 
 /** The portfolio's current value in whole dollars, or null while it isn't known. */
-export function depositNow(): number | null {
+export function getPortfolioValueToPublish(): number | null {
   const usd = state.live?.usd ?? NaN;
   return Number.isFinite(usd) ? Math.max(0, Math.round(usd)) : null;
 }
 
 /**
- * Stores on this device what the user's own profile says about the published portfolio value. `syncDeposit` compares
- * this with the current value.
+ * Stores on this device what the user's own profile says about the published portfolio value.
+ * `updatePublishedPortfolioValue` compares this with the current value.
  */
-export function depositSeen(profile: ProfileRecord | null | undefined): void {
+export function storePublishedPortfolioValue(profile: ProfileRecord | null | undefined): void {
   const published = getDepositOfProfile(profile);
   if (published) store.saveAux(RECORD_NAME, published);
 }
@@ -81,11 +81,11 @@ async function sendDeposit(stored: StoredDeposit, value: number): Promise<void> 
 }
 
 /** Sends the portfolio's value if the user publishes it and the published one is outdated. Called every few seconds. */
-export function syncDeposit(): void {
+export function updatePublishedPortfolioValue(): void {
   if (isSending || !server.signedIn() || !store.leads()) return;
   const published = readStoredDeposit();
   if (!published.show || published.uid !== server.user()?.id) return;
-  const value = depositNow();
+  const value = getPortfolioValueToPublish();
   if (value !== null && isOutdated(published, value) && isOlderThan(published.tried, RETRY_INTERVAL))
     void sendDeposit(published, value);
 }

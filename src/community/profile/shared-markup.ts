@@ -5,16 +5,16 @@
 import { renderWarningBox } from '../../account/sheets/form-parts';
 import { T, appendReason } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatDate } from '../../foundation/time/date-text';
 import { isCalendarDay } from '../../foundation/time/days';
-import { renderPictureWithTooltip, levelSticker } from '../people/sticker';
+import { renderPictureWithTooltip, renderRatingLevelSticker } from '../people/sticker';
 import type { RatingLevel } from '../rules/ranks';
 import './shared-markup.css';
 
 /** Formats the day of an ISO date. Empty if the text doesn't begin with a date. */
 export function formatDay(date: string | null | undefined): string {
   const day = String(date).slice(0, 10);
-  return isCalendarDay(day) ? fmtDate(day) : '';
+  return isCalendarDay(day) ? formatDate(day) : '';
 }
 
 export function renderBanWarning(reason?: string, link?: Markup): Markup {
@@ -26,7 +26,7 @@ export function renderBanWarning(reason?: string, link?: Markup): Markup {
  * of the user's sticker.
  */
 export function renderRankIcon({ key, icon, name }: RatingLevel): Markup {
-  return renderPictureWithTooltip(levelSticker(key, icon), name);
+  return renderPictureWithTooltip(renderRatingLevelSticker(key, icon), name);
 }
 
 /** A text area with a counter. Its text isn't part of the markup, so only the length is passed. */

@@ -3,9 +3,9 @@
  * small copies, and shrinks back into the chip.
  */
 import { html, type Markup } from '../../foundation/text/markup';
-import { el } from '../../foundation/ui/elements';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
 import type { ReactionKind } from '../rules/records';
-import { isReactionKind, play, svg } from './reaction-drawing';
+import { isReactionKind, playReactionDrawing, renderReactionDrawing } from './reaction-drawing';
 import './burst.css';
 import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion';
 
@@ -41,26 +41,30 @@ function renderSpark(kind: ReactionKind, i: number): Markup {
 function renderSmallCopy(kind: ReactionKind, j: number): Markup {
   const angle = -Math.PI / 2 + (j - 1) * 0.9 + getRandomUpTo(0.3) - 0.15;
   const [x, y] = [toPixels(Math.cos(angle) * 54), toPixels(Math.sin(angle) * 54 - 10)];
-  return html`<i class="rx-small" style="--x:${x};--y:${y};animation-delay:${220 + 60 * j}ms">${svg(kind)}</i>`;
+  return html`<i class="rx-small" style="--x:${x};--y:${y};animation-delay:${220 + 60 * j}ms">${renderReactionDrawing(kind)}</i>`;
 }
 
 /**
  * Plays the animation of the reaction `kind` at its button `target`. If the buttons are drawn again during the
  * animation, `findTarget` returns the new button.
  */
-export function burst(target: Element | null | undefined, kind: string, findTarget?: () => Element | null): void {
-  if (!target || !isReactionKind(kind) || prefersReducedMotion()) return play(target);
+export function playReactionBurst(
+  target: Element | null | undefined,
+  kind: string,
+  findTarget?: () => Element | null,
+): void {
+  if (!target || !isReactionKind(kind) || prefersReducedMotion()) return playReactionDrawing(target);
   const { left, top, width, height } = target.getBoundingClientRect();
   if (width === 0) return;
   const [x, y] = [toPixels(left + Math.min(width, 30) / 2 + 4), toPixels(top + height / 2)];
   const sparks = Array.from({ length: SPARK_COUNT }, (_, i) => renderSpark(kind, i));
   const copies = [0, 1, 2].map((j) => renderSmallCopy(kind, j));
-  const layer = el(
-    html`<div class="rx-burst" style="left:${x};top:${y}">${sparks}${copies}<i class="rx-big">${svg(kind, { cls: 'play' })}</i></div>`,
+  const layer = createElementFromMarkup(
+    html`<div class="rx-burst" style="left:${x};top:${y}">${sparks}${copies}<i class="rx-big">${renderReactionDrawing(kind, { cls: 'play' })}</i></div>`,
   );
   document.body.append(layer);
   setTimeout(() => {
     layer.remove();
-    play(target.isConnected ? target : findTarget?.());
+    playReactionDrawing(target.isConnected ? target : findTarget?.());
   }, DURATION);
 }

@@ -3,7 +3,7 @@
  * drawings refer to them.
  */
 import { html, type Markup } from '../../foundation/text/markup';
-import { el } from '../../foundation/ui/elements';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
 
 const GRADIENT_SHAPES = {
   /** The shape of a gradient that looks lit from the upper left. */
@@ -44,7 +44,7 @@ const GRADIENTS = {
 /** The name of a gradient or a hex colour. */
 export type ReactionPaint = keyof typeof GRADIENTS | `#${string}`;
 
-export const getPaint = (name: ReactionPaint): string => (name.startsWith('#') ? name : `url(#rx-${name})`);
+export const getSvgPaint = (name: ReactionPaint): string => (name.startsWith('#') ? name : `url(#rx-${name})`);
 
 function renderGradient([name, [shape, stops]]: [string, readonly [keyof typeof GRADIENT_SHAPES, string]]): Markup {
   const tag = shape === 'lit' || shape === 'centred' ? 'radialGradient' : 'linearGradient';
@@ -62,6 +62,8 @@ export function insertReactionGradients(): void {
   areGradientsInserted = true;
   const defs = Object.entries(GRADIENTS).map(renderGradient);
   document.body.append(
-    el(html`<div class="rx-light" aria-hidden="true"><svg width="0" height="0"><defs>${defs}</defs></svg></div>`),
+    createElementFromMarkup(
+      html`<div class="rx-light" aria-hidden="true"><svg width="0" height="0"><defs>${defs}</defs></svg></div>`,
+    ),
   );
 }

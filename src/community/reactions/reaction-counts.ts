@@ -1,13 +1,13 @@
 /** The numbers of reactions to a post or reply. Each user can choose one reaction. */
 import type { ReactionKind, Reactions } from '../rules/records';
-import { KINDS } from './reaction-drawing';
+import { REACTION_KINDS } from './reaction-drawing';
 
 /**
  * Returns the chosen reactions with their counts, the most frequent first. Reactions with the same count keep the order
- * of `KINDS`.
+ * of `REACTION_KINDS`.
  */
 export function sortReactionsByCount({ reactions }: Reactions): [ReactionKind, number][] {
-  return KINDS.map((kind): [ReactionKind, number] => [kind, Number(reactions?.[kind])])
+  return REACTION_KINDS.map((kind): [ReactionKind, number] => [kind, Number(reactions?.[kind])])
     .filter(([, count]) => count > 0)
     .toSorted(([, a], [, b]) => b - a);
 }

@@ -2,10 +2,10 @@ import { clamp } from '../../foundation/helpers';
 import { html } from '../../foundation/text/markup';
 import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
 import type { ReactionKind, Reactions } from '../rules/records';
-import { KINDS, play, svg } from './reaction-drawing';
+import { REACTION_KINDS, playReactionDrawing, renderReactionDrawing } from './reaction-drawing';
 import { renderReactionButtonAttributes } from './reaction-row';
-import { popSet, popDone, popGate } from '../../foundation/ui/menus/popover';
-import { el, getTopSafeAreaInset } from '../../foundation/ui/elements';
+import { registerPopover, unregisterPopover, closeOtherPopover } from '../../foundation/ui/menus/popover';
+import { createElementFromMarkup, getTopSafeAreaInset } from '../../foundation/ui/elements';
 
 const GAP = 8;
 
@@ -23,22 +23,22 @@ export function openReactionPicker(
   record: Reactions,
   onChoose: (kind: ReactionKind) => void,
 ): void {
-  if (!popGate(button)) return;
-  const list = el(html`<div class="rx-list" role="group" tabindex="-1"></div>`);
+  if (!closeOtherPopover(button)) return;
+  const list = createElementFromMarkup(html`<div class="rx-list" role="group" tabindex="-1"></div>`);
   const abortController = new AbortController();
 
   function close(): void {
     abortController.abort();
-    popDone(list);
+    unregisterPopover(list);
     restoreFocus(list, button);
     list.remove();
   }
 
-  for (const [i, kind] of KINDS.entries()) {
-    const option = el(
-      html`<button ${renderReactionButtonAttributes(record, kind)} style="animation-delay:${40 + 24 * i}ms">${svg(kind)}</button>`,
+  for (const [i, kind] of REACTION_KINDS.entries()) {
+    const option = createElementFromMarkup(
+      html`<button ${renderReactionButtonAttributes(record, kind)} style="animation-delay:${40 + 24 * i}ms">${renderReactionDrawing(kind)}</button>`,
     );
-    option.addEventListener('pointerenter', () => play(option));
+    option.addEventListener('pointerenter', () => playReactionDrawing(option));
     option.addEventListener('click', () => {
       close();
       onChoose(kind);
@@ -50,14 +50,14 @@ export function openReactionPicker(
     if (event.key === 'Escape') close();
     else if (event.key === 'Tab') trapFocus(list, event);
   });
-  // A click on the button itself is handled by `popGate`. If the pop-up closed on pointer-down, the click would open it
-  // again.
+  // A click on the button itself is handled by `closeOtherPopover`. If the pop-up closed on pointer-down, the click
+  // would open it again.
   const closeIfOutside = ({ target }: Event): unknown =>
     [list, button].some((own) => own.contains(target as Node)) || close();
   for (const type of ['pointerdown', 'wheel'])
     document.addEventListener(type, closeIfOutside, { capture: true, passive: true, signal: abortController.signal });
   document.body.append(list);
-  popSet(list, button, close);
+  registerPopover(list, button, close);
   positionAtButton(list, button);
   focusDialog(list);
 }

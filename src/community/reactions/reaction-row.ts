@@ -4,9 +4,9 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { ReactionKind, Reactions } from '../rules/records';
 import { sortReactionsByCount, hasMyReaction } from './reaction-counts';
-import { svg } from './reaction-drawing';
+import { renderReactionDrawing } from './reaction-drawing';
 import './reactions.css';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { $$ } from '../../foundation/ui/elements';
 
 const REACTION_NAMES: Readonly<Record<ReactionKind, string>> = {
@@ -34,7 +34,7 @@ export function renderReactionButtonAttributes(record: Reactions, kind: Reaction
 function renderChips(key: string, record: Reactions): Markup {
   return html`${sortReactionsByCount(record).map(
     ([kind, count]) =>
-      html`<button class="rx-chip" ${renderReactionButtonAttributes(record, kind, count)} data-vreact="${key}|${kind}">${svg(kind)}<b>${count}</b></button>`,
+      html`<button class="rx-chip" ${renderReactionButtonAttributes(record, kind, count)} data-vreact="${key}|${kind}">${renderReactionDrawing(kind)}<b>${count}</b></button>`,
   )}`;
 }
 
@@ -51,7 +51,7 @@ export function renderReactions(targetKey: string, record: Reactions, buttons: M
 export function updateReactionChips(targetKey: string, record: Reactions): void {
   for (const row of $$(`[data-vrx="${CSS.escape(targetKey)}"]`)) {
     const focused = row.contains(document.activeElement);
-    renew(row, renderChips(targetKey, record));
+    reconcileHtml(row, renderChips(targetKey, record));
     if (focused && !row.contains(document.activeElement))
       row.parentElement?.querySelector<HTMLElement>('.rx-add')?.focus({ preventScroll: true });
   }

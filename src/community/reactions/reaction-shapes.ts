@@ -3,14 +3,14 @@
  */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { ReactionKind } from '../rules/records';
-import { type ReactionPaint, getPaint } from './gradients';
+import { type ReactionPaint, getSvgPaint } from './gradients';
 
 const shape = (d: string, fill: ReactionPaint, opacity = 1): Markup =>
-  html`<path d="${d}" opacity="${opacity}" fill="${getPaint(fill)}"/>`;
+  html`<path d="${d}" opacity="${opacity}" fill="${getSvgPaint(fill)}"/>`;
 const line = (d: string, width: number, stroke: ReactionPaint = 'dark', opacity = 1): Markup =>
-  html`<path d="${d}" fill="none" stroke-linecap="round" stroke-width="${width}" opacity="${opacity}" stroke="${getPaint(stroke)}"/>`;
+  html`<path d="${d}" fill="none" stroke-linecap="round" stroke-width="${width}" opacity="${opacity}" stroke="${getSvgPaint(stroke)}"/>`;
 const oval = (x: number, y: number, rx: number, ry: number, fill: ReactionPaint, opacity = 1): Markup =>
-  html`<ellipse cx="${x}" cy="${y}" rx="${rx}" ry="${ry}" opacity="${opacity}" fill="${getPaint(fill)}"/>`;
+  html`<ellipse cx="${x}" cy="${y}" rx="${rx}" ry="${ry}" opacity="${opacity}" fill="${getSvgPaint(fill)}"/>`;
 const disc = (x: number, y: number, r: number, fill: ReactionPaint, opacity = 1): Markup =>
   oval(x, y, r, r, fill, opacity);
 const animated = (name: string, ...parts: MarkupPart[]): Markup => html`<g class="p-${name}">${parts}</g>`;
@@ -35,7 +35,7 @@ const HAND = [
   shape(PALM, 'skin'),
   [0, 1, 2, 3].map(
     (i) =>
-      html`<rect x="${34 - i}" y="${25 + i * 8.5}" width="${24 - i * 1.4}" height="9" rx="4.5" stroke-width=".9" stroke="#D98400" fill="${getPaint('skin')}"/>`,
+      html`<rect x="${34 - i}" y="${25 + i * 8.5}" width="${24 - i * 1.4}" height="9" rx="4.5" stroke-width=".9" stroke="#D98400" fill="${getSvgPaint('skin')}"/>`,
   ),
   shape(PALM, 'rim', 0.45),
 ];

@@ -4,12 +4,12 @@ import { T } from '../../foundation/i18n';
 import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import type { ReactionKind, Reactions } from '../rules/records';
-import { burst } from './burst';
+import { playReactionBurst } from './burst';
 import { predictReactions, hasMyReaction } from './reaction-counts';
 import { isReactionKind } from './reaction-drawing';
 import { openReactionPicker } from './reaction-picker';
 import { updateReactionChips } from './reaction-row';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 
 export interface ReactionTarget {
   record: Reactions;
@@ -27,7 +27,7 @@ const pendingKeys = new Set<string>();
 function animateReaction(bar: Element | null, kind: ReactionKind): void {
   const findChip = (): Element | null => bar?.querySelector(`[data-vreact$="|${kind}"]`) ?? null;
   const chip = findChip();
-  burst(chip, kind, findChip);
+  playReactionBurst(chip, kind, findChip);
   const count = chip?.querySelector('b');
   count?.classList.add('bump');
   count?.addEventListener('animationend', () => count.classList.remove('bump'), { once: true });
@@ -53,7 +53,7 @@ async function toggleReaction(
   const isAdded = !hasMyReaction(before, kind);
   const bar = button.closest('.v-bar');
   pendingKeys.add(key);
-  haptic();
+  vibrate();
   show(predictReactions(before, kind, isAdded));
   if (isAdded) animateReaction(bar, kind);
   try {

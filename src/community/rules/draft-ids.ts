@@ -3,13 +3,13 @@
  * and an id of the text. The server publishes only one text with the same field id, so a field gets a new id after each
  * published text. Older versions of the app send only the field's id, and the server may publish several texts with it.
  */
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 
 export function createIdempotencyKey(fieldId: string): string {
-  return `${fieldId}.${uid()}`;
+  return `${fieldId}.${createUniqueId()}`;
 }
 
-export function hasFieldAndTextId(draftId: string | null | undefined): boolean {
+export function hasInputFieldId(draftId: string | null | undefined): boolean {
   return draftId?.includes('.') ?? false;
 }
 

@@ -1,5 +1,5 @@
 /** The stickers beside users' names and the highlights around their photos. */
-import { LEVELS } from './ranks';
+import { RATING_LEVELS } from './ranks';
 
 /**
  * The keys of the sticker beside a user's name (`badge`) and of the highlight around the photo (`glow`). Null stands
@@ -15,7 +15,7 @@ export type Glow = readonly [key: string, first: string, second: string, name: s
 
 /**
  * The stickers that users can show beside their names. Those that require a rank are at the end, in the order of
- * `LEVELS`.
+ * `RATING_LEVELS`.
  */
 export const BADGES: readonly Badge[] = [
   ['diamond', '💎', 'Бриллиант'],
@@ -82,30 +82,30 @@ export const GLOWS: readonly Glow[] = [
 const RANK_STICKERS: readonly unknown[] = BADGES.filter((badge) => badge[3]).map(([key]) => key);
 
 /** Returns the sticker with this key, or null for an unknown key. */
-export function badgeOf(key: unknown): Badge | null {
+export function findBadge(key: unknown): Badge | null {
   return BADGES.find((badge) => badge[0] === key) ?? null;
 }
 
 /** Returns the highlight with this key, or null for an unknown key. */
-export function glowOf(key: unknown): Glow | null {
+export function findGlow(key: unknown): Glow | null {
   return GLOWS.find((glow) => glow[0] === key) ?? null;
 }
 
-/** The index in `LEVELS` of the rank to which a sticker belongs, or -1 for other stickers. */
-export function rankOf(key: unknown): number {
+/** The index in `RATING_LEVELS` of the rank to which a sticker belongs, or -1 for other stickers. */
+export function getRankIndexOfSticker(key: unknown): number {
   return RANK_STICKERS.indexOf(key);
 }
 
 /** Whether this is the key of a rank's sticker, which can only be chosen from a certain rating on. */
-export function special(key: unknown): boolean {
-  return rankOf(key) >= 0;
+export function isRankSticker(key: unknown): boolean {
+  return getRankIndexOfSticker(key) >= 0;
 }
 
 /** The rating from which the sticker of a rank can be chosen. Null for other stickers. */
-export function rankNeed(key: unknown): number | null {
-  return LEVELS[rankOf(key)]?.[0] ?? null;
+export function getRatingRequiredForSticker(key: unknown): number | null {
+  return RATING_LEVELS[getRankIndexOfSticker(key)]?.[0] ?? null;
 }
 
 export function isProfileGlowAllowed({ badge, glow }: ProfileLook): boolean {
-  return !glowOf(glow)?.[4] || special(badge);
+  return !findGlow(glow)?.[4] || isRankSticker(badge);
 }

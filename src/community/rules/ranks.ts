@@ -3,7 +3,7 @@
 export type Rank = readonly [from: number, name: string, emoji: string];
 
 /** The ranks for ratings of zero or more, the lowest first. `from` is the lowest rating of the rank. */
-export const LEVELS: readonly Rank[] = [
+export const RATING_LEVELS: readonly Rank[] = [
   [0, 'Новичок', '🌱'],
   [30, 'Креветка', '🦐'],
   [100, 'Краб', '🦀'],
@@ -19,7 +19,7 @@ export const LEVELS: readonly Rank[] = [
 ];
 
 /** The ranks for negative ratings, the mildest first. `from` is the highest rating of the rank. */
-export const NEG_LEVELS: readonly Rank[] = [
+export const NEGATIVE_LEVELS: readonly Rank[] = [
   [-1, 'Бумажные руки', '🧻'],
   [-25, 'Хомяк', '🐹'],
   [-75, 'Лудоман', '🎰'],
@@ -46,25 +46,25 @@ export interface RatingLevel {
 }
 
 function getPositiveLevel(rating: number): RatingLevel {
-  const i = LEVELS.findLastIndex(([from]) => from <= rating);
-  const [from, name, icon] = LEVELS[i] as Rank;
-  const [next = null, nextName = null] = LEVELS[i + 1] ?? [];
+  const i = RATING_LEVELS.findLastIndex(([from]) => from <= rating);
+  const [from, name, icon] = RATING_LEVELS[i] as Rank;
+  const [next = null, nextName = null] = RATING_LEVELS[i + 1] ?? [];
   const part = next === null ? 1 : (rating - from) / (next - from);
   return { i, key: `lv${i}`, name, icon, from, next, nextName, part, neg: false };
 }
 
 function getNegativeLevel(rating: number): RatingLevel {
-  const index = NEG_LEVELS.findLastIndex(([from]) => from >= rating);
-  const [from, name, icon] = NEG_LEVELS[index] as Rank;
-  const [, nextName] = (NEG_LEVELS[index - 1] ?? LEVELS[0]) as Rank;
-  const deeper = NEG_LEVELS[index + 1];
+  const index = NEGATIVE_LEVELS.findLastIndex(([from]) => from >= rating);
+  const [from, name, icon] = NEGATIVE_LEVELS[index] as Rank;
+  const [, nextName] = (NEGATIVE_LEVELS[index - 1] ?? RATING_LEVELS[0]) as Rank;
+  const deeper = NEGATIVE_LEVELS[index + 1];
   const [floor, next] = [deeper ? deeper[0] + 1 : 2 * from, from + 1];
   const part = Math.max(0, (rating - floor) / (next - floor));
   return { i: -(index + 1), key: `ng${index + 1}`, name, icon, from, next, nextName, part, neg: true };
 }
 
 /** Returns the rank for a rating. A value that can't be read as a number counts as 0. */
-export function level(rating: unknown): RatingLevel {
+export function getRatingLevel(rating: unknown): RatingLevel {
   const whole = Math.round(Number(rating)) || 0;
   return whole < 0 ? getNegativeLevel(whole) : getPositiveLevel(whole);
 }
@@ -75,6 +75,6 @@ interface HasRating {
 }
 
 /** Returns the rating in the user's own profile or in a public one, or 0 if the profile has none. */
-export function ratingOf(profile: HasRating | null | undefined): number {
+export function getRating(profile: HasRating | null | undefined): number {
   return Number(profile?.stats?.rating ?? profile?.rating) || 0;
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { STK } from '../stickers/sticker-sheets';
+import { STICKER_SHEETS } from '../stickers/sticker-sheets';
 import { isAboutCoin, getCoinSearchTerms, type CoinSearchTerms } from './coin-search-terms';
-import { BADGES, isProfileGlowAllowed, rankNeed, rankOf } from './look';
+import { BADGES, isProfileGlowAllowed, getRatingRequiredForSticker, getRankIndexOfSticker } from './look';
 import { validateUserName } from './names';
-import { level, ratingOf } from './ranks';
+import { getRatingLevel, getRating } from './ranks';
 import { parseTickers } from './tickers';
 
 test.each([
@@ -19,17 +19,17 @@ test.each([
   [-1000, { name: 'Скамер', next: -999, part: 1000 / 1001 }],
   [-5000, { i: -7, part: 0 }],
 ])('a rating of %s has the right rank and progress to the next one', (rating, rank) =>
-  expect(level(rating)).toMatchObject(rank),
+  expect(getRatingLevel(rating)).toMatchObject(rank),
 );
 
 test('a rating of 0 in the stats counts as a rating, not as a missing one', () => {
-  expect([{ stats: { rating: 0 }, rating: 7 }, { stats: {}, rating: 7 }, null].map(ratingOf)).toEqual([0, 7, 0]);
+  expect([{ stats: { rating: 0 }, rating: 7 }, { stats: {}, rating: 7 }, null].map(getRating)).toEqual([0, 7, 0]);
 });
 
 test('stickers are in the order of the sprite sheet, and a rank’s sticker needs the rating of its rank', () => {
-  expect(BADGES.map(([key]) => key)).toEqual(Object.keys(STK.badges.index));
-  expect(['candles', 'diamond', 'constructor'].map(rankOf)).toEqual([3, -1, -1]);
-  expect(['candles', 'sprout', 'diamond'].map(rankNeed)).toEqual([250, 0, null]);
+  expect(BADGES.map(([key]) => key)).toEqual(Object.keys(STICKER_SHEETS.badges.index));
+  expect(['candles', 'diamond', 'constructor'].map(getRankIndexOfSticker)).toEqual([3, -1, -1]);
+  expect(['candles', 'sprout', 'diamond'].map(getRatingRequiredForSticker)).toEqual([250, 0, null]);
   expect(['sprout', 'diamond', null].map((badge) => isProfileGlowAllowed({ badge, glow: 'neon' }))).toEqual([
     true,
     false,

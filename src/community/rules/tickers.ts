@@ -1,6 +1,6 @@
-/** The tickers of a profile's favourite coins. A profile has at most `FAV_MAX` of them. */
+/** The tickers of a profile's favourite coins. A profile has at most `MAX_FAVORITE_COINS` of them. */
 
-export const FAV_MAX = 10;
+export const MAX_FAVORITE_COINS = 10;
 
 /** Whether a text has the form of a ticker. Lower-case letters aren't accepted. */
 export function isTicker(text: string): boolean {
@@ -9,7 +9,7 @@ export function isTicker(text: string): boolean {
 
 /**
  * Reads tickers from a list, or from a text in which spaces, commas or semicolons separate them. Returns at most
- * `FAV_MAX` different tickers in upper case.
+ * `MAX_FAVORITE_COINS` different tickers in upper case.
  */
 export function parseTickers(input: readonly unknown[] | string | null | undefined): string[] {
   const pieces = Array.isArray(input) ? input : String(input ?? '').split(/[\s,;]+/);
@@ -18,5 +18,5 @@ export function parseTickers(input: readonly unknown[] | string | null | undefin
       .toUpperCase()
       .trim(),
   );
-  return [...new Set(tickers.filter(isTicker))].slice(0, FAV_MAX);
+  return [...new Set(tickers.filter(isTicker))].slice(0, MAX_FAVORITE_COINS);
 }

@@ -17,7 +17,7 @@ const numberCells = (keys: string): StickerSheet['index'] =>
   Object.assign(Object.create(null), Object.fromEntries(keys.split(/\s+/).map((key, cell) => [key, cell])));
 
 /** The sprite sheets with their stickers. The script in `art/stickers` draws the pictures in this order. */
-export const STK: Record<'badges' | 'levels', StickerSheet> = {
+export const STICKER_SHEETS: Record<'badges' | 'levels', StickerSheet> = {
   badges: {
     src: 'img/stickers/badges.webp',
     cols: 8,
@@ -38,4 +38,4 @@ export const STK: Record<'badges' | 'levels', StickerSheet> = {
   },
 };
 
-QZ.STK = STK;
+QZ.STK = STICKER_SHEETS;

@@ -5,7 +5,7 @@
 import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import { server } from '../../account/server';
-import { accountSheet } from '../../account/sheets/sign-in';
+import { openAccountPageOrSignIn } from '../../account/sheets/sign-in';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -20,7 +20,7 @@ import {
 } from '../kit/text-submission';
 import { MAX_LENGTH } from '../rules/limits';
 import type { FeedReply } from '../rules/records';
-import { setHtml, el } from '../../foundation/ui/elements';
+import { setHtml, createElementFromMarkup } from '../../foundation/ui/elements';
 
 export const getReplyAccountReason = (): string => T('Чтобы отвечать, нужен аккаунт');
 
@@ -48,13 +48,15 @@ export interface UnsentReply {
 }
 
 export class ReplyForm {
-  readonly element = el(html`<div class="v-answer"></div>`);
-  private readonly header = el(html`<div></div>`);
-  private readonly inputRow = el(html`<div class="v-answer-row"><label class="in area"></label></div>`);
-  private readonly textarea = el<HTMLTextAreaElement>(
+  readonly element = createElementFromMarkup(html`<div class="v-answer"></div>`);
+  private readonly header = createElementFromMarkup(html`<div></div>`);
+  private readonly inputRow = createElementFromMarkup(
+    html`<div class="v-answer-row"><label class="in area"></label></div>`,
+  );
+  private readonly textarea = createElementFromMarkup<HTMLTextAreaElement>(
     html`<textarea rows="2" dir="auto" maxlength="${MAX_LENGTH.reply}" placeholder="${T('Ваш ответ…')}" aria-label="${T('Ваш ответ…')}"></textarea>`,
   );
-  private readonly sendButton = el<HTMLButtonElement>(
+  private readonly sendButton = createElementFromMarkup<HTMLButtonElement>(
     html`<button type="button" class="btn primary" data-vrsend aria-label="${T('Отправить')}">${icon('send')}</button>`,
   );
   private replyTo: FeedReply | null = null;
@@ -76,7 +78,7 @@ export class ReplyForm {
     this.element.addEventListener(
       'click',
       delegateClicks({
-        vracc: () => accountSheet({ reason: getReplyAccountReason(), done: () => this.drawAndFocus() }),
+        vracc: () => openAccountPageOrSignIn({ reason: getReplyAccountReason(), done: () => this.drawAndFocus() }),
         vrname: () => this.askForName(),
         vrcancel: () => this.setTarget(null),
         vrsend: () => this.send(),

@@ -12,9 +12,9 @@ import { DraftStorage } from '../../foundation/draft-storage';
 import { renderPost } from '../cards/card';
 import { changeReplyCount, findPost, type PostCollection, postCollections, type Post } from '../cards/post-registry';
 import { openReplyMenu } from '../cards/menu';
-import { createCardClickHandlers, getPostReactionTarget } from '../cards/click-handlers';
+import { createPostCardClickHandlers, getPostReactionTarget } from '../cards/click-handlers';
 import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
-import { openUrl } from '../kit/open-url';
+import { openWebPage } from '../kit/open-url';
 import { type PageLoadResult, Pager } from '../kit/pager';
 import { parseStoredTextSubmissionState } from '../kit/text-submission';
 import { type ReactionTarget, createReactionClickHandlers } from '../reactions/toggle-reaction';
@@ -22,7 +22,7 @@ import type { FeedReply } from '../rules/records';
 import { getReplyAccountReason, ReplyForm, type UnsentReply, type ReplyInput } from './reply-form';
 import { renderParentReply, renderQuotedReply, REPLY_KEY_PREFIX, renderReply } from './render-reply';
 import './thread.css';
-import { $, setText, el, $$ } from '../../foundation/ui/elements';
+import { $, setText, createElementFromMarkup, $$ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 let currentThread: ThreadSheet | null = null;
@@ -51,9 +51,11 @@ class ThreadSheet implements PostCollection {
     // If the user has closed and reopened the thread in the meantime, the reply is added to the new sheet.
     (reply) => (currentThread?.post.id === this.post.id ? currentThread : this).addPublishedReply(reply),
   );
-  private readonly heading = el(html`<h3 class="v-count" role="status">${T('Загружаю ответы…')}</h3>`);
-  private readonly list = el(html`<div></div>`);
-  private readonly moreButton = el(
+  private readonly heading = createElementFromMarkup(
+    html`<h3 class="v-count" role="status">${T('Загружаю ответы…')}</h3>`,
+  );
+  private readonly list = createElementFromMarkup(html`<div></div>`);
+  private readonly moreButton = createElementFromMarkup(
     html`<button type="button" class="btn sm" data-vrmore hidden>${T('Показать ещё ответы')}</button>`,
   );
   private readonly sheet: Sheet;
@@ -107,9 +109,9 @@ class ThreadSheet implements PostCollection {
 
   private createClickHandlers(): ClickHandlers {
     return {
-      ...createCardClickHandlers(() => this.startReply(null)),
+      ...createPostCardClickHandlers(() => this.startReply(null)),
       ...createReactionClickHandlers((key) => this.findReactionTarget(key)),
-      vurl: openUrl,
+      vurl: openWebPage,
       vrmore: async () => {
         this.hasLoadedMore = true;
         this.showResult(await this.replies.loadNextPage());
@@ -179,10 +181,10 @@ class ThreadSheet implements PostCollection {
     const rows = added.map((reply) => renderReply(reply, this.findReply));
     if (!this.isLoaded) this.sheet.el.append(this.form.element);
     this.isLoaded = true;
-    this.list.append(...el(html`<div>${rows}</div>`).children);
+    this.list.append(...createElementFromMarkup(html`<div>${rows}</div>`).children);
     for (const line of $$('[data-vrto]', this.list)) {
       const answered = this.findReply(line.dataset['vrto'] ?? '');
-      if (answered) line.replaceWith(el(renderQuotedReply(answered)));
+      if (answered) line.replaceWith(createElementFromMarkup(renderQuotedReply(answered)));
     }
     setText(this.heading, this.replies.size > 0 ? T('Ответы') : T('Ответов пока нет'));
     this.moreButton.hidden = this.replies.next === null;
@@ -201,7 +203,7 @@ class ThreadSheet implements PostCollection {
     this.replies.remove(id);
     this.findRow(id)?.remove();
     const gone = html`${renderParentReply({ replyTo: { id, author: '' } }, this.findReply)}`;
-    for (const quote of this.findQuotes(id)) quote.replaceWith(el(gone));
+    for (const quote of this.findQuotes(id)) quote.replaceWith(createElementFromMarkup(gone));
     this.form.clearTarget(id);
     // The list isn't reloaded if the user has scrolled or loaded more replies. Reloading would change the heights of
     // replies that aren't visible, and so move the text that the user is reading.

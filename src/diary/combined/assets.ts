@@ -2,7 +2,7 @@
  * Merges the assets of the member portfolios, so that an asset that several members have appears only once in the
  * combined portfolio.
  */
-import { isStablecoin, isTv } from '../document/assets';
+import { isStablecoin, isPricedByTradingView } from '../document/assets';
 import type { MemberPortfolio } from './members';
 import type { Asset } from '../types';
 
@@ -22,7 +22,7 @@ export interface CombinedAssets {
 function createIdentityKey(asset: Asset): string {
   const ticker = (asset.ticker || asset.id).toUpperCase();
   if (asset.kind === 'cash' || isStablecoin(asset)) return `cash:${ticker}`;
-  return isTv(asset) ? `tv:${asset.tv?.toUpperCase()}` : `c:${ticker}`;
+  return isPricedByTradingView(asset) ? `tv:${asset.tv?.toUpperCase()}` : `c:${ticker}`;
 }
 
 function groupIdenticalAssets(members: readonly MemberPortfolio[]): MemberAsset[][] {

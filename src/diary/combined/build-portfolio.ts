@@ -6,8 +6,8 @@ import { mergeMemberCategories } from './categories';
 import { markOutdatedDaysForRecheck } from '../days/close-day';
 import { applyExchangerQuotesToClosedDays } from '../days/apply-exchanger-quotes';
 import { createAssetsByCurrencyLookup } from '../document/asset-currency';
-import { mergeMemberClosedDays, createBaselineFromMembers, sumMemberValuesByDay } from './days';
-import { createEmptyFieldsTakenFromMembers } from '../registry/combined-portfolio-file';
+import { mergeClosedDaysOfPortfolios, sumStartingHoldingsOfPortfolios, sumPortfolioValuesByDay } from './days';
+import { createEmptyMemberPortfolioData } from '../registry/combined-portfolio-file';
 import { isCombinedPortfolio } from '../registry/portfolio-kind';
 import {
   mergeMemberInflowCorrections,
@@ -15,12 +15,12 @@ import {
   convertOperationsToCombinedPortfolio,
   convertStakesToCombinedPortfolio,
 } from './operations';
-import { createMemberInfo, type PortfolioLoader, loadMembers, type MappedMember } from './members';
+import { createMemberPortfolioInfo, type PortfolioLoader, loadMemberPortfolios, type MappedMember } from './members';
 import type { Diary } from '../types';
 
 /** Builds the document of a combined portfolio from its members. The stored document `combined` isn't changed. */
-export function build(combined: Diary, loadPortfolio?: PortfolioLoader): Diary {
-  const { members: found, missing, lastReportDay } = loadMembers(combined, loadPortfolio);
+export function buildCombinedPortfolio(combined: Diary, loadPortfolio?: PortfolioLoader): Diary {
+  const { members: found, missing, lastReportDay } = loadMemberPortfolios(combined, loadPortfolio);
   const { categories, catAlias, getCategoryNameMapping } = mergeMemberCategories(found);
   const { assets, getAssetIdMapping } = mergeMemberAssets(found, getCategoryNameMapping);
   const members = found.map((member): MappedMember => ({
@@ -33,12 +33,12 @@ export function build(combined: Diary, loadPortfolio?: PortfolioLoader): Diary {
   for (const { doc } of members) markOutdatedDaysForRecheck(doc);
   const storedCombinedDays = combined.days.filter(({ d, m }) => d && !m);
   const listAssetIdsInCurrency = createAssetsByCurrencyLookup({ assets });
-  const closed = mergeMemberClosedDays(members, storedCombinedDays, lastReportDay, listAssetIdsInCurrency);
+  const closed = mergeClosedDaysOfPortfolios(members, storedCombinedDays, lastReportDay, listAssetIdsInCurrency);
   applyExchangerQuotesToClosedDays({ ...combined, days: closed }, listAssetIdsInCurrency);
   const { needsReimport: _, ...kept } = combined;
   return {
     ...kept,
-    ...createEmptyFieldsTakenFromMembers(),
+    ...createEmptyMemberPortfolioData(),
     live: combined.live,
     settings: { ...combined.settings, pfKind: 'sum', setup: 'done' },
     assets,
@@ -48,15 +48,15 @@ export function build(combined: Diary, loadPortfolio?: PortfolioLoader): Diary {
     ops: members.flatMap((member) => convertOperationsToCombinedPortfolio(member, lastReportDay)),
     stakes: members.flatMap((member) => convertStakesToCombinedPortfolio(member, assets)),
     inflowEdits: mergeMemberInflowCorrections(members),
-    baseline: lastReportDay ? createBaselineFromMembers(members, lastReportDay) : null,
-    days: [...(lastReportDay ? sumMemberValuesByDay(members, lastReportDay) : []), ...closed],
+    baseline: lastReportDay ? sumStartingHoldingsOfPortfolios(members, lastReportDay) : null,
+    days: [...(lastReportDay ? sumPortfolioValuesByDay(members, lastReportDay) : []), ...closed],
     sum: {
       created: combined.createdAt,
       ...combined.sum,
       members: [...(combined.sum?.members ?? [])],
       built: Date.now(),
       missing,
-      info: members.map(createMemberInfo),
+      info: members.map(createMemberPortfolioInfo),
     },
   };
 }
@@ -65,10 +65,10 @@ export function build(combined: Diary, loadPortfolio?: PortfolioLoader): Diary {
  * Returns the document to open for a stored one: a combined portfolio is rebuilt from its members, any other portfolio
  * is returned as it is. If the rebuild fails, the stored document is returned.
  */
-export function openable(doc: Diary, loadPortfolio?: PortfolioLoader): Diary {
+export function buildPortfolioIfCombined(doc: Diary, loadPortfolio?: PortfolioLoader): Diary {
   if (!isCombinedPortfolio(doc)) return doc;
   try {
-    return build(doc, loadPortfolio);
+    return buildCombinedPortfolio(doc, loadPortfolio);
   } catch (error) {
     console.error('sum', error);
     return doc;

@@ -1,5 +1,5 @@
 /** Merges the categories of several portfolios for the combined portfolio that adds them up. */
-import { fundCat, fundName, FUND } from '../document/categories';
+import { createCashFundCategory, getCashFundName, DEFAULT_CASH_FUND_NAME } from '../document/categories';
 import type { MemberPortfolio } from './members';
 import type { Category, Diary } from '../types';
 
@@ -17,9 +17,9 @@ function createCombinedCategory({ fund: _, ...kept }: Category, name: string, fu
 }
 
 export function mergeMemberCategories(members: readonly MemberPortfolio[]): CombinedCategories {
-  const fund = members[0] ? fundName(members[0].doc) : FUND;
+  const fund = members[0] ? getCashFundName(members[0].doc) : DEFAULT_CASH_FUND_NAME;
   const getCategoryNameMapping = ({ doc }: MemberPortfolio): ((name: string) => string) => {
-    const own = fundName(doc);
+    const own = getCashFundName(doc);
     return (name) => (name === own ? fund : name);
   };
   const categories = new Map<string, Category>();
@@ -32,6 +32,6 @@ export function mergeMemberCategories(members: readonly MemberPortfolio[]): Comb
     }
     for (const [old, name] of Object.entries(member.doc.catAlias)) catAlias[old] ??= getName(name);
   }
-  const first = categories.has(fund) ? [] : [{ ...fundCat(), name: fund }];
+  const first = categories.has(fund) ? [] : [{ ...createCashFundCategory(), name: fund }];
   return { categories: [...first, ...categories.values()], catAlias, getCategoryNameMapping };
 }

@@ -1,11 +1,11 @@
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it, vi } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
-import { momentOf } from '../document/moments';
+import { getMomentAtTimeOfDay } from '../document/moments';
 import { getAssetUnitsByMember } from '../ledger/ledger';
-import { OP_TYPES } from '../ledger/operations';
-import { build, openable } from './build-portfolio';
-import { slim } from '../registry/combined-portfolio-file';
+import { OPERATION_TYPE_NAMES } from '../ledger/operations';
+import { buildCombinedPortfolio, buildPortfolioIfCombined } from './build-portfolio';
+import { omitMemberData } from '../registry/combined-portfolio-file';
 import { summarizeAssetStakes } from '../staking/stakes';
 import { sum } from '../../foundation/lists';
 import type { DayRecord, Diary, OperationType } from '../types';
@@ -17,7 +17,7 @@ function sumOf(members: readonly Diary[], fields: Partial<Diary> = {}): Diary {
   const ids = members.map((_, i) => String.fromCharCode(97 + i));
   const sum = createDiary({ pfId: 'sum', sum: { members: ids, created: 0 }, ...fields });
   sum.settings.pfKind = 'sum';
-  return build(sum, (id) => structuredClone(members[ids.indexOf(id)] ?? null));
+  return buildCombinedPortfolio(sum, (id) => structuredClone(members[ids.indexOf(id)] ?? null));
 }
 
 const report = (d: string, usd: number, pnl: number, units: Record<string, [q: number, p: number]>): DayRecord => ({
@@ -52,7 +52,7 @@ const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
 const cat = constantFrom(undefined, 'Валютный фонд', 'BTC', 'ETH', 'Трейдинг');
 const operation = record({
   d: day,
-  type: constantFrom(...(Object.keys(OP_TYPES) as OperationType[])),
+  type: constantFrom(...(Object.keys(OPERATION_TYPE_NAMES) as OperationType[])),
   asset: constantFrom('USDT', 'BTC', 'ETH'),
   toAsset: constantFrom('BTC', 'ETH'),
   qty: amount,
@@ -67,7 +67,7 @@ const operation = record({
   source: constantFrom('fund' as const, 'income' as const, 'ext' as const),
   asFlow: constantFrom(true, false),
   income: constantFrom(true, false),
-}).map((fields) => ({ ...fields, id: '', t: momentOf(fields.d) }));
+}).map((fields) => ({ ...fields, id: '', t: getMomentAtTimeOfDay(fields.d) }));
 const ops = array(operation, { maxLength: 12 }).map((list) => list.map((one, i) => ({ ...one, id: `op${i}` })));
 
 describe('a combined portfolio', () => {
@@ -99,7 +99,7 @@ describe('a combined portfolio', () => {
   });
 
   it('holds nothing of an asset that all members have sold, however large the amounts were', () => {
-    const gone = { heir: 'BTC', d: '2024-03-08', t: momentOf('2024-03-08'), assets: [], manual: [] };
+    const gone = { heir: 'BTC', d: '2024-03-08', t: getMomentAtTimeOfDay('2024-03-08'), assets: [], manual: [] };
     const member = (first: number, second: number, sold: string): Diary =>
       createDiary({
         ops: [
@@ -307,14 +307,14 @@ describe('a combined portfolio', () => {
       1,
     ]);
     const broken = { ...empty, days: null } as unknown as Diary;
-    expect(openable(broken)).toBe(broken);
+    expect(buildPortfolioIfCombined(broken)).toBe(broken);
   });
 
   it('moves units left in a member’s deleted category to its replacement, but not those of another member’s category of that name', () => {
     const deleted = holding(2);
     deleted.categories = deleted.categories.filter(({ name }) => name !== 'BTC');
     deleted.formerCats = [
-      { name: 'BTC', heir: 'ETH', d: '2024-03-02', t: momentOf('2024-03-02'), assets: [], manual: [] },
+      { name: 'BTC', heir: 'ETH', d: '2024-03-02', t: getMomentAtTimeOfDay('2024-03-02'), assets: [], manual: [] },
     ];
     const { alloc } = computeDiaryOn(sumOf([deleted, holding(5)]), TODAY).ledger.finalState;
     expect([alloc['BTC']?.a['BTC'], alloc['ETH']?.a['BTC']]).toEqual([5, 2]);
@@ -325,7 +325,14 @@ describe('a combined portfolio', () => {
       ops: [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 100, price: 1 })],
       stakes: [{ id: 's', asset: 'BTC', qty: 100, apr: 365, term: 0, start: '2024-03-01', payout: 'D' }],
       formerCats: [
-        { name: 'BTC', heir: 'ETH', d: '2024-03-05', t: momentOf('2024-03-05'), assets: ['BTC'], manual: [] },
+        {
+          name: 'BTC',
+          heir: 'ETH',
+          d: '2024-03-05',
+          t: getMomentAtTimeOfDay('2024-03-05'),
+          assets: ['BTC'],
+          manual: [],
+        },
       ],
     });
     member.categories = member.categories.filter(({ name }) => name !== 'BTC');
@@ -376,9 +383,9 @@ describe('a combined portfolio', () => {
       ...createClosedDay('2024-03-03', { BTC: 31, ETH: 3 }),
       ohlc,
     });
-    const file = slim(opened);
+    const file = omitMemberData(opened);
     expect([file.ops, file.assets, file.days.map(({ d }) => d)]).toEqual([[], [], ['2024-03-02', '2024-03-03']]);
-    const again = build(file, () => structuredClone(member));
+    const again = buildCombinedPortfolio(file, () => structuredClone(member));
     expect(again.days.map(({ d, m, assets }) => [d, m, assets?.['BTC']?.p, assets?.['ETH']?.p])).toEqual([
       ['2024-03-01', 1, 10, undefined],
       ['2024-03-02', undefined, 21, undefined],

@@ -13,7 +13,7 @@ import {
   withMoreReliablePricesAndRates,
 } from '../days/merge-day-records';
 import { DiaryIndex } from '../document/diary-index';
-import { sumFlowsBetween, getLedgerStateAt } from '../ledger/ledger';
+import { getNetInflowBetween, getHoldingsAtEndOfDay } from '../ledger/ledger';
 import { HoldingsCursor } from '../ledger/holdings-cursor';
 import { findLastIndexUpTo } from '../document/search-by-day';
 import { renameAndSumAmounts } from './operations';
@@ -79,7 +79,7 @@ function sumHoldings(memberViews: readonly { view: DayView; names: MemberNameMap
   return held;
 }
 
-export function sumMemberValuesByDay(members: readonly MappedMember[], lastDay: Day): DayRecord[] {
+export function sumPortfolioValuesByDay(members: readonly MappedMember[], lastDay: Day): DayRecord[] {
   const dates = new Set(members.flatMap(({ views }) => views.map(({ d }) => d)).filter((d) => d <= lastDay));
   return [...dates].toSorted().map((d) => sumMembersOnDay(d, members));
 }
@@ -93,19 +93,20 @@ export function sumMemberValuesByDay(members: readonly MappedMember[], lastDay: 
 function sumFlowAfterLastView(member: MemberPortfolio, day: Day): number {
   const { baseline } = member.doc;
   return (
-    sumFlowsBetween(member, findLastViewUpTo(member, day)?.d ?? null, day) + (baseline?.d === day ? baseline.flow : 0)
+    getNetInflowBetween(member, findLastViewUpTo(member, day)?.d ?? null, day) +
+    (baseline?.d === day ? baseline.flow : 0)
   );
 }
 
 /** Adds up what the members held on the day from which the ledger of the combined portfolio starts. */
-export function createBaselineFromMembers(members: readonly MappedMember[], day: Day): Baseline {
+export function sumStartingHoldingsOfPortfolios(members: readonly MappedMember[], day: Day): Baseline {
   const q = createAmounts();
   const alloc = Object.create(null) as Allocation;
   for (const {
     ledger,
     names: { asset, cat },
   } of members) {
-    const state = getLedgerStateAt(ledger, day);
+    const state = getHoldingsAtEndOfDay(ledger, day);
     renameAndSumAmounts(state.q, asset, q);
     for (const [name, { a }] of Object.entries(state.alloc))
       renameAndSumAmounts(a, asset, (alloc[cat(name)] ??= { a: createAmounts() }).a);
@@ -148,7 +149,7 @@ function createCombinedDayRecord(
  * stored days. Each day gets the most reliable prices and rates. If prices are equally reliable, one from a member that
  * held the asset on that day is used, because other members may have stored an outdated price.
  */
-export function mergeMemberClosedDays(
+export function mergeClosedDaysOfPortfolios(
   members: readonly MappedMember[],
   storedCombinedDays: readonly DayRecord[],
   afterDay: Day,

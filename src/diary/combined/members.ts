@@ -4,11 +4,11 @@ import { replayLedger } from '../ledger/ledger';
 import { getBitcoinAndUsdcPrices } from '../rates/market-snapshot';
 import { migrateDiary } from '../opening/migrate';
 import { readClosedPortfolio } from '../registry/portfolio-files';
-import { entry } from '../registry/portfolio-registry';
+import { findPortfolioEntry } from '../registry/portfolio-registry';
 import { isCombinedPortfolio, isLinkedPortfolio } from '../registry/portfolio-kind';
 import type { Day, DayView, Diary, LedgerReplay, MemberInfo } from '../types';
 import { computeDiary } from '../days/compute-diary';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 /** A member of a combined portfolio, with its replayed ledger. */
 export interface MemberPortfolio {
@@ -63,12 +63,15 @@ function loadUsableMember(id: string, loadPortfolio: PortfolioLoader): Diary | n
 function createMemberPortfolio(id: string, doc: Diary, lastReportDay: Day): MemberPortfolio {
   const { ledger, views } = lastReportDay
     ? computeDiary(doc, getBitcoinAndUsdcPrices())
-    : { ledger: replayLedger(new DiaryIndex(doc), dayNow()), views: [] };
-  return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, ledger, views };
+    : { ledger: replayLedger(new DiaryIndex(doc), getToday()), views: [] };
+  return { id, name: findPortfolioEntry(id)?.name || doc.settings.portfolioName || id, doc, ledger, views };
 }
 
 /** Loads the members in the order in which the combined portfolio lists them. */
-export function loadMembers(combined: Diary, loadPortfolio: PortfolioLoader = readClosedPortfolio): LoadedMembers {
+export function loadMemberPortfolios(
+  combined: Diary,
+  loadPortfolio: PortfolioLoader = readClosedPortfolio,
+): LoadedMembers {
   const ids = combined.sum?.members ?? [];
   const found = ids.map((id) => ({
     id,
@@ -85,7 +88,7 @@ export function loadMembers(combined: Diary, loadPortfolio: PortfolioLoader = re
 }
 
 /** What the combined portfolio stores about a member to show it in lists. */
-export function createMemberInfo({ id, name, doc }: MemberPortfolio): MemberInfo {
+export function createMemberPortfolioInfo({ id, name, doc }: MemberPortfolio): MemberInfo {
   const api = isLinkedPortfolio(doc) ? doc.api : undefined;
   return {
     id,

@@ -3,7 +3,7 @@
  * whichever device has closed it.
  */
 import { updateDayRecords } from '../document/update-day-records';
-import { fiatCfg } from '../document/currencies';
+import { getExchangeRateSettings } from '../document/currencies';
 import { isAwaitingMidnightRate, mergeExchangerQuotes, MAX_QUOTE_DAYS } from '../rates/exchanger-history';
 import type { Settings } from '../settings';
 import type { DayRecord, Diary, ExchangerQuotesByDay, ExchangerQuote } from '../types';
@@ -53,7 +53,7 @@ function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string,
   return Object.entries(rates).filter(([currency, quote]) => {
     const { rate, buy } = getKnownExchangeRate(day, currency) ?? {};
     const isSame = rate === quote.rate && (!quote.buy || buy === quote.buy);
-    const isKept = isSame || (rate && rate === fiatCfg(settings, currency).manual);
+    const isKept = isSame || (rate && rate === getExchangeRateSettings(settings, currency).manual);
     return !isKept && quote.rate > 0 && !isAwaitingMidnightRate(quote);
   });
 }

@@ -6,7 +6,7 @@
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
 import { updateDayRecords } from '../document/update-day-records';
-import { qtyForDay } from '../ledger/ledger';
+import { getUnitsHeldOnDayIfKnown } from '../ledger/ledger';
 import type { Amounts, Day, DayRecord, LiveRecord } from '../types';
 import { listUnclosedDays } from './close-day';
 import { applyExchangerQuotesToClosedDays } from './apply-exchanger-quotes';
@@ -102,7 +102,9 @@ export function applyLivePricesToClosedDays(computed: ComputedDiary, today: Day)
     const day = viewByDate.has(d) ? closed.get(d) : null;
     if (!day) return d >= today || open.has(d);
     const prices = recalculateLivePricesAtDayRates(ended, listAssetIdsInCurrency, day);
-    const held = Object.entries(qtyForDay(computed, d) ?? {}).filter(([id, q]) => q && !computed.index.isCash(id));
+    const held = Object.entries(getUnitsHeldOnDayIfKnown(computed, d) ?? {}).filter(
+      ([id, q]) => q && !computed.index.isCash(id),
+    );
     const known = held.map(([id]) => ({
       id,
       ...createLivePriceCorrectedForSplits(computed, live, d, id, prices[id] ?? 0),

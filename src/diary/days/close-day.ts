@@ -6,9 +6,9 @@ import type { ComputedDiary } from '../document/computed-diary';
 import { countEntriesBefore } from '../document/search-by-day';
 import { getOrCompute } from '../document/get-or-compute';
 import { isImportedDay } from './day-views';
-import { firstOpDay } from '../ledger/ledger';
-import { lastClosed } from './find-views';
-import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
+import { getFirstOperationDay } from '../ledger/ledger';
+import { getLastDayView } from './find-views';
+import { BITCOIN_PRICE_KEY, isPricedByTradingView } from '../document/assets';
 import { isPricedByCryptoExchange, isPricedByStockExchange } from '../document/price-sources';
 import {
   mergeMostReliableDayFigures,
@@ -25,18 +25,18 @@ import {
   withMoreReliablePrices,
 } from './merge-day-records';
 import { updateDayRecords } from '../document/update-day-records';
-import { canShowAmountsInBitcoin, fiatCfg } from '../document/currencies';
+import { canShowAmountsInBitcoin, getExchangeRateSettings } from '../document/currencies';
 import type { BitcoinAndUsdcPrices } from '../rates/market-snapshot';
 import { listRequiredFiatCodes, createAssetsByCurrencyLookup } from '../document/asset-currency';
 import {
   getCurrentDollarRateInRubles,
-  rateBuy,
-  ratesBuyNow,
+  getBuyRate,
+  getCurrentBuyRates,
   getRatesExceptRubleAndBitcoin,
 } from '../rates/current-rates';
 import type { Amounts, StoredPrices, Day, DayRecord, DayView, Diary } from '../types';
 import { appendClosedDayToDocument, computeDiary } from './compute-diary';
-import { addDays, dayNow, diffDays } from '../../foundation/time/days';
+import { addDays, getToday, countDaysBetween } from '../../foundation/time/days';
 
 /** The most days that are closed at once after a long absence. The remaining days are closed in a later run. */
 const MAX_DAYS_TO_CLOSE = 400;
@@ -59,7 +59,7 @@ function addDaysBetween(list: Day[], from: Day, end: Day): void {
 function findGapsBetweenClosedDays(closed: readonly DayView[]): Day[] {
   const [first, last] = [closed[0], closed.at(-1)];
   const days: Day[] = [];
-  if (!first || !last || diffDays(first.d, last.d) < closed.length) return days;
+  if (!first || !last || countDaysBetween(first.d, last.d) < closed.length) return days;
   for (const [place, { d }] of closed.entries()) addDaysBetween(days, addDays(d, 1), closed[place + 1]?.d ?? '');
   return days;
 }
@@ -71,12 +71,12 @@ function findGapsBetweenClosedDays(closed: readonly DayView[]): Day[] {
  */
 export function listUnclosedDays(computed: ComputedDiary, today: Day): Day[] {
   const { doc, views } = computed;
-  const last = lastClosed(computed);
+  const last = getLastDayView(computed);
   const since = addDays(today, -MAX_DAYS_TO_CLOSE);
   const closed = views.slice(Math.max(views.findLastIndex(isImportedDay) + 1, countEntriesBefore(views, since)));
   const missing: Day[] = [];
   // Without stored operations the ledger may still start with staking rewards.
-  const start = firstOpDay(computed, today) ?? computed.ledger.steps[0]?.d;
+  const start = getFirstOperationDay(computed, today) ?? computed.ledger.steps[0]?.d;
   if (start && views[0] && !doc.baseline && !views.some(isImportedDay)) addDaysBetween(missing, start, views[0].d);
   missing.push(...getOrCompute(computed, `passed over ${since}`, () => findGapsBetweenClosedDays(closed)));
   const open = last ? addDays(last.d, 1) : start;
@@ -131,9 +131,9 @@ export function closeDay(
   // to another day.
   const {
     fx = getCurrentDollarRateInRubles(computed, market),
-    fxBuy = rateBuy(computed, 'RUB'),
+    fxBuy = getBuyRate(computed, 'RUB'),
     fxs = getRatesExceptRubleAndBitcoin(computed, market),
-    fxb = ratesBuyNow(computed),
+    fxb = getCurrentBuyRates(computed),
   } = details;
   const record = withCurrentClosingRules({
     d: day,
@@ -187,7 +187,7 @@ export function findMissingClosingPrices(computed: ComputedDiary): readonly Miss
 const MAX_SHARE_CLOSE_AGE_DAYS = 5 * 366;
 
 const getOldestCorrectableDay = ({ days }: Diary): Day =>
-  addDays(days.at(-1)?.d ?? dayNow(), -MAX_SHARE_CLOSE_AGE_DAYS);
+  addDays(days.at(-1)?.d ?? getToday(), -MAX_SHARE_CLOSE_AGE_DAYS);
 
 /**
  * Finds the closed days without a bitcoin price, if amounts can be shown in bitcoin. Days that `unpricedHoldings`
@@ -275,9 +275,9 @@ const hasOutdatedClosingRules = (day: DayRecord): boolean => !isImportedDay(day)
  * even if it was checked before.
  */
 export function markOutdatedDaysForRecheck(doc: Diary, alreadyMarkedDays = new Set<Day>()): number {
-  const shares = doc.assets.filter(isTv).map(({ id }) => id);
+  const shares = doc.assets.filter(isPricedByTradingView).map(({ id }) => id);
   const rates = listRequiredFiatCodes(doc).map(
-    (currency) => [currency, fiatCfg(doc.settings, currency).manual] as const,
+    (currency) => [currency, getExchangeRateSettings(doc.settings, currency).manual] as const,
   );
   const oldest = getOldestCorrectableDay(doc);
   const changedCount = updateDayRecords(doc.days, (day) => {

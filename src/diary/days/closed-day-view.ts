@@ -5,14 +5,19 @@
 import { snapToZero } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { getUnitsPerDollarOrZero, type DayExchangeRates } from '../document/asset-currency';
-import { getPortfolioRoundTripPeakCapital } from '../ledger/day-return';
+import { getPortfolioPeakCapitalIfMostWithdrawn } from '../ledger/day-return';
 import { resolveDayExchangeRates, isImportedDayWithUnknownHoldings } from './day-views';
-import { flowOn, sumFlowsBetween, listFlowsOfOperationsWithRates, getUnitsHeldAt } from '../ledger/ledger';
+import {
+  getNetInflowOfDay,
+  getNetInflowBetween,
+  listInflowsWithOwnExchangeRates,
+  getUnitsHeldAt,
+} from '../ledger/ledger';
 import type { HoldingsCursor } from '../ledger/holdings-cursor';
-import { calculateFlowExcessesByCurrency, getTotalInRublesAndBitcoin } from '../rates/day-in-currency';
+import { calculateInflowDifferencesByCurrency, getTotalInRublesAndBitcoin } from '../rates/day-in-currency';
 import { getPriceInDollarsOnDay } from './price-on-day';
 import type { Amounts, CurrencyDayResult, DayRecord, DayView, ValuedHolding } from '../types';
-import { addDays, diffDays } from '../../foundation/time/days';
+import { addDays, countDaysBetween } from '../../foundation/time/days';
 
 /**
  * Returns the dollar price of an asset on a closed day: 1 for cash, a price computed from `rates` for a currency that
@@ -155,19 +160,23 @@ export class ClosedDayView implements DayView {
 
     this.prevUsd = prev?.usd ?? null;
     const isIncomparable = isImportedDayWithUnknownHoldings(computed, prev);
-    if (isIncomparable && prev) this.gap = diffDays(prev.d, day.d);
-    this.flow = isIncomparable ? 0 : prev ? sumFlowsBetween(computed, prev.d, day.d) : flowOn(computed, day.d);
+    if (isIncomparable && prev) this.gap = countDaysBetween(prev.d, day.d);
+    this.flow = isIncomparable
+      ? 0
+      : prev
+        ? getNetInflowBetween(computed, prev.d, day.d)
+        : getNetInflowOfDay(computed, day.d);
     this.pnl = isIncomparable || !prev ? 0 : snapToZero(usd - prev.usd - this.flow);
     if (!isIncomparable)
       Object.assign(
         this,
-        calculateFlowExcessesByCurrency(
+        calculateInflowDifferencesByCurrency(
           this,
-          listFlowsOfOperationsWithRates(computed, prev?.d ?? addDays(day.d, -1), day.d),
+          listInflowsWithOwnExchangeRates(computed, prev?.d ?? addDays(day.d, -1), day.d),
         ),
       );
     if (prev && !isIncomparable)
-      this.passed = getPortfolioRoundTripPeakCapital(computed, prev.usd, prev.d, day.d, this.flow);
+      this.passed = getPortfolioPeakCapitalIfMostWithdrawn(computed, prev.usd, prev.d, day.d, this.flow);
     Object.defineProperty(this, 'a', ClosedDayView.#onDemand.a);
     Object.defineProperty(this, 'cats', ClosedDayView.#onDemand.cats);
   }

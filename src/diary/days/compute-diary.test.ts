@@ -1,7 +1,13 @@
 import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
-import { firstAssetDay, firstOpDay, intraday, qtyForDay, stakesStale } from '../ledger/ledger';
-import { makeBaseline } from '../ledger/baseline';
+import {
+  getFirstDayWithHoldings,
+  getFirstOperationDay,
+  listIntradayHoldings,
+  getUnitsHeldOnDayIfKnown,
+  areStakingRewardsStale,
+} from '../ledger/ledger';
+import { createStartingHoldings } from '../ledger/baseline';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import { appendClosedDayToDocument } from './compute-diary';
 import type { DayRecord, DayView, Diary, Stake } from '../types';
@@ -141,7 +147,7 @@ describe('a baseline from an imported report', () => {
       createOperation('2024-04-02', 'deposit', { asset: 'BTC', qty: 1, price: 110 }),
     ],
   });
-  doc.baseline = makeBaseline(doc, doc.days[0] ?? { d: '' });
+  doc.baseline = createStartingHoldings(doc, doc.days[0] ?? { d: '' });
   const computed = computeDiaryOn(doc, TODAY);
 
   it('has the holdings of the report, and ignores operations up to the report’s day', () => {
@@ -155,16 +161,16 @@ describe('a baseline from an imported report', () => {
   });
 
   it('separates days whose holdings come from reports from days that the ledger computes', () => {
-    expect(['2024-03-30', '2024-03-31', '2024-04-01'].map((day) => qtyForDay(computed, day))).toEqual([
+    expect(['2024-03-30', '2024-03-31', '2024-04-01'].map((day) => getUnitsHeldOnDayIfKnown(computed, day))).toEqual([
       null,
       { BTC: 1 },
       { BTC: 1 },
     ]);
-    expect([intraday(computed, '2024-03-31'), intraday(computed, '2024-04-02')?.map(({ q }) => q['BTC'])]).toEqual([
-      null,
-      [1, 2],
-    ]);
-    expect(firstAssetDay(computed)).toBe('2024-03-31');
+    expect([
+      listIntradayHoldings(computed, '2024-03-31'),
+      listIntradayHoldings(computed, '2024-04-02')?.map(({ q }) => q['BTC']),
+    ]).toEqual([null, [1, 2]]);
+    expect(getFirstDayWithHoldings(computed)).toBe('2024-03-31');
   });
 });
 
@@ -177,19 +183,21 @@ it.each([
     createDiary({ ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 1 }), late] }),
     TODAY,
   );
-  expect(intraday(computed, '2024-03-01')?.map(({ q }) => q['USDT'])).toEqual([undefined, 5, 6]);
+  expect(listIntradayHoldings(computed, '2024-03-01')?.map(({ q }) => q['USDT'])).toEqual([undefined, 5, 6]);
 });
 
 describe('the first day with an operation', () => {
   it('is at most 400 days ago, and notes do not count', () => {
     const started = (d: string, days: DayRecord[] = []) =>
       computeDiaryOn(createDiary({ ops: [createOperation(d, 'deposit', { asset: 'USDT', qty: 1 })], days }), TODAY);
-    expect(firstOpDay(started('2024-06-01'), TODAY)).toBe('2024-06-01');
-    expect(firstOpDay(started('2020-01-01'), TODAY)).toBe('2023-05-27');
+    expect(getFirstOperationDay(started('2024-06-01'), TODAY)).toBe('2024-06-01');
+    expect(getFirstOperationDay(started('2020-01-01'), TODAY)).toBe('2023-05-27');
     expect(
-      firstOpDay(computeDiaryOn(createDiary({ ops: [createOperation('2024-06-01', 'note')] }), TODAY), TODAY),
+      getFirstOperationDay(computeDiaryOn(createDiary({ ops: [createOperation('2024-06-01', 'note')] }), TODAY), TODAY),
     ).toBeNull();
-    expect(firstAssetDay(started('2024-06-01', [createClosedDay('2024-06-03', {})]), TODAY)).toBe('2024-06-01');
+    expect(getFirstDayWithHoldings(started('2024-06-01', [createClosedDay('2024-06-03', {})]), TODAY)).toBe(
+      '2024-06-01',
+    );
   });
 });
 
@@ -210,5 +218,8 @@ it('staking rewards are outdated when a new day begins', () => {
   const stakes: Stake[] = [{ id: 's', asset: 'ETH', qty: 365, apr: 100, term: 0, start: '2024-06-01', payout: 'D' }];
   const computed = computeDiaryOn(createDiary({ stakes }), '2024-06-03');
   expect(computed.ledger.finalState.q).toEqual({ ETH: 2 });
-  expect([stakesStale(computed, '2024-06-03'), stakesStale(computed, '2024-06-04')]).toEqual([false, true]);
+  expect([areStakingRewardsStale(computed, '2024-06-03'), areStakingRewardsStale(computed, '2024-06-04')]).toEqual([
+    false,
+    true,
+  ]);
 });

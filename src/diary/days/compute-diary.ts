@@ -4,7 +4,7 @@
  */
 import type { ComputedDiary } from '../document/computed-diary';
 import { ClosedDayView } from './closed-day-view';
-import { curCodes } from '../document/currencies';
+import { listCurrenciesWithDailyResults } from '../document/currencies';
 import { calculateDayReturn } from '../ledger/day-return';
 import { isImportedDay, createViewOfImportedDay } from './day-views';
 import { DiaryIndex } from '../document/diary-index';
@@ -17,7 +17,7 @@ import { fillExchangeRatesBeforeFirstKnown, setDayResultsByCurrency } from '../r
 import { getCurrentExchangeRate } from '../rates/current-rates';
 import { HoldingsCursor } from '../ledger/holdings-cursor';
 import type { Day, DayRecord, DayView, Diary, LedgerReplay } from '../types';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 /**
  * Adds the view of a day to `computed`, after calculating the day's return and its results by currency since the
@@ -47,7 +47,7 @@ function isDayClosedBeforeEnd({ d, src }: DayRecord, today: Day): boolean {
   return src === 'auto' && d >= today;
 }
 
-export function isLastDayClosedBeforeEnd({ views }: ComputedDiary, today: Day = dayNow()): boolean {
+export function isLastDayClosedBeforeEnd({ views }: ComputedDiary, today: Day = getToday()): boolean {
   const last = views.at(-1);
   return last !== undefined && isDayClosedBeforeEnd({ d: last.d, src: last.src }, today);
 }
@@ -97,7 +97,7 @@ function createComputedDiary(
     views: [],
     viewByDate: new Map(),
     unpricedHoldings: [],
-    currencyCodes: curCodes(doc.settings),
+    currencyCodes: listCurrenciesWithDailyResults(doc.settings),
     rebuildDay: today,
     memo: new Map(),
     previousFigures: null,
@@ -110,7 +110,7 @@ function createComputedDiary(
 }
 
 /** Computes all figures of a diary. Sorts the diary's days in place and changes nothing else. */
-export function computeDiary(doc: Diary, market: BitcoinAndUsdcPrices, today: Day = dayNow()): ComputedDiary {
+export function computeDiary(doc: Diary, market: BitcoinAndUsdcPrices, today: Day = getToday()): ComputedDiary {
   doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
   const index = new DiaryIndex(doc);
   return createComputedDiary(doc, index, replayLedger(index, today), market, today);
@@ -144,7 +144,7 @@ function hasNewFirstRate(
 export function recomputeChangedDays(
   computed: ComputedDiary,
   market: BitcoinAndUsdcPrices,
-  today: Day = dayNow(),
+  today: Day = getToday(),
 ): ComputedDiary {
   const { doc } = computed;
   const index = new DiaryIndex(doc, computed.index);
@@ -161,7 +161,7 @@ export function recomputeChangedDays(
   if (
     !last ||
     last.fxGuess ||
-    String(computed.currencyCodes) !== String(curCodes(doc.settings)) ||
+    String(computed.currencyCodes) !== String(listCurrenciesWithDailyResults(doc.settings)) ||
     hasNewFirstRate(next, last, market)
   ) {
     return createComputedDiary(doc, index, ledger, market, today);
@@ -204,7 +204,7 @@ function canAppendWithoutRebuild(
     ![...ledger.assetsAwaitingClose].some((id) => index.hasPriceOn(id, day)) &&
     !canChangeEarlierPriceEstimates(computed, day) &&
     rebuildDay === today &&
-    String(currencyCodes) === String(curCodes(doc.settings)) &&
+    String(currencyCodes) === String(listCurrenciesWithDailyResults(doc.settings)) &&
     !hasNewFirstRate(computed, prev, market, day)
   );
 }
@@ -217,7 +217,7 @@ export function appendClosedDayToDocument(
   computed: ComputedDiary,
   day: DayRecord,
   market: BitcoinAndUsdcPrices,
-  today: Day = dayNow(),
+  today: Day = getToday(),
 ): ComputedDiary {
   const canAppend = canAppendWithoutRebuild(computed, day, market, today);
   computed.doc.days.push(day);

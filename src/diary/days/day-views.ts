@@ -3,10 +3,10 @@
  * the app closed.
  */
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
-import { fiatCfg, getLatestRate } from '../document/currencies';
+import { getExchangeRateSettings, getLatestExchangeRate } from '../document/currencies';
 import type { Amounts, DayRecord, DayView, Diary, ValuedHolding } from '../types';
 import { sum } from '../../foundation/lists';
-import { dayEndMs, dayStartMs, diffDays } from '../../foundation/time/days';
+import { getEndOfDay, getStartOfDay, countDaysBetween } from '../../foundation/time/days';
 
 /**
  * If an imported report is more than this many days later than the previous one, the change in value between them
@@ -40,8 +40,8 @@ function mergeWithPreviousRates(day: DayRecord, previousView: DayView | null): A
  * day.
  */
 function getLatestRateOfDay({ settings }: Diary, currency: string, { d }: DayRecord): number | null {
-  const { rate, at } = getLatestRate(settings, currency);
-  return rate && at >= dayStartMs(d) && at < dayEndMs(d) ? rate : null;
+  const { rate, at } = getLatestExchangeRate(settings, currency);
+  return rate && at >= getStartOfDay(d) && at < getEndOfDay(d) ? rate : null;
 }
 
 /**
@@ -55,7 +55,11 @@ export function resolveDayExchangeRates(
   previousView: DayView | null,
 ): Pick<DayView, 'fx' | 'fxs'> {
   const fx =
-    day.fx || getLatestRateOfDay(doc, 'RUB', day) || previousView?.fx || fiatCfg(doc.settings, 'RUB').manual || null;
+    day.fx ||
+    getLatestRateOfDay(doc, 'RUB', day) ||
+    previousView?.fx ||
+    getExchangeRateSettings(doc.settings, 'RUB').manual ||
+    null;
   let fxs = mergeWithPreviousRates(day, previousView);
   for (const currency in previousView?.fxs) {
     const latestRate = day.fxs?.[currency] ? null : getLatestRateOfDay(doc, currency, day);
@@ -82,7 +86,7 @@ function valueReportedAssets(assets: NonNullable<DayRecord['assets']>): Record<s
 export function createViewOfImportedDay(day: DayRecord, previousView: DayView | null): DayView {
   const usd = Number(day.usd) || 0;
   const change = previousView ? usd - previousView.usd : 0;
-  const daysSinceReport = previousView ? diffDays(previousView.d, day.d) : 0;
+  const daysSinceReport = previousView ? countDaysBetween(previousView.d, day.d) : 0;
   const pnl = day.pnl ?? (previousView ? change : null);
   const a = day.assets && valueReportedAssets(day.assets);
   return {

@@ -3,7 +3,7 @@ import { UNIT_EPSILON, getNetUnitChange } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { isPricedByCryptoExchange } from '../document/price-sources';
 import { isCryptoExchange, createMarketKey } from '../rates/market-snapshot';
-import { stakes } from '../staking/stakes';
+import { listStakes } from '../staking/stakes';
 import { calculateStakePlan } from '../staking/plan';
 import type { Asset, Day } from '../types';
 
@@ -18,7 +18,7 @@ export interface ExchangeHolding {
  * Returns the key under which the market price of an asset is found. The key doesn't depend on where the coins are
  * held. Null if the asset has no trading pair, or while the exchange module isn't loaded.
  */
-export function mk(asset: Asset): string | null {
+export function getMarketKeyOfAsset(asset: Asset): string | null {
   return asset.sym ? createMarketKey(asset.source || 'mexc', asset.sym) : null;
 }
 
@@ -55,7 +55,7 @@ export function listHoldingsByExchange(computed: ComputedDiary, assetId: string,
   if (!asset) return [];
   const held = Math.max(0, computed.ledger.finalState.q[assetId] ?? 0);
   const unitsByExchange = sumUnitsByExchange(computed, assetId);
-  for (const stake of stakes(computed.index, assetId)) {
+  for (const stake of listStakes(computed.index, assetId)) {
     const plan = stake.ex ? calculateStakePlan(stake, today) : null;
     if (stake.ex && plan && plan.status !== 'ended') {
       unitsByExchange.set(stake.ex, Math.max(unitsByExchange.get(stake.ex) ?? 0, plan.principal));

@@ -5,30 +5,30 @@ import type { Day, DayView, LiveView } from '../types';
 import { addDays } from '../../foundation/time/days';
 
 /** The views of all closed and imported days in day order. The caller must not change the list. */
-export function views({ views: list }: ComputedDiary): DayView[] {
+export function listDayViews({ views: list }: ComputedDiary): DayView[] {
   return list;
 }
 
 /** Returns the view of a closed or imported day, which contains the day's figures, or null if the day has none. */
-export function view({ viewByDate }: ComputedDiary, day: Day): DayView | null {
+export function findDayView({ viewByDate }: ComputedDiary, day: Day): DayView | null {
   return viewByDate.get(day) ?? null;
 }
 
 /** Returns the view of the last closed or imported day, which contains the day's figures, or null if there is none. */
-export function lastClosed({ views: list }: ComputedDiary): DayView | null {
+export function getLastDayView({ views: list }: ComputedDiary): DayView | null {
   return list.at(-1) ?? null;
 }
 
 /** The views of all closed and imported days, followed by today's live view if today isn't closed yet. */
-export function allViews(computed: ComputedDiary, live?: LiveView | null): DayView[] {
-  return rangeViews(computed, null, null, live);
+export function listDayViewsWithToday(computed: ComputedDiary, live?: LiveView | null): DayView[] {
+  return listDayViewsInRange(computed, null, null, live);
 }
 
 /**
  * The views between two days, both included. Without a bound the range is open on that side. The live view is included
  * if it falls into the range and its day isn't closed yet.
  */
-export function rangeViews(
+export function listDayViewsInRange(
   { views: list }: ComputedDiary,
   from?: Day | null,
   to?: Day | null,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../engine';
 import { createClosedDay, createCoin, createDiary, USDT } from '../fixture';
-import { momentOf } from '../document/moments';
+import { getMomentAtTimeOfDay } from '../document/moments';
 import type { Diary, NewOperation, Operation, OperationType } from '../types';
 
 const FUND = 'Валютный фонд';
@@ -18,7 +18,7 @@ let made = 0;
 /** Creates an operation on a day of March 2024. */
 function march(day: number, time: string, type: OperationType, fields: Partial<NewOperation>): Operation {
   const d = `2024-03-0${day}`;
-  return { id: `m${++made}`, d, time, t: momentOf(d, time) + 59_999, type, ...fields };
+  return { id: `m${++made}`, d, time, t: getMomentAtTimeOfDay(d, time) + 59_999, type, ...fields };
 }
 
 /** Six days with every type of operation. The comments tell what is held after the operations below them. */

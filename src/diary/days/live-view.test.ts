@@ -2,8 +2,8 @@ import { describe, expect, it } from 'vitest';
 import '../../market/ex';
 import type { ComputedDiary } from '../document/computed-diary';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
-import { createLiveView, storeLiveDataInDocument } from './live-view';
-import { listHoldingsByExchange, mk, getPrimaryExchange } from './exchange-holdings';
+import { createLiveView, storeLatestPricesInDiary } from './live-view';
+import { listHoldingsByExchange, getMarketKeyOfAsset, getPrimaryExchange } from './exchange-holdings';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import type { Baseline, Diary, LiveView, PriceTable } from '../types';
 
@@ -149,7 +149,7 @@ describe('today', () => {
 
 function tick(computed: ComputedDiary, prices: PriceTable, day = TODAY): LiveView {
   const view = createLiveView(computed, prices, day, NO_BITCOIN_AND_USDC_PRICES);
-  storeLiveDataInDocument(computed, view, prices, 1);
+  storeLatestPricesInDiary(computed, view, prices, 1);
   return view;
 }
 
@@ -159,7 +159,7 @@ describe('the stored live data of today', () => {
     const midnight = new Date(2024, 2, 10).getTime();
     const seen = (ts: number): unknown => {
       const prices = { BTC: { p: 1040, ts } };
-      storeLiveDataInDocument(computeDiaryOn(doc, TODAY), live(doc, prices), prices, midnight + 1000);
+      storeLatestPricesInDiary(computeDiaryOn(doc, TODAY), live(doc, prices), prices, midnight + 1000);
       return doc.live?.prices['BTC'];
     };
     expect([seen(midnight - 1), seen(midnight)]).toEqual([undefined, 1040]);
@@ -249,8 +249,8 @@ describe('the exchanges where an asset is held', () => {
   });
 
   it('do not change where its price comes from', () => {
-    expect(mk(createCoin('BTC', { ex: 'okx' }))).toBe('aggregate:BTCUSDT');
-    expect(mk(createCoin('BTC', { source: 'binance', sym: 'BTCUSDC' }))).toBe('binance:BTCUSDC');
-    expect(mk(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null }))).toBeNull();
+    expect(getMarketKeyOfAsset(createCoin('BTC', { ex: 'okx' }))).toBe('aggregate:BTCUSDT');
+    expect(getMarketKeyOfAsset(createCoin('BTC', { source: 'binance', sym: 'BTCUSDC' }))).toBe('binance:BTCUSDC');
+    expect(getMarketKeyOfAsset(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null }))).toBeNull();
   });
 });

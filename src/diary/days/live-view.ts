@@ -2,23 +2,23 @@
  * Calculates the portfolio's figures for today from the current holdings and live prices, and stores these prices in
  * the diary.
  */
-import { catValues } from '../ledger/allocation';
+import { getCategoryValues } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
-import { calculateDayReturn, getPortfolioRoundTripPeakCapital } from '../ledger/day-return';
+import { calculateDayReturn, getPortfolioPeakCapitalIfMostWithdrawn } from '../ledger/day-return';
 import { isImportedDayWithUnknownHoldings } from './day-views';
-import { sumFlowsBetween, listFlowsOfOperationsWithRates } from '../ledger/ledger';
-import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
+import { getNetInflowBetween, listInflowsWithOwnExchangeRates } from '../ledger/ledger';
+import { BITCOIN_PRICE_KEY, isPricedByTradingView } from '../document/assets';
 import type { BitcoinAndUsdcPrices } from '../rates/market-snapshot';
 import {
   setDayResultsByCurrency,
-  calculateFlowExcessesByCurrency,
+  calculateInflowDifferencesByCurrency,
   getTotalInRublesAndBitcoin,
 } from '../rates/day-in-currency';
 import {
   getCurrentDollarRateInRubles,
   getCurrentExchangeRate,
-  rateBuy,
+  getBuyRate,
   getRatesExceptRubleAndBitcoin,
 } from '../rates/current-rates';
 import { getLiveRateKey } from './apply-live-prices';
@@ -35,7 +35,7 @@ import type {
   PriceTable,
 } from '../types';
 import { sum } from '../../foundation/lists';
-import { dayStartMs, diffDays } from '../../foundation/time/days';
+import { getStartOfDay, countDaysBetween } from '../../foundation/time/days';
 
 /** The current dollar price of an asset, or the last known price when there is no live one. */
 function getCurrentPrice(
@@ -164,12 +164,12 @@ function calculatePnlSinceClose(
     return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
   }
   if (isImportedDayWithUnknownHoldings(computed, prev))
-    return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, diffDays(prev.d, day)) };
+    return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, countDaysBetween(prev.d, day)) };
   return {
     pnl: usd - prev.usd - flow,
     flow,
     base: prev.usd,
-    passed: getPortfolioRoundTripPeakCapital(computed, prev.usd, prev.d, null, flow),
+    passed: getPortfolioPeakCapitalIfMostWithdrawn(computed, prev.usd, prev.d, null, flow),
   };
 }
 
@@ -192,11 +192,13 @@ export function createLiveView(
   const prev = views.at(-1) ?? null;
   const a = valueAssets(computed, prices, day, prev, market);
   const between = listOffsetPrices(computed, prices, a, day, market);
-  const cats = catValues(ledger.finalState.alloc, (id) => getViewOrLastClosingPrice(index, { a, ...between }, id));
+  const cats = getCategoryValues(ledger.finalState.alloc, (id) =>
+    getViewOrLastClosingPrice(index, { a, ...between }, id),
+  );
   const usd = sum(Object.values(cats));
   // The current holdings include operations dated after today, which exist after the device has travelled west. Their
   // flows are therefore included too.
-  const inflow = sumFlowsBetween(computed, prev?.d ?? null, null);
+  const inflow = getNetInflowBetween(computed, prev?.d ?? null, null);
   const { pnl, flow, base, gap, passed } = calculatePnlSinceClose(computed, prev, day, usd, inflow, a);
 
   const fx = getCurrentDollarRateInRubles(computed, market);
@@ -212,7 +214,7 @@ export function createLiveView(
     cats,
     usd,
     fx,
-    fxBuy: rateBuy(computed, 'RUB'),
+    fxBuy: getBuyRate(computed, 'RUB'),
     fxs: getRatesExceptRubleAndBitcoin(computed, market),
     btcPx,
     ...getTotalInRublesAndBitcoin(usd, { fx, btcPx }),
@@ -229,7 +231,10 @@ export function createLiveView(
   // A deposit and a withdrawal may cancel out in dollars but not in their own currencies, so this also runs when the
   // flow is zero.
   if (prev && !gap)
-    Object.assign(view, calculateFlowExcessesByCurrency(view, listFlowsOfOperationsWithRates(computed, prev.d, null)));
+    Object.assign(
+      view,
+      calculateInflowDifferencesByCurrency(view, listInflowsWithOwnExchangeRates(computed, prev.d, null)),
+    );
   setDayResultsByCurrency(view, prev ?? estimatePreviousDay(view, bitcoin), computed.currencyCodes);
   return view;
 }
@@ -241,7 +246,7 @@ export function createLiveView(
 function hasUnpricedAsset({ index }: ComputedDiary, view: LiveView, prices: PriceTable): boolean {
   return Object.keys(view.a).some((id) => {
     const asset = prices[id]?.p || index.getLastPrice(id) ? null : index.findAsset(id);
-    return asset?.kind === 'market' && Boolean(asset.sym || isTv(asset));
+    return asset?.kind === 'market' && Boolean(asset.sym || isPricedByTradingView(asset));
   });
 }
 
@@ -260,7 +265,7 @@ function listPricesOfUnclosedDays({ live }: Diary, today: Day): Required<Pick<Li
  * Stores the latest prices in the diary, and today's open, high and low of the portfolio's value, so that they survive
  * a restart. The prices are also used when the day is closed.
  */
-export function storeLiveDataInDocument(
+export function storeLatestPricesInDiary(
   computed: ComputedDiary,
   view: LiveView,
   prices: PriceTable,
@@ -270,7 +275,7 @@ export function storeLiveDataInDocument(
   const knownRecord = doc.live?.d === view.d ? doc.live : null;
   const livePrices = createAmounts(knownRecord?.prices);
   const priceTimes = createAmounts(knownRecord?.heardAt?.[view.d]);
-  const midnight = dayStartMs(view.d);
+  const midnight = getStartOfDay(view.d);
   for (const id in prices) {
     const { p, ts } = prices[id] ?? {};
     // A price received before midnight doesn't belong to this day.

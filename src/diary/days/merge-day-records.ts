@@ -7,7 +7,7 @@
  */
 import { BITCOIN_PRICE_KEY } from '../document/assets';
 import { createAmounts } from '../document/computed-diary';
-import { dayEndMs } from '../../foundation/time/days';
+import { getEndOfDay } from '../../foundation/time/days';
 import type { StoredPrices, Day, DayRecord, EpochMilliseconds } from '../types';
 
 /** The price of an asset on one day, and how reliable it is. */
@@ -141,7 +141,7 @@ export function withSplitAdjustedAssetPrice(day: DayRecord, assetId: string, adj
 export function withPriceMarkedForRecheck(day: DayRecord, assetId: string): DayRecord {
   if (!getKnownPrice(day, assetId)?.final) return day;
   const assets = Object.assign(Object.create(null) as StoredPrices, day.assets);
-  assets[assetId] = { p: null, ...assets[assetId], at: dayEndMs(day.d) };
+  assets[assetId] = { p: null, ...assets[assetId], at: getEndOfDay(day.d) };
   return withAwaitedMark({ ...day, assets }, assetId, true);
 }
 
@@ -249,7 +249,7 @@ export const hasCurrentClosingRules = ({ rules = 0 }: DayRecord): boolean => rul
 
 export const withCurrentClosingRules = (day: DayRecord): DayRecord => ({ ...day, rules: CLOSING_RULES_VERSION });
 
-export function withoutClosingRulesVersion(day: DayRecord): DayRecord {
+export function removeClosingRulesVersion(day: DayRecord): DayRecord {
   const { rules, ...old } = day;
   return rules === undefined ? day : old;
 }
@@ -261,7 +261,7 @@ export function withoutClosingRulesVersion(day: DayRecord): DayRecord {
 function withOlderClosingRules(other: DayRecord, day: DayRecord): DayRecord {
   const rules = Math.min(other.rules ?? 0, day.rules ?? 0);
   if (hasCurrentClosingRules(other) || rules === day.rules) return day;
-  return rules > 0 ? { ...day, rules } : withoutClosingRulesVersion(day);
+  return rules > 0 ? { ...day, rules } : removeClosingRulesVersion(day);
 }
 
 /**

@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
-import { getFlowInCurrency } from '../rates/day-in-currency';
+import { getNetInflowInCurrency } from '../rates/day-in-currency';
 import type { Diary } from '../types';
 import { withExchangeRateAndConvertedPrices } from './merge-day-records';
 import type { ComputedDiary } from '../document/computed-diary';
 import { updateDayRecords } from '../document/update-day-records';
 import { createLiveView } from './live-view';
 import { appendClosedDayToDocument } from './compute-diary';
-import { momentOf } from '../document/moments';
+import { getMomentAtTimeOfDay } from '../document/moments';
 import { DiaryIndex } from '../document/diary-index';
 import { createAssetsByCurrencyLookup } from '../document/asset-currency';
 
@@ -67,7 +67,7 @@ it('a deposit on the first day is no flow, in any currency', () => {
   const doc = holding([]);
   Object.assign(doc, { ops: [createOperation(TODAY, 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })] });
   const live = createLiveView(computeDiaryOn(doc, TODAY), {}, TODAY, NO_BITCOIN_AND_USDC_PRICES);
-  expect([getFlowInCurrency(live, 'USD'), getFlowInCurrency(live, 'KZT')]).toEqual([0, 0]);
+  expect([getNetInflowInCurrency(live, 'USD'), getNetInflowInCurrency(live, 'KZT')]).toEqual([0, 0]);
 });
 
 it('a withdrawal of dollars and an equal deposit of tenge on one day count as an exchange at the deposit’s rate', () => {
@@ -81,7 +81,7 @@ it('a withdrawal of dollars and an equal deposit of tenge on one day count as an
   const all = [...computed.views, createLiveView(computed, {}, TODAY, NO_BITCOIN_AND_USDC_PRICES)];
   // The withdrawn dollars were worth 32,000 tenge more than the deposit. Each of the 2000 dollars held before gained 12
   // tenge, and the deposited tenge gained none.
-  expect(all.map((view) => getFlowInCurrency(view, 'KZT'))).toEqual([5_000_000 + 2000 * 500, -32_000, -32_000]);
+  expect(all.map((view) => getNetInflowInCurrency(view, 'KZT'))).toEqual([5_000_000 + 2000 * 500, -32_000, -32_000]);
   expect(all.slice(1).map(({ cur: currency }) => currency['KZT']?.pnl)).toEqual([expect.closeTo(24_000, 4), 0]);
 });
 
@@ -112,9 +112,9 @@ it('a closed day without an exchange rate uses the last rate received on that da
       .map(({ fx, fxs }) => [fx, fxs?.['KZT']]);
   };
   const known = [[92, 512]];
-  expect(ratesWith(momentOf('2024-03-06', '22:10'))).toEqual([...known, ...known]);
+  expect(ratesWith(getMomentAtTimeOfDay('2024-03-06', '22:10'))).toEqual([...known, ...known]);
   // A rate that was received today doesn't apply to the closed day.
-  expect(ratesWith(momentOf(TODAY, '07:00'))).toEqual([[90, 500], ...known]);
+  expect(ratesWith(getMomentAtTimeOfDay(TODAY, '07:00'))).toEqual([[90, 500], ...known]);
 });
 
 const worth = ({ views }: ComputedDiary) => views.map(({ usd }) => usd);

@@ -4,12 +4,12 @@
  */
 import { array, assert, boolean, constantFrom, integer, option, property, record, tuple } from 'fast-check';
 import { beforeAll, expect, it, vi } from 'vitest';
-import { addDays, dayStartMs } from '../../foundation/time/days';
+import { addDays, getStartOfDay } from '../../foundation/time/days';
 import { addAsset } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
-import { costBasis, tradeResult } from '../figures/cost-basis';
+import { getCostBasis, findSaleResult } from '../figures/cost-basis';
 import { anyHistory, anyClosedDay, anyOperation, TODAY } from '../any-history-fixture';
-import { makeBaseline } from '../ledger/baseline';
+import { createStartingHoldings } from '../ledger/baseline';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import type { StoredPrices, DayRecord, Diary, Operation } from '../types';
 import { appendClosedDayToDocument, recomputeChangedDays, computeDiary } from './compute-diary';
@@ -40,8 +40,8 @@ function figuresOf(computed: ComputedDiary): Record<string, string> {
     views: said(views.map((view) => ({ ...view }))),
     byDate: said([...viewByDate.keys()]),
     guessed: said([guessed, codes]),
-    costs: said(costBasis(computed)),
-    sales: said(computed.doc.ops.map(({ id }) => tradeResult(computed, id))),
+    costs: said(getCostBasis(computed)),
+    sales: said(computed.doc.ops.map(({ id }) => findSaleResult(computed, id))),
   };
 }
 
@@ -51,7 +51,7 @@ function longAgo(doc: Diary): void {
   doc.ops.push(
     ...days.map((d, i): Operation => {
       const trade = { asset: i % 3 ? 'BTC' : 'ETH', qty: 1 + i / 7, price: 3 + i / 9, fund: i % 5 ? 'USDT' : 'ext' };
-      return { id: `old${i}`, d, t: dayStartMs(d) + i, type: i % 4 ? 'buy' : 'sell', ...trade };
+      return { id: `old${i}`, d, t: getStartOfDay(d) + i, type: i % 4 ? 'buy' : 'sell', ...trade };
     }),
   );
   const closes = days.map((d, i): DayRecord => ({
@@ -68,7 +68,7 @@ function reported(doc: Diary, d: string): void {
   const assets = { USDT: { p: 1, q: 300.3 }, BTC: { p: 20.2, q: 3.1 }, ETH: { p: 7.7, q: 11 } };
   const day: DayRecord = { d, src: 'excel', usd: 450, pnl: 3, assets, fx: 95 };
   doc.days = [...doc.days.filter((one) => one.d > d), day];
-  doc.baseline = makeBaseline(doc, day);
+  doc.baseline = createStartingHoldings(doc, day);
 }
 
 const journal = record({
@@ -83,7 +83,7 @@ const journal = record({
   if (report) reported(doc, report);
   if (gone) {
     const d = '2024-03-06';
-    doc.formerCats = [{ name: 'Трейдинг', d, t: dayStartMs(d), heir: 'BTC', assets: ['ETH'], manual: ['Трейдинг'] }];
+    doc.formerCats = [{ name: 'Трейдинг', d, t: getStartOfDay(d), heir: 'BTC', assets: ['ETH'], manual: ['Трейдинг'] }];
   }
   const [, , ether] = doc.assets;
   if (money && ether) {
@@ -166,7 +166,7 @@ it('recomputing the changed days gives the same figures as a full rebuild, after
     property(journal, array(change, { minLength: 1, maxLength: 6 }), (doc, list) => {
       let computed = computeDiary(doc, NO_BITCOIN_AND_USDC_PRICES, TODAY);
       for (const one of list) {
-        costBasis(computed);
+        getCostBasis(computed);
         computed = one(doc, computed);
         expect(figuresOf(computed)).toEqual(figuresOf(computeDiary(doc, NO_BITCOIN_AND_USDC_PRICES, TODAY)));
       }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
-import { costBasis } from '../figures/cost-basis';
-import { assetRows } from '../figures/asset-rows';
+import { getCostBasis } from '../figures/cost-basis';
+import { listAssetRows } from '../figures/asset-rows';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import type { Diary, Operation, PriceTable } from '../types';
 import { createLiveView } from './live-view';
@@ -50,7 +50,7 @@ describe('a ten-to-one share split does not change the value of the holding', ()
     const { all, book: computed } = seen(holding([1000, 1000, 0, 0, 0], splitOn('2024-03-06'), ...gifts));
     expect(all.map(({ flow }) => flow)).toEqual([5000, 0, 1000, 0, expect.closeTo(100, 8), 0]);
     expect(all.slice(1).map(({ pnl }) => pnl)).toEqual(Array(5).fill(expect.closeTo(0, 6)));
-    expect(costBasis(computed)['AAPL']).toMatchObject({ q: 61, cost: expect.closeTo(6100, 6) });
+    expect(getCostBasis(computed)['AAPL']).toMatchObject({ q: 61, cost: expect.closeTo(6100, 6) });
   });
 
   it('the asset’s row shows the right gain if units are also bought on the day of the split', () => {
@@ -58,7 +58,7 @@ describe('a ten-to-one share split does not change the value of the holding', ()
     const { book: computed, live } = seen(holding([1000, 1000, 1000, 1000, 1000], splitOn(TODAY), more), {
       AAPL: { p: 101 },
     });
-    expect(assetRows(computed, live)[0]).toMatchObject({
+    expect(listAssetRows(computed, live)[0]).toMatchObject({
       pricePct: expect.closeTo(0.01),
       dayAbs: expect.closeTo(60, 6),
     });

@@ -1,9 +1,9 @@
 /**
  * The currencies in which assets are quoted. The dollar price of an asset depends on the exchange rate of its currency.
  */
-import { isBitcoin, isTv } from './assets';
+import { isBitcoin, isPricedByTradingView } from './assets';
 import type { Amounts, Asset, Diary } from '../types';
-import { listShownFiatCodes, isFiat } from './currencies';
+import { listShownFiatCodes, isNonDollarFiat } from './currencies';
 
 const DOLLAR_CODES: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
 
@@ -44,7 +44,7 @@ type QuotedAsset = Pick<Asset, 'source' | 'tv' | 'cur'>;
  * asset. The dollar price of such an asset is computed from the exchange rate, not from a market quote.
  */
 export function getNonDollarFiatCurrency(asset: QuotedAsset | null | undefined): string | null {
-  return (asset && isTv(asset) && /^FX_IDC:([A-Z]{3})USD$/.exec(asset.tv ?? '')?.[1]) || null;
+  return (asset && isPricedByTradingView(asset) && /^FX_IDC:([A-Z]{3})USD$/.exec(asset.tv ?? '')?.[1]) || null;
 }
 
 const getAssetCurrency = (asset: QuotedAsset): string =>
@@ -59,7 +59,7 @@ export function createAssetsByCurrencyLookup({
   assets,
 }: Pick<Diary, 'assets'>): (currency: string) => readonly string[] {
   const quoted = new Map<string, string[]>();
-  for (const asset of assets.filter(isTv)) {
+  for (const asset of assets.filter(isPricedByTradingView)) {
     const money = getAssetCurrency(asset);
     quoted.set(money, [...(quoted.get(money) ?? []), asset.id]);
   }
@@ -73,7 +73,12 @@ export function createAssetsByCurrencyLookup({
  * amounts can be shown, and the currencies in which assets are quoted or that are held as assets.
  */
 export function listRequiredFiatCodes({ settings, assets }: Pick<Diary, 'settings' | 'assets'>): string[] {
-  return [...new Set([...listShownFiatCodes(settings), ...assets.filter(isTv).map(getAssetCurrency).filter(isFiat)])];
+  return [
+    ...new Set([
+      ...listShownFiatCodes(settings),
+      ...assets.filter(isPricedByTradingView).map(getAssetCurrency).filter(isNonDollarFiat),
+    ]),
+  ];
 }
 
 /** A day's exchange rates: rubles for one dollar (`fx`), and units of other currencies for one dollar (`fxs`). */

@@ -1,13 +1,20 @@
 /** Finds and adds the assets of a diary, restores archived ones, and recognises stablecoins and bitcoin. */
-import { BITCOIN_ORANGE, catAlias, getPaletteColor, ensureCategory, fundName, PALETTE } from './categories';
+import {
+  BITCOIN_ORANGE,
+  getCurrentCategoryName,
+  getPaletteColor,
+  ensureCategory,
+  getCashFundName,
+  CATEGORY_COLORS,
+} from './categories';
 import type { Amounts, Asset, Diary } from '../types';
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 
 /**
  * Stablecoins that the user can choose without adding an asset first. Their assets are created in the cash fund when
  * they are first used.
  */
-export const BUILTIN = [
+export const BUILT_IN_STABLECOINS = [
   { id: 'USDT', ticker: 'USDT', name: 'Tether', kind: 'cash', color: '#26A17B' },
   { id: 'USDC', ticker: 'USDC', name: 'USD Coin', kind: 'cash', color: '#2775CA' },
 ] as const;
@@ -42,12 +49,12 @@ const STABLECOIN_TICKERS = new Set<string>(STABLECOINS);
 export type NewAsset = Partial<Omit<Asset, 'createdAt' | 'archived'>>;
 
 /** Whether an asset counts as dollars: cash or one of the main dollar stablecoins. */
-export function isStable(asset: Pick<Asset, 'id' | 'ticker' | 'kind'> | null | undefined): boolean {
+export function isDollarEquivalent(asset: Pick<Asset, 'id' | 'ticker' | 'kind'> | null | undefined): boolean {
   return asset != null && (asset.kind === 'cash' || DOLLAR_TICKERS.has(asset.ticker || asset.id));
 }
 
 /** Whether an asset is priced by TradingView. */
-export function isTv(asset: Pick<Asset, 'source' | 'tv'> | null): boolean {
+export function isPricedByTradingView(asset: Pick<Asset, 'source' | 'tv'> | null): boolean {
   return asset?.source === 'tv' && Boolean(asset.tv);
 }
 
@@ -60,7 +67,7 @@ export const BITCOIN_PRICE_KEY = '__BTC';
  * the ticker "BTC" therefore isn't bitcoin.
  */
 export function isBitcoin(asset: Pick<Asset, 'id' | 'source' | 'tv'>): boolean {
-  return asset.id === 'BTC' && (!isTv(asset) || /:(BTC|XBT)(\d|[A-Z]{3})/i.test(asset.tv ?? ''));
+  return asset.id === 'BTC' && (!isPricedByTradingView(asset) || /:(BTC|XBT)(\d|[A-Z]{3})/i.test(asset.tv ?? ''));
 }
 
 /** Whether an asset has the ticker of a known stablecoin, in dollars or in another currency. */
@@ -68,11 +75,11 @@ export function isStablecoin(asset: Asset | null | undefined): boolean {
   return asset != null && STABLECOIN_TICKERS.has((asset.ticker || asset.id).toUpperCase());
 }
 
-export function asset(doc: Diary, id: string | null | undefined): Asset | null {
+export function findAssetInDiary(doc: Diary, id: string | null | undefined): Asset | null {
   return doc.assets.find((one) => one.id === id) ?? null;
 }
 
-export function activeAssets(doc: Diary): Asset[] {
+export function listUnarchivedAssets(doc: Diary): Asset[] {
   return doc.assets.filter((one) => !one.archived);
 }
 
@@ -96,7 +103,7 @@ function chooseAssetId({ id, ticker, source, tv }: NewAsset): string {
 
 function findFreeId(doc: Diary, wantedId: string): string {
   let id = wantedId;
-  while (asset(doc, id)) id = `${wantedId}-${uid().slice(-3)}`;
+  while (findAssetInDiary(doc, id)) id = `${wantedId}-${createUniqueId().slice(-3)}`;
   return id;
 }
 
@@ -106,7 +113,7 @@ function findFreeId(doc: Diary, wantedId: string): string {
  */
 export function findUnusedAssetColor({ assets }: Pick<Diary, 'assets'>): string {
   const taken = new Set([BITCOIN_ORANGE, ...assets.map(({ color }) => color)]);
-  return PALETTE.find((color) => !taken.has(color)) ?? getPaletteColor(assets.length);
+  return CATEGORY_COLORS.find((color) => !taken.has(color)) ?? getPaletteColor(assets.length);
 }
 
 /** Adds an asset to the diary. The caller must then add an operation or rebuild the diary. */
@@ -117,7 +124,7 @@ export function addAsset(doc: Diary, fields: NewAsset): Asset {
     ticker: fields.ticker || id,
     name: fields.name || fields.ticker || id,
     sym: fields.sym ?? null,
-    cat: fields.cat ? catAlias(doc, fields.cat) : 'Прочее',
+    cat: fields.cat ? getCurrentCategoryName(doc, fields.cat) : 'Прочее',
     color: fields.color || findUnusedAssetColor(doc),
     kind: fields.kind ?? 'market',
     createdAt: Date.now(),
@@ -142,20 +149,20 @@ export function addAsset(doc: Diary, fields: NewAsset): Asset {
 }
 
 /** The built-in stablecoins that aren't among the active assets. */
-export function missingBuiltins(doc: Diary): (typeof BUILTIN)[number][] {
-  const held = new Set(activeAssets(doc).flatMap((one) => [one.id, one.ticker]));
-  return BUILTIN.filter((one) => !held.has(one.id));
+export function listMissingBuiltInStablecoins(doc: Diary): (typeof BUILT_IN_STABLECOINS)[number][] {
+  const held = new Set(listUnarchivedAssets(doc).flatMap((one) => [one.id, one.ticker]));
+  return BUILT_IN_STABLECOINS.filter((one) => !held.has(one.id));
 }
 
 /**
  * Returns the asset of a built-in stablecoin, which is created or restored from the archive if necessary. For any other
  * id, returns the existing asset or null.
  */
-export function ensureBuiltin(doc: Diary, id: string): Asset | null {
-  const builtin = BUILTIN.find((one) => one.id === id);
-  if (!builtin) return asset(doc, id);
+export function ensureBuiltInStablecoin(doc: Diary, id: string): Asset | null {
+  const builtin = BUILT_IN_STABLECOINS.find((one) => one.id === id);
+  if (!builtin) return findAssetInDiary(doc, id);
   const known = doc.assets.find((one) => one.id === id || one.ticker === id);
-  if (!known) return addAsset(doc, { ...builtin, cat: fundName(doc) });
+  if (!known) return addAsset(doc, { ...builtin, cat: getCashFundName(doc) });
   known.archived = false;
   return known;
 }

@@ -1,12 +1,18 @@
 import { describe, expect, it } from 'vitest';
-import { addAsset, ensureBuiltin, isStable, isStablecoin, missingBuiltins } from './assets';
 import {
-  catAlias,
-  catColor,
+  addAsset,
+  ensureBuiltInStablecoin,
+  isDollarEquivalent,
+  isStablecoin,
+  listMissingBuiltInStablecoins,
+} from './assets';
+import {
+  getCurrentCategoryName,
+  getCategoryColor,
   findOrCreateCategoryByExactName,
   ensureCategory,
-  fundName,
-  PALETTE,
+  getCashFundName,
+  CATEGORY_COLORS,
   renameCategory,
 } from './categories';
 import { computeDiaryOn, createCoin, createDiary, createOperation } from '../fixture';
@@ -72,17 +78,21 @@ describe('renaming a category', () => {
 
 it('a new category gets a colour that no other category has', () => {
   const doc = withCategories();
-  doc.categories = [PALETTE[1], PALETTE[2], PALETTE[3]].map((color, place) => ({ name: `${place}`, plan: 0, color }));
-  const colors = PALETTE.map((_, place) => ensureCategory(doc, `new ${place}`).color);
-  expect(new Set(colors.slice(0, -3)).size).toBe(PALETTE.length - 3);
-  expect(colors.slice(0, -3)).not.toContain(PALETTE[3]);
+  doc.categories = [CATEGORY_COLORS[1], CATEGORY_COLORS[2], CATEGORY_COLORS[3]].map((color, place) => ({
+    name: `${place}`,
+    plan: 0,
+    color,
+  }));
+  const colors = CATEGORY_COLORS.map((_, place) => ensureCategory(doc, `new ${place}`).color);
+  expect(new Set(colors.slice(0, -3)).size).toBe(CATEGORY_COLORS.length - 3);
+  expect(colors.slice(0, -3)).not.toContain(CATEGORY_COLORS[3]);
 });
 
 describe('category names', () => {
   it('lead through aliases to the current name, but never past a category that exists', () => {
     const doc = withCategories('Альта', 'Крипта');
     Object.assign(doc.catAlias, { Старое: 'Крипта', Крипта: 'Альта', А: 'Б', Б: 'А' });
-    expect(['Старое', 'Крипта', 'А', 'constructor'].map((name) => catAlias(doc, name))).toEqual([
+    expect(['Старое', 'Крипта', 'А', 'constructor'].map((name) => getCurrentCategoryName(doc, name))).toEqual([
       'Крипта',
       'Крипта',
       'А',
@@ -107,7 +117,7 @@ describe('category names', () => {
     const doc = withCategories();
     for (const name of ['constructor', '__proto__', 'toString']) {
       expect(ensureCategory(doc, name).name).toBe(name);
-      expect(catColor(doc, `${name}?`)).toMatch(/^#[0-9A-F]{6}$/);
+      expect(getCategoryColor(doc, `${name}?`)).toMatch(/^#[0-9A-F]{6}$/);
       doc.ops.push(createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 2, price: 1, cat: name }));
     }
     const { alloc } = computeDiaryOn(doc, '2024-03-02').ledger.finalState;
@@ -117,7 +127,7 @@ describe('category names', () => {
       ['toString', 2],
     ]);
     expect(renameCategory(doc, '__proto__', 'valueOf')).toBe(true);
-    expect(catAlias(doc, '__proto__')).toBe('valueOf');
+    expect(getCurrentCategoryName(doc, '__proto__')).toBe('valueOf');
   });
 });
 
@@ -128,9 +138,9 @@ describe('assets', () => {
     const first = addAsset(doc, { ticker: 'SOL', cat: 'Крипта' });
     const second = addAsset(doc, { ticker: 'SOL', source: 'mexc', sym: 'SOLUSDT' });
     const third = addAsset(doc, { id: 'SOL' });
-    expect(first).toMatchObject({ id: 'SOL', name: 'SOL', cat: 'Альта', color: PALETTE[0], kind: 'market' });
+    expect(first).toMatchObject({ id: 'SOL', name: 'SOL', cat: 'Альта', color: CATEGORY_COLORS[0], kind: 'market' });
     // The second colour of the palette is reserved for bitcoin.
-    expect(second.color).toBe(PALETTE[2]);
+    expect(second.color).toBe(CATEGORY_COLORS[2]);
     expect(second).toMatchObject({
       id: expect.stringMatching(/^SOL-\w{3}$/),
       ticker: 'SOL',
@@ -150,16 +160,16 @@ describe('assets', () => {
 
   it('include built-in stablecoins once they are used, and restore archived ones', () => {
     const doc = createDiary({ assets: [createCoin('USDT', { archived: true, kind: 'cash' })] });
-    expect(missingBuiltins(doc).map(({ id }) => id)).toEqual(['USDT', 'USDC']);
-    expect(ensureBuiltin(doc, 'USDT')).toMatchObject({ archived: false });
-    expect(ensureBuiltin(doc, 'USDC')).toMatchObject({ cat: fundName(doc), kind: 'cash' });
-    expect(ensureBuiltin(doc, 'DOGE')).toBeNull();
-    expect([missingBuiltins(doc), doc.assets.length]).toEqual([[], 2]);
+    expect(listMissingBuiltInStablecoins(doc).map(({ id }) => id)).toEqual(['USDT', 'USDC']);
+    expect(ensureBuiltInStablecoin(doc, 'USDT')).toMatchObject({ archived: false });
+    expect(ensureBuiltInStablecoin(doc, 'USDC')).toMatchObject({ cat: getCashFundName(doc), kind: 'cash' });
+    expect(ensureBuiltInStablecoin(doc, 'DOGE')).toBeNull();
+    expect([listMissingBuiltInStablecoins(doc), doc.assets.length]).toEqual([[], 2]);
   });
 
   it('are recognised as stablecoins by their ticker', () => {
     const assets = [...['DAI', 'dai', 'BUSD'].map((ticker) => createCoin('X', { ticker })), null];
-    expect(assets.map(isStable)).toEqual([true, false, false, false]);
+    expect(assets.map(isDollarEquivalent)).toEqual([true, false, false, false]);
     expect(assets.map(isStablecoin)).toEqual([true, true, true, false]);
   });
 });

@@ -1,12 +1,12 @@
 /** Finds, creates and renames the categories to which a diary's assets belong, and chooses their colors. */
 import { T } from '../../foundation/i18n';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatDate } from '../../foundation/time/date-text';
 import type { Allocation, Category, Diary } from '../types';
 import { updateDayRecords } from './update-day-records';
 import { CATEGORY_FIELDS } from './operation-fields';
 
 /** The default name of the cash fund. */
-export const FUND = 'Валютный фонд';
+export const DEFAULT_CASH_FUND_NAME = 'Валютный фонд';
 /** The category of an asset for which none was chosen. */
 const OTHER_CATEGORY = 'Прочее';
 const MAX_RENAMES = 10;
@@ -15,7 +15,7 @@ const ROUNDING_TOLERANCE = 1e-9;
 
 export const BITCOIN_ORANGE = '#F7931A';
 
-export const PALETTE = [
+export const CATEGORY_COLORS = [
   '#2F80FF',
   BITCOIN_ORANGE,
   '#7B61FF',
@@ -47,7 +47,7 @@ const REPORT_PALETTE = [
 ] as const;
 
 export function getPaletteColor(index: number): string {
-  return PALETTE[index % PALETTE.length] ?? PALETTE[0];
+  return CATEGORY_COLORS[index % CATEGORY_COLORS.length] ?? CATEGORY_COLORS[0];
 }
 
 /**
@@ -55,23 +55,23 @@ export function getPaletteColor(index: number): string {
  * apart in the chart.
  */
 export function pickCategoryColor(others: readonly Pick<Category, 'color'>[]): string {
-  const free = PALETTE.map((_, step) => getPaletteColor(others.length + step));
+  const free = CATEGORY_COLORS.map((_, step) => getPaletteColor(others.length + step));
   return free.find((one) => others.every(({ color }) => color !== one)) ?? getPaletteColor(others.length);
 }
 
 /** Creates the cash fund with its default name and color. The diary's list of categories isn't changed. */
-export function fundCat(): Category {
-  return { name: FUND, plan: 0, color: '#26A17B', fund: true };
+export function createCashFundCategory(): Category {
+  return { name: DEFAULT_CASH_FUND_NAME, plan: 0, color: '#26A17B', fund: true };
 }
 
-export function category(doc: Diary, name: string | null | undefined): Category | null {
+export function findCategory(doc: Diary, name: string | null | undefined): Category | null {
   return doc.categories.find((one) => one.name === name) ?? null;
 }
 
 /** Returns the current name of a category that may have been renamed. */
-export function catAlias(doc: Diary, name: string): string {
+export function getCurrentCategoryName(doc: Diary, name: string): string {
   let current = name;
-  for (let step = 0; step < MAX_RENAMES && !category(doc, current); step++) {
+  for (let step = 0; step < MAX_RENAMES && !findCategory(doc, current); step++) {
     const next = doc.catAlias[current];
     if (!next) break;
     current = next;
@@ -90,8 +90,8 @@ function makeCategory(doc: Diary, name: string): Category {
  * `findOrCreateCategoryByExactName`.
  */
 export function ensureCategory(doc: Diary, name: string | null | undefined): Category {
-  const current = catAlias(doc, name || OTHER_CATEGORY);
-  return category(doc, current) ?? makeCategory(doc, current);
+  const current = getCurrentCategoryName(doc, name || OTHER_CATEGORY);
+  return findCategory(doc, current) ?? makeCategory(doc, current);
 }
 
 /**
@@ -99,7 +99,7 @@ export function ensureCategory(doc: Diary, name: string | null | undefined): Cat
  * categories are ignored, because the user wants a new category.
  */
 export function findOrCreateCategoryByExactName(doc: Diary, name: string): Category {
-  const existing = category(doc, name);
+  const existing = findCategory(doc, name);
   if (existing) return existing;
   releaseDeletedName(doc, name);
   return makeCategory(doc, name);
@@ -112,13 +112,13 @@ export function findOrCreateCategoryByExactName(doc: Diary, name: string): Categ
 export function addMissingCategories(doc: Diary, allocation: Allocation): void {
   for (const [name, { a }] of Object.entries(allocation)) {
     const lies = Object.values(a).some((units) => units > ROUNDING_TOLERANCE);
-    if (lies && !category(doc, name)) makeCategory(doc, name).manual = false;
+    if (lies && !findCategory(doc, name)) makeCategory(doc, name).manual = false;
   }
 }
 
 /** The color of a category, also of one that only old reports contain. */
-export function catColor(doc: Diary, name: string): string {
-  const existing = category(doc, name);
+export function getCategoryColor(doc: Diary, name: string): string {
+  const existing = findCategory(doc, name);
   if (existing) return existing.color;
   let hash = 0;
   for (let i = 0; i < name.length; i++) hash = (hash * 31 + name.charCodeAt(i)) | 0;
@@ -129,22 +129,22 @@ export function catColor(doc: Diary, name: string): string {
  * Returns the name of the cash fund, the category that pays for a purchase if the purchase's own category has too
  * little money.
  */
-export function fundName(doc: Diary): string {
+export function getCashFundName(doc: Diary): string {
   const fund = doc.categories.find((one) => one.fund);
-  return fund?.name ?? (doc.assets.find((asset) => asset.id === 'USDT')?.cat || FUND);
+  return fund?.name ?? (doc.assets.find((asset) => asset.id === 'USDT')?.cat || DEFAULT_CASH_FUND_NAME);
 }
 
 /** Whether the user enters the value of a category manually. */
-export function isManualCat(doc: Diary, name: string): boolean {
-  return Boolean(category(doc, name)?.manual);
+export function isManualCategory(doc: Diary, name: string): boolean {
+  return Boolean(findCategory(doc, name)?.manual);
 }
 
-export function manualCats(doc: Diary): string[] {
+export function listManualCategories(doc: Diary): string[] {
   return doc.categories.filter((one) => one.manual).map((one) => one.name);
 }
 
 /** Whether the name of a category suggests that it is a trading bot's account. */
-export function isBotName(name: unknown): boolean {
+export function isBotCategoryName(name: unknown): boolean {
   return typeof name === 'string' && /бот|bot/i.test(name);
 }
 
@@ -204,9 +204,9 @@ function releaseDeletedName(doc: Diary, name: string): void {
   const deleted = doc.formerCats?.findLast((one) => one.name === name);
   if (!deleted) return;
   // The new name is stored in the current language, because it appears wherever the history mentions the category.
-  const readable = `${T(name)} · ${T('до {d}', { d: fmtDate(deleted.d, 'numfull') })}`;
+  const readable = `${T(name)} · ${T('до {d}', { d: formatDate(deleted.d, 'numfull') })}`;
   let releasedName = readable;
-  for (let n = 2; category(doc, releasedName) || doc.formerCats?.some((one) => one.name === releasedName); n++)
+  for (let n = 2; findCategory(doc, releasedName) || doc.formerCats?.some((one) => one.name === releasedName); n++)
     releasedName = `${readable} (${n})`;
   renameInHistory(doc, name, releasedName);
 }
@@ -234,9 +234,9 @@ export function reassignCategoryHistory(doc: Diary, oldName: string, newName: st
  */
 export function renameCategory(doc: Diary, oldName: string, newName: string): boolean {
   const to = newName.trim();
-  const renamed = category(doc, oldName);
+  const renamed = findCategory(doc, oldName);
   if (!renamed || !to || to === oldName) return false;
-  if (category(doc, to)) throw new Error(T('Категория «{c}» уже есть', { c: to }));
+  if (findCategory(doc, to)) throw new Error(T('Категория «{c}» уже есть', { c: to }));
 
   releaseDeletedName(doc, to);
   renamed.name = to;

@@ -50,7 +50,7 @@ function restoreDeletedCategory(
  * Generates, for each deleted category, a transfer of everything left in it to the category that replaces it. Late
  * rewards or edited operations may otherwise leave units there.
  */
-export function createLeftoverReallocations(deletedCategories: readonly DeletedCategory[]): Operation[] {
+export function createTransfersOutOfDeletedCategories(deletedCategories: readonly DeletedCategory[]): Operation[] {
   return deletedCategories.map(({ name, heir, d, t }, place) => ({
     id: `rest-${place}`,
     d,
@@ -68,7 +68,7 @@ export function createLeftoverReallocations(deletedCategories: readonly DeletedC
  * Returns the default categories of operations, such as the cash fund, as they were before each deletion of a category.
  * The earliest deletion comes first. Operations from before a deletion are replayed with these older defaults.
  */
-export function listCategoryRolesBeforeDeletions(
+export function listDefaultCategoriesBeforeDeletions(
   deletedCategories: readonly DeletedCategory[],
   currentRoles: CategoryRoles,
 ): { d: Day; t: EpochMilliseconds; roles: CategoryRoles }[] {

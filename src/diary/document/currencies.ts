@@ -26,41 +26,47 @@ export interface CurrencyConfig {
   manual: number | null;
 }
 
-export function isCode(currency: unknown): currency is string {
+export function isValidCurrencyCode(currency: unknown): currency is string {
   return typeof currency === 'string' && (NON_FIAT_CODES.includes(currency) || FIAT_CODE_FORM.test(currency));
 }
 
 /**
  * Whether a code counts as a national currency other than the dollar: any three capital letters except "USD" and "BTC".
  */
-export function isFiat(currency: unknown): currency is string {
-  return isCode(currency) && !NON_FIAT_CODES.includes(currency);
+export function isNonDollarFiat(currency: unknown): currency is string {
+  return isValidCurrencyCode(currency) && !NON_FIAT_CODES.includes(currency);
 }
 
 /**
  * The currencies through which the user switches by tapping a total amount. If the settings contain none, this is only
  * the dollar.
  */
-export function curList(settings: Settings): string[] {
+export function listSelectedCurrencies(settings: Settings): string[] {
   const list = settings.curList;
   return Array.isArray(list) && list.length > 0 ? list : ['USD'];
 }
 
 /** Whether the portfolio is shown in bitcoin, or can be switched to it. */
 export function canShowAmountsInBitcoin(settings: Settings): boolean {
-  return settings.displayCur === 'BTC' || curList(settings).includes('BTC');
+  return settings.displayCur === 'BTC' || listSelectedCurrencies(settings).includes('BTC');
 }
 
 export function listShownFiatCodes(settings: Settings): string[] {
-  return [...new Set(['RUB', ...curList(settings).filter(isFiat)])];
+  return [...new Set(['RUB', ...listSelectedCurrencies(settings).filter(isNonDollarFiat)])];
 }
 
 /**
  * The currencies in which daily results are computed separately: the ruble, bitcoin and the others that the user has
  * chosen.
  */
-export function curCodes(settings: Settings): string[] {
-  return [...new Set(['RUB', 'BTC', ...curList(settings).filter((currency) => !isUsdUsdtOrUnspecified(currency))])];
+export function listCurrenciesWithDailyResults(settings: Settings): string[] {
+  return [
+    ...new Set([
+      'RUB',
+      'BTC',
+      ...listSelectedCurrencies(settings).filter((currency) => !isUsdUsdtOrUnspecified(currency)),
+    ]),
+  ];
 }
 
 /**
@@ -73,8 +79,8 @@ export function isUsdUsdtOrUnspecified(currency: string | null | undefined): boo
 /**
  * Whether daily results are computed separately in a currency. For any other currency, the results in dollars are used.
  */
-export function ownCur(settings: Settings, currency: string | null | undefined): currency is string {
-  return !isUsdUsdtOrUnspecified(currency) && curCodes(settings).includes(currency ?? '');
+export function hasDailyResultsInCurrency(settings: Settings, currency: string | null | undefined): currency is string {
+  return !isUsdUsdtOrUnspecified(currency) && listCurrenciesWithDailyResults(settings).includes(currency ?? '');
 }
 
 function toNumberOrNull(value: unknown): number | null {
@@ -97,7 +103,7 @@ function getManualRubleRate({ fxMode, fxManual }: Settings): number | null {
  * Returns the rate source, the bank and the manual rate of a currency. For the ruble, the source and the manual rate
  * are stored in separate settings, `fxMode` and `fxManual`.
  */
-export function fiatCfg(settings: Settings, currency: string): CurrencyConfig {
+export function getExchangeRateSettings(settings: Settings, currency: string): CurrencyConfig {
   const stored = settings.fiats?.[currency] ?? {};
   if (currency === 'RUB') {
     return {
@@ -124,7 +130,7 @@ function getBankId(rate: BankRate | null | undefined): number | null {
  * Changes the rate settings of a currency. When another bank is chosen, the stored rate of the previous bank is
  * deleted.
  */
-export function setFiatCfg(settings: Settings, currency: string, changes: FiatConfig): void {
+export function changeExchangeRateSettings(settings: Settings, currency: string, changes: FiatConfig): void {
   settings.fiats ??= {};
   const own = Object.assign((settings.fiats[currency] ??= {}), changes);
   if (currency === 'RUB') {
@@ -144,7 +150,10 @@ export function setFiatCfg(settings: Settings, currency: string, changes: FiatCo
  * The stored current rates of a currency: `cb` is the rate of a central bank or the market, and `best` that of the
  * exchangers.
  */
-export function fxLive(settings: Settings, currency: string): { cb: OfficialRate | null; best: BankRate | null } {
+export function getStoredExchangeRates(
+  settings: Settings,
+  currency: string,
+): { cb: OfficialRate | null; best: BankRate | null } {
   if (currency === 'RUB') return { cb: settings.fxCbr ?? null, best: settings.fxBest ?? null };
   const live = settings.fxLive?.[currency];
   return { cb: live?.cb ?? null, best: live?.best ?? null };
@@ -173,10 +182,10 @@ export interface LatestRate {
  * estimated from the rate of the central bank or the market. If there is no estimate either, the rate of the central
  * bank or the market is returned.
  */
-export function getLatestRate(settings: Settings, currency: string): LatestRate {
-  const { src, manual } = fiatCfg(settings, currency);
+export function getLatestExchangeRate(settings: Settings, currency: string): LatestRate {
+  const { src, manual } = getExchangeRateSettings(settings, currency);
   if (src === 'manual') return { source: src, rate: manual, at: Date.now() };
-  const { cb, best } = fxLive(settings, currency);
+  const { cb, best } = getStoredExchangeRates(settings, currency);
   const official: LatestRate = { source: 'cbr', rate: cb?.value, at: getRateTimestamp(cb) };
   if (src === 'cbr') return official;
   // The official rate is requested in case the exchangers are unreachable, and it may arrive just after their quote. A
@@ -191,13 +200,14 @@ export function getLatestRate(settings: Settings, currency: string): LatestRate 
  * is missing or out of date and can't be estimated, the result is "cbr", which stands for the central bank or the
  * market.
  */
-export const fxSrc = (settings: Settings, currency: string): RateSource => getLatestRate(settings, currency).source;
+export const getRateSource = (settings: Settings, currency: string): RateSource =>
+  getLatestExchangeRate(settings, currency).source;
 
 /**
  * Stores a current rate of a currency: "cb" is the rate of a central bank or the market, and "best" that of the
  * exchangers.
  */
-export function setFxLive(
+export function storeExchangeRate(
   settings: Settings,
   currency: string,
   kind: 'cb' | 'best',
@@ -216,10 +226,11 @@ export const listCurrenciesWithRates = ({ fxLive: live = {} }: Settings): string
  */
 export function copyNewerExchangeRates(from: Settings, to: Settings): void {
   for (const currency of listCurrenciesWithRates(from)) {
-    const [here, there] = [fxLive(from, currency), fxLive(to, currency)];
-    if (here.cb && getRateTimestamp(here.cb) > getRateTimestamp(there.cb)) setFxLive(to, currency, 'cb', here.cb);
-    const isChosen = fiatCfg(from, currency).bank === fiatCfg(to, currency).bank;
+    const [here, there] = [getStoredExchangeRates(from, currency), getStoredExchangeRates(to, currency)];
+    if (here.cb && getRateTimestamp(here.cb) > getRateTimestamp(there.cb))
+      storeExchangeRate(to, currency, 'cb', here.cb);
+    const isChosen = getExchangeRateSettings(from, currency).bank === getExchangeRateSettings(to, currency).bank;
     if (here.best && isChosen && getRateTimestamp(here.best) > getRateTimestamp(there.best))
-      setFxLive(to, currency, 'best', here.best);
+      storeExchangeRate(to, currency, 'best', here.best);
   }
 }

@@ -1,8 +1,8 @@
-import { BITCOIN_PRICE_KEY, isBitcoin, isStable } from './assets';
-import { fundName, isManualCat } from './categories';
+import { BITCOIN_PRICE_KEY, isBitcoin, isDollarEquivalent } from './assets';
+import { getCashFundName, isManualCategory } from './categories';
 import { type DayPrice, interpolatePrice } from './interpolate-price';
 import { getNonDollarFiatCurrency, getUnitsPerDollarOrZero } from './asset-currency';
-import { type CategoryRoles, listCategoryRolesBeforeDeletions, isDeletionAtOrAfter } from './category-roles';
+import { type CategoryRoles, listDefaultCategoriesBeforeDeletions, isDeletionAtOrAfter } from './category-roles';
 import { EnteredSplits } from './share-splits';
 import type { Asset, Day, DayRecord, Diary, Operation } from '../types';
 import { areArraysShallowEqual } from '../../foundation/lists';
@@ -22,7 +22,7 @@ export class DiaryIndex implements CategoryRoles {
    */
   readonly fund: string;
   private readonly assets: Map<string, Asset>;
-  private readonly formerRoles: ReturnType<typeof listCategoryRolesBeforeDeletions>;
+  private readonly formerRoles: ReturnType<typeof listDefaultCategoriesBeforeDeletions>;
   /** The closed days for which the cached price lists are valid. */
   readonly days: DayRecord[];
   private readonly closesByAsset: Map<string, DayPrice[]>;
@@ -51,9 +51,9 @@ export class DiaryIndex implements CategoryRoles {
     this.days = earlierIndex?.days ?? doc.days.slice();
     this.closesByAsset = earlierIndex?.closesByAsset ?? new Map<string, DayPrice[]>();
     this.lastCloseByAsset = earlierIndex?.lastCloseByAsset ?? new Map<string, DayPrice | null>();
-    this.fund = fundName(doc);
+    this.fund = getCashFundName(doc);
     this.assets = new Map(doc.assets.map((asset) => [asset.id, asset]));
-    this.formerRoles = listCategoryRolesBeforeDeletions(doc.formerCats ?? [], this);
+    this.formerRoles = listDefaultCategoriesBeforeDeletions(doc.formerCats ?? [], this);
   }
 
   findAsset(id: string): Asset | null {
@@ -68,7 +68,7 @@ export class DiaryIndex implements CategoryRoles {
   }
 
   isManual(cat: string): boolean {
-    return isManualCat(this.doc, cat);
+    return isManualCategory(this.doc, cat);
   }
 
   /**
@@ -98,7 +98,7 @@ export class DiaryIndex implements CategoryRoles {
    * such an asset as one dollar.
    */
   isStable(id: string): boolean {
-    return id === 'USDT' || isStable(this.findAsset(id));
+    return id === 'USDT' || isDollarEquivalent(this.findAsset(id));
   }
 
   /** The currency code of an asset that is itself a currency, otherwise null. */

@@ -1,10 +1,10 @@
 /** Creates an empty diary with the default settings, in the current format version. */
-import { fundCat } from './categories';
+import { createCashFundCategory } from './categories';
 import type { Settings } from '../settings';
 import type { Diary } from '../types';
 
 /** The format version of the stored document. */
-export const SCHEMA = 3;
+export const DIARY_SCHEMA_VERSION = 3;
 
 function defaultSettings(): Settings {
   return {
@@ -35,15 +35,15 @@ function defaultSettings(): Settings {
   };
 }
 
-export function newDb(): Diary {
+export function createEmptyDiary(): Diary {
   const now = Date.now();
   return {
-    schema: SCHEMA,
+    schema: DIARY_SCHEMA_VERSION,
     createdAt: now,
     updatedAt: now,
     settings: defaultSettings(),
     assets: [],
-    categories: [fundCat()],
+    categories: [createCashFundCategory()],
     subPlans: Object.create(null) as Diary['subPlans'],
     days: [],
     baseline: null,

@@ -1,6 +1,6 @@
 import { createAmounts, type ComputedDiary } from './computed-diary';
 import type { Day, Diary, NewOperation, Operation, PriceTable } from '../types';
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 
 /**
  * Stores the current prices in an operation of today that exchanges one asset for another. The exchanged units then
@@ -32,7 +32,7 @@ export function insertOperationIntoDocument(
   prices: PriceTable,
   today: Day,
 ): Operation {
-  const stored: Operation = Object.assign(op, { id: op.id || uid(), t: op.t || Date.now() });
+  const stored: Operation = Object.assign(op, { id: op.id || createUniqueId(), t: op.t || Date.now() });
   storeCurrentPrices(computed, stored, prices, today);
   computed.doc.ops.push(stored);
   return stored;

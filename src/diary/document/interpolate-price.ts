@@ -1,4 +1,4 @@
-import { diffDays } from '../../foundation/time/days';
+import { countDaysBetween } from '../../foundation/time/days';
 import type { Day } from '../types';
 import { findLastIndexUpTo } from './search-by-day';
 
@@ -33,5 +33,5 @@ export function interpolatePrice(
   const only = before ?? after;
   if (!before || !after || before.d === day) return only ? adjustPrice(only) : 0;
   const [from, to] = [adjustPrice(before), adjustPrice(after)];
-  return from * (to / from) ** (diffDays(before.d, day) / diffDays(before.d, after.d));
+  return from * (to / from) ** (countDaysBetween(before.d, day) / countDaysBetween(before.d, after.d));
 }

@@ -3,22 +3,22 @@
  * day.
  */
 import type { Day, EpochMilliseconds, Operation } from '../types';
-import { isoAt } from '../../foundation/time/clock';
-import { parseIso } from '../../foundation/time/days';
-import { pad } from '../../foundation/helpers';
+import { getDayOfMoment } from '../../foundation/time/clock';
+import { parseIsoDay } from '../../foundation/time/days';
+import { padToTwoDigits } from '../../foundation/helpers';
 
 const TIME_OF_DAY = /^(\d{1,2}):(\d{2})$/;
 
 /** Formats a moment as "HH:MM" in the device's time zone. */
-export function hhmm(ms: EpochMilliseconds): string {
+export function formatTimeOfDay(ms: EpochMilliseconds): string {
   const date = new Date(ms);
-  return `${pad(date.getHours())}:${pad(date.getMinutes())}`;
+  return `${padToTwoDigits(date.getHours())}:${padToTwoDigits(date.getMinutes())}`;
 }
 
 /** Returns the moment of a time of day ("HH:MM") in the device's time zone, or noon if no time is given. */
-export function momentOf(day: Day, time?: string | null): EpochMilliseconds {
+export function getMomentAtTimeOfDay(day: Day, time?: string | null): EpochMilliseconds {
   const clock = TIME_OF_DAY.exec(time ?? '');
-  const date = parseIso(day);
+  const date = parseIsoDay(day);
   date.setHours(clock ? Number(clock[1]) : 12, clock ? Number(clock[2]) : 0, 0, 0);
   return date.getTime();
 }
@@ -41,19 +41,19 @@ function getOwnMoment(op: Operation): EpochMilliseconds | null {
 }
 
 /** The time of day that is shown for an operation, "HH:MM", or null when none is known. */
-export function opTime(op: Operation | null | undefined): string | null {
+export function getOperationTime(op: Operation | null | undefined): string | null {
   if (!op) return null;
   if (TIME_OF_DAY.test(op.time ?? '')) return String(op.time).padStart(5, '0');
   const moment = getOwnMoment(op);
-  return moment === null ? null : hhmm(moment);
+  return moment === null ? null : formatTimeOfDay(moment);
 }
 
 /**
  * Returns the moment at which a chart shows an operation. It lies on the operation's own date, even if the operation
  * was entered on another day. Noon is used if no time of day is known.
  */
-export function opMoment(op: Operation | null | undefined): EpochMilliseconds | null {
+export function getOperationMoment(op: Operation | null | undefined): EpochMilliseconds | null {
   if (!op?.d) return null;
   const moment = getOwnMoment(op);
-  return moment !== null && isoAt(moment) === op.d ? moment : momentOf(op.d, opTime(op));
+  return moment !== null && getDayOfMoment(moment) === op.d ? moment : getMomentAtTimeOfDay(op.d, getOperationTime(op));
 }

@@ -1,10 +1,10 @@
 /** Tells where the price of an asset comes from, and whether it changes at all. */
 import type { Asset } from '../types';
 import { getNonDollarFiatCurrency } from './asset-currency';
-import { isStable, isTv } from './assets';
+import { isDollarEquivalent, isPricedByTradingView } from './assets';
 
 export function isPricedByCryptoExchange(asset: Asset | null): asset is Asset {
-  return asset?.kind === 'market' && Boolean(asset.sym) && !isTv(asset);
+  return asset?.kind === 'market' && Boolean(asset.sym) && !isPricedByTradingView(asset);
 }
 
 /**
@@ -12,13 +12,13 @@ export function isPricedByCryptoExchange(asset: Asset | null): asset is Asset {
  * exchange rate.
  */
 export function isPricedByStockExchange(asset: Asset | null): boolean {
-  return isTv(asset) && !getNonDollarFiatCurrency(asset);
+  return isPricedByTradingView(asset) && !getNonDollarFiatCurrency(asset);
 }
 
 /**
  * Whether the asset's price in dollars changes with a market. False for dollars, the main dollar stablecoins, and assets
  * whose value the user enters.
  */
-export function hasMovingPrice(asset: Asset): boolean {
-  return asset.kind === 'market' && !isStable(asset);
+export function hasMarketDependentPrice(asset: Asset): boolean {
+  return asset.kind === 'market' && !isDollarEquivalent(asset);
 }

@@ -5,12 +5,12 @@
 import { UNIT_EPSILON, forEachNetUnitChange } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { findLastIndexUpTo } from '../document/search-by-day';
-import { getRoundTripPeakCapital } from '../ledger/day-return';
+import { getPeakCapitalIfMostWithdrawn } from '../ledger/day-return';
 import { getOperationPrice } from '../ledger/operations';
 import { getImpliedExchangeRates } from '../ledger/operation-rates';
 import { calculateTradeTotal } from '../ledger/trade-totals';
 import { isImportedDayWithUnknownHoldings } from '../days/day-views';
-import { lastClosed } from '../days/find-views';
+import { getLastDayView } from '../days/find-views';
 import type { LedgerEntry, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 
@@ -110,7 +110,7 @@ export function createDollarsInvestedSinceCloseLookup(
   view: LiveView,
   displayRates: DisplayCurrencyRates,
 ): ((id: string) => AssetDayCapital) | null {
-  const closed = lastClosed(computed);
+  const closed = getLastDayView(computed);
   const held = closed?.a;
   if (!held || isImportedDayWithUnknownHoldings(computed, closed)) return null;
   const investedByAsset = new Map<string, { money: number; most: number }>();
@@ -128,7 +128,7 @@ export function createDollarsInvestedSinceCloseLookup(
     // Part of a purchase may be sold again on the same day, so the highest amount invested counts. Of cash that only
     // passes through to other assets, just the remainder counts.
     const passes =
-      computed.index.isCash(id) && getRoundTripPeakCapital(before, netInvested, peakInvested) === undefined;
+      computed.index.isCash(id) && getPeakCapitalIfMostWithdrawn(before, netInvested, peakInvested) === undefined;
     return { before, netInvested, peakInvested: passes ? Math.max(0, netInvested) : peakInvested };
   };
 }

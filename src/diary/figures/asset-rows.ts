@@ -1,15 +1,15 @@
 /** Creates the rows of the asset tables, with the value, the gain and today's change of each asset, and sorts them. */
 import { UNIT_EPSILON, MONEY_EPSILON, snapToZero } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
-import { costBasis, type AssetCostBasis } from './cost-basis';
-import { ownCur } from '../document/currencies';
+import { getCostBasis, type AssetCostBasis } from './cost-basis';
+import { hasDailyResultsInCurrency } from '../document/currencies';
 import {
   type AssetDayCapital,
   createDollarsInvestedSinceCloseLookup,
   type DisplayCurrencyRates,
 } from './asset-day-capital';
 import { calculateDayReturn } from '../ledger/day-return';
-import { lastClosed } from '../days/find-views';
+import { getLastDayView } from '../days/find-views';
 import { getDayExchangeRate } from '../rates/day-in-currency';
 import type { Asset, Day, LiveHolding, LiveView } from '../types';
 
@@ -74,7 +74,7 @@ const DOLLAR_RATES: DisplayCurrencyRates = { currency: null, now: 1, before: 1 }
  * no day is closed yet, returns the rate at midnight for bitcoin, and null for other currencies.
  */
 function getPreviousRate(computed: ComputedDiary, view: LiveView, currency: string | null | undefined): number | null {
-  const closed = lastClosed(computed);
+  const closed = getLastDayView(computed);
   if (closed) return closed.d < view.d ? getDayExchangeRate(closed, currency, true) : null;
   const { live, ch24 = null } = (currency === 'BTC' && computed.index.getBitcoinEntry(view.a)) || {};
   return live && view.btcPx && ch24 !== null && ch24 > -1 ? (1 + ch24) / view.btcPx : null;
@@ -85,7 +85,7 @@ function getDisplayCurrencyRates(
   view: LiveView,
   currency: string | null | undefined,
 ): DisplayCurrencyRates {
-  if (!ownCur(computed.doc.settings, currency)) return DOLLAR_RATES;
+  if (!hasDailyResultsInCurrency(computed.doc.settings, currency)) return DOLLAR_RATES;
   const now = getDayExchangeRate(view, currency, true);
   const before = getPreviousRate(computed, view, currency) ?? now;
   return now && before && now > 0 && before > 0 ? { currency, now: 1 / now, before: 1 / before } : DOLLAR_RATES;
@@ -158,9 +158,9 @@ function calculateCost(
  * Returns a row for each held asset. Changes, costs and gains are calculated in the given currency and then converted
  * to dollars at today's exchange rate.
  */
-export function assetRows(computed: ComputedDiary, view: LiveView, currency?: string | null): AssetRow[] {
+export function listAssetRows(computed: ComputedDiary, view: LiveView, currency?: string | null): AssetRow[] {
   const displayRates = getDisplayCurrencyRates(computed, view, currency);
-  const basis = costBasis(computed);
+  const basis = getCostBasis(computed);
   const getDayCapital = createDollarsInvestedSinceCloseLookup(computed, view, displayRates);
   return Object.entries(view.a).flatMap(([id, held]) => {
     const asset = computed.index.findAsset(id);
@@ -244,7 +244,7 @@ function compare<Value extends number | string>(a: Value, b: Value): number {
 }
 
 /** Returns the rows sorted by a column of the asset table. Rows without a figure in this column count as the lowest. */
-export function sortRows(rows: readonly AssetRow[], column: string, direction: string): AssetRow[] {
+export function sortAssetRows(rows: readonly AssetRow[], column: string, direction: string): AssetRow[] {
   const sign = direction === 'asc' ? 1 : -1;
   const name = ({ asset, id }: AssetRow): string => (asset.ticker || id).toLowerCase();
   if (column === 'name') return rows.toSorted((a, b) => sign * compare(name(a), name(b)));

@@ -1,10 +1,10 @@
 import { array, assert, boolean, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { avgPrice, costBasis, setManualAveragePrice, tradeResult } from './cost-basis';
+import { getAverageUnitCost, getCostBasis, setManualAveragePrice, findSaleResult } from './cost-basis';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { createLiveView } from '../days/live-view';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
-import { assetRows, sortRows } from './asset-rows';
+import { listAssetRows, sortAssetRows } from './asset-rows';
 import type { Diary, NewOperation, Operation, OperationType, PriceTable } from '../types';
 
 const TODAY = '2024-03-10';
@@ -22,7 +22,7 @@ const sell = (date: number, qty: number, price: number, fields: Partial<NewOpera
 const report = (d: string, q: number, p: number) => ({ d, src: 'excel', usd: q * p, assets: { BTC: { q, p } } });
 
 function basis(ops: Operation[], id = 'BTC', fields: Partial<Diary> = {}) {
-  return costBasis(computeDiaryOn(createDiary({ ops, ...fields }), TODAY))[id];
+  return getCostBasis(computeDiaryOn(createDiary({ ops, ...fields }), TODAY))[id];
 }
 
 describe('the cost of an asset', () => {
@@ -100,13 +100,13 @@ describe('the cost of an asset', () => {
     });
     doc.assets.push(euros);
     doc.settings.curList = ['USD', 'EUR'];
-    const { cc, pc, cost } = costBasis(computeDiaryOn(doc, TODAY))['EUR'] ?? {};
+    const { cc, pc, cost } = getCostBasis(computeDiaryOn(doc, TODAY))['EUR'] ?? {};
     expect([cc?.['EUR'], pc?.['EUR'], cost]).toEqual([expect.closeTo(5000 + 104 + 1000), undefined, 6250 + 130 + 1100]);
 
     // The cost of assets bought with euros is counted in euros, too.
     doc.ops.push(createOperation('2024-03-02', 'transfer', { asset: 'EUR', qty: 500, toAsset: 'BTC', toQty: 2 }));
     doc.ops.push(createOperation('2024-03-02', 'sell', { asset: 'EUR', qty: 300, price: 1.3, fund: 'USDT' }));
-    const given = costBasis(computeDiaryOn(doc, TODAY));
+    const given = getCostBasis(computeDiaryOn(doc, TODAY));
     expect(['BTC', 'USDT'].map((id) => given[id]?.cc['EUR'])).toEqual([expect.closeTo(500), expect.closeTo(300)]);
   });
 
@@ -115,11 +115,11 @@ describe('the cost of an asset', () => {
       ops: [buy(1, 10, 100), buy(10, 10, 90, { time: '09:00' }), buy(10, 5, 80, { time: '15:00' })],
     });
     const computed = computeDiaryOn(doc, TODAY);
-    expect(avgPrice(computed, 'BTC')).toBeCloseTo((1000 + 900 + 400) / 25, 9);
+    expect(getAverageUnitCost(computed, 'BTC')).toBeCloseTo((1000 + 900 + 400) / 25, 9);
     setManualAveragePrice(computed, 'BTC', 50, new Date(2024, 2, 10, 12).getTime());
-    expect(costBasis(computed)['BTC']).toMatchObject({ q: 25, cost: 20 * 50 + 400, own: true, since: '2024-03-01' });
+    expect(getCostBasis(computed)['BTC']).toMatchObject({ q: 25, cost: 20 * 50 + 400, own: true, since: '2024-03-01' });
     setManualAveragePrice(computed, 'BTC', 0, 0);
-    expect(avgPrice(computed, 'BTC')).toBeCloseTo(92, 9);
+    expect(getAverageUnitCost(computed, 'BTC')).toBeCloseTo(92, 9);
   });
 
   const anything = record({
@@ -156,7 +156,7 @@ describe('the cost of an asset', () => {
           createDiary({ ops: all.map(({ date, type, ...fields }) => btc(date, type, fields)) }),
           TODAY,
         );
-        for (const entry of Object.values(costBasis(computed))) {
+        for (const entry of Object.values(getCostBasis(computed))) {
           for (const sum of [entry.q, entry.cost, ...Object.values(entry.cc), ...Object.values(entry.pc)]) {
             expect(sum).toBeGreaterThanOrEqual(0);
             expect(sum).toBeLessThan(Infinity);
@@ -176,7 +176,7 @@ describe('a sale', () => {
       btc(4, 'withdraw', { qty: 1 }),
     ];
     const computed = computeDiaryOn(createDiary({ ops }), TODAY);
-    expect(tradeResult(computed, ops[2]?.id ?? '')).toEqual({
+    expect(findSaleResult(computed, ops[2]?.id ?? '')).toEqual({
       avg: 150.5,
       qty: 1,
       proceeds: 299,
@@ -184,12 +184,12 @@ describe('a sale', () => {
       pnl: 148.5,
       pct: 148.5 / 150.5,
     });
-    expect(tradeResult(computed, ops[3]?.id ?? '')).toBeNull();
+    expect(findSaleResult(computed, ops[3]?.id ?? '')).toBeNull();
   });
 
   it('of units that were never bought has no result', () => {
     const ops = [sell(3, 1, 300)];
-    expect(tradeResult(computeDiaryOn(createDiary({ ops }), TODAY), ops[0]?.id ?? '')).toMatchObject({
+    expect(findSaleResult(computeDiaryOn(createDiary({ ops }), TODAY), ops[0]?.id ?? '')).toMatchObject({
       avg: null,
       proceeds: 300,
       pnl: null,
@@ -202,7 +202,7 @@ function rows(doc: Partial<Diary>, prices: PriceTable, currency?: string, fx = 1
   const full = createDiary(doc);
   Object.assign(full.settings, { fxMode: 'manual', fxManual: fx });
   const computed = computeDiaryOn(full, TODAY);
-  return assetRows(computed, createLiveView(computed, prices, TODAY, NO_BITCOIN_AND_USDC_PRICES), currency);
+  return listAssetRows(computed, createLiveView(computed, prices, TODAY, NO_BITCOIN_AND_USDC_PRICES), currency);
 }
 
 describe('the rows of the asset tables', () => {
@@ -323,7 +323,7 @@ describe('the rows of the asset tables', () => {
       ['BTC', -0.1],
       ['ETH', null],
     ]);
-    const order = (key: string, dir: string) => sortRows(list, key, dir).map((row) => row.id);
+    const order = (key: string, dir: string) => sortAssetRows(list, key, dir).map((row) => row.id);
     expect([order('dayPct', 'desc'), order('dayPct', 'asc'), order('name', 'desc'), order('?', 'desc')]).toEqual([
       ['BTC', 'ETH'],
       ['ETH', 'BTC'],

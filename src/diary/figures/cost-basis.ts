@@ -13,7 +13,7 @@ import { findViewCoveringDay } from '../days/find-views';
 import { getExchangeRatesOnDay } from '../rates/rates-on-day';
 import { getDayExchangeRate } from '../rates/day-in-currency';
 import type { Amounts, Day, Diary, LedgerEntry, EpochMilliseconds, Operation, OperationType } from '../types';
-import { isoDate } from '../../foundation/time/days';
+import { formatIsoDay } from '../../foundation/time/days';
 
 /** An asset of which fewer units than this remain counts as sold, because they are only a rounding remainder. */
 const SOLD_OUT_UNITS = 1e-10;
@@ -328,7 +328,7 @@ function getCosts(computed: ComputedDiary): Costs {
 }
 
 /** The cost basis of every asset that ever had units, by asset id. */
-export function costBasis(computed: ComputedDiary): Record<string, AssetCostBasis> {
+export function getCostBasis(computed: ComputedDiary): Record<string, AssetCostBasis> {
   return getCosts(computed).entries;
 }
 
@@ -336,7 +336,7 @@ export function costBasis(computed: ComputedDiary): Record<string, AssetCostBasi
  * Returns the result of a sale, or null if the operation isn't a sale. Also returns null for sales up to the day of the
  * baseline (the stored holdings from which the ledger starts), because the ledger contains only later operations.
  */
-export function tradeResult(computed: ComputedDiary, operationId: string): AssetSaleResult | null {
+export function findSaleResult(computed: ComputedDiary, operationId: string): AssetSaleResult | null {
   return getCosts(computed).sales.get(operationId) ?? null;
 }
 
@@ -345,8 +345,8 @@ function getAveragePrice(entry: AssetCostBasis | undefined): number | null {
 }
 
 /** The average cost of one held unit in dollars. Null if no units are held or if they cost nothing. */
-export function avgPrice(computed: ComputedDiary, assetId: string): number | null {
-  return getAveragePrice(costBasis(computed)[assetId]);
+export function getAverageUnitCost(computed: ComputedDiary, assetId: string): number | null {
+  return getAveragePrice(getCostBasis(computed)[assetId]);
 }
 
 /**
@@ -356,7 +356,7 @@ export function avgPrice(computed: ComputedDiary, assetId: string): number | nul
 export function calculateAveragePriceAfterOperation(computed: ComputedDiary, op: DraftOperation): number | null {
   const assetId = op.asset ?? '';
   const ledger = new CostReplay(computed, []);
-  const known = costBasis(computed)[assetId];
+  const known = getCostBasis(computed)[assetId];
   if (known) ledger.entries[assetId] = { ...known, cc: createAmounts(known.cc), pc: createAmounts(known.pc) };
   ledger.applyEntry(simulateOperation(computed, op));
   return getAveragePrice(ledger.entries[assetId]);
@@ -372,7 +372,7 @@ export function setManualAveragePrice(
   const asset = computed.index.findAsset(assetId);
   if (!asset) return;
   if (averagePriceInDollars && averagePriceInDollars > 0)
-    asset.entry = { avg: averagePriceInDollars, d: isoDate(new Date(now)), t: now };
+    asset.entry = { avg: averagePriceInDollars, d: formatIsoDay(new Date(now)), t: now };
   else delete asset.entry;
   computed.memo.delete('costs');
 }

@@ -5,7 +5,7 @@
 import type { ComputedDiary } from '../document/computed-diary';
 import { getOrCompute } from '../document/get-or-compute';
 import { getNetUnitChange } from '../ledger/allocation';
-import { qtyAt } from '../ledger/ledger';
+import { getUnitsHeldOnDay } from '../ledger/ledger';
 import type { Day, LedgerEntry, Operation, Stake } from '../types';
 
 /** A stake counts as emptied when at most this fraction of its deposit remains, for example from rewards. */
@@ -14,7 +14,7 @@ const MAX_REMAINING_SHARE = 0.01;
 function computeEmptyingOperation(computed: ComputedDiary, stake: Stake): Operation | null {
   const { asset, qty, start } = stake;
   const getUnitsHeld = (day: Day): number =>
-    (qtyAt(computed, day)[asset] ?? 0) * computed.index.splits.getStakeRatioSince(stake, day);
+    (getUnitsHeldOnDay(computed, day)[asset] ?? 0) * computed.index.splits.getStakeRatioSince(stake, day);
   const isChange = ({ op, moves }: LedgerEntry): boolean => !op.gen && getNetUnitChange(moves, asset) !== 0;
   const step = computed.ledger.steps.findLast(({ entries }) => entries.some(isChange));
   const last = step?.entries.findLast(isChange);

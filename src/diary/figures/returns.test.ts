@@ -3,11 +3,11 @@ import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
 import { createLiveView } from '../days/live-view';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
-import { allViews, rangeViews, findViewCoveringDay } from '../days/find-views';
-import { mwr, stats } from './returns';
-import { allocation, composition } from './structure';
+import { listDayViewsWithToday, listDayViewsInRange, findViewCoveringDay } from '../days/find-views';
+import { calculateMoneyWeightedReturn, calculatePeriodStats } from './returns';
+import { compareAllocationWithPlan, listAssetsByCategory } from './structure';
 import type { DayRecord, Diary, Operation } from '../types';
-import { candles } from './value-candles';
+import { createValueCandles } from './value-candles';
 import { addDays } from '../../foundation/time/days';
 
 const START = '2024-03-01';
@@ -32,7 +32,7 @@ describe('the statistics of a period', () => {
     // The value starts at 1000 and rises by 10 %. Then 1100 are deposited and the value rises by 5 %, before it falls
     // by 20 %.
     const seen = book([bitcoin(1, 1), bitcoin(3, 1, 1100)], closes([1000, 1100, 1155, 924]));
-    const result = stats(seen);
+    const result = calculatePeriodStats(seen);
     expect(result).toMatchObject({
       cur: 'USD',
       from: day(1),
@@ -53,7 +53,7 @@ describe('the statistics of a period', () => {
   it('count a day with only a rounding error as neither a gain nor a loss', () => {
     const seen = book([cash(1, 1000)], closes([1, 1, 1]));
     const crumbs = { ...seen, views: seen.views.map((view, i) => ({ ...view, pnl: (i - 1) * 1e-12 })) };
-    expect(stats(crumbs)).toMatchObject({ pos: 0, neg: 0 });
+    expect(calculatePeriodStats(crumbs)).toMatchObject({ pos: 0, neg: 0 });
   });
 
   it.each<[name: string, prices: number[], twr: number, maxDd: number, vol: number]>([
@@ -61,7 +61,7 @@ describe('the statistics of a period', () => {
     ['a fall on its first day is no drawdown', [1000, 800, 880], -0.12, 0, 0.212132],
     ['a single day', [1000, 900], -0.1, 0, 0],
   ])('%s', (_, prices, twr, maxDd, vol) => {
-    const result = stats(book([bitcoin(1, 1)], closes(prices)), day(2));
+    const result = calculatePeriodStats(book([bitcoin(1, 1)], closes(prices)), day(2));
     expect([result?.twr, result?.maxDd, result?.vol].map((figure) => Number(figure?.toFixed(6)) + 0)).toEqual([
       twr,
       maxDd,
@@ -71,16 +71,16 @@ describe('the statistics of a period', () => {
 
   it('are missing without a day, and are those in dollars for a currency that the diary does not use', () => {
     const seen = book([bitcoin(1, 1)], closes([1000, 1100]));
-    expect(stats(seen, '2025-01-01')).toBeNull();
-    expect(stats(seen, null, null, null, 'EUR')).toMatchObject({ cur: 'USD', pnl: 100 });
-    expect(stats(seen, null, null, null, 'BTC')).toMatchObject({ cur: 'BTC', pnl: 0 });
+    expect(calculatePeriodStats(seen, '2025-01-01')).toBeNull();
+    expect(calculatePeriodStats(seen, null, null, null, 'EUR')).toMatchObject({ cur: 'USD', pnl: 100 });
+    expect(calculatePeriodStats(seen, null, null, null, 'BTC')).toMatchObject({ cur: 'BTC', pnl: 0 });
   });
 
   it('use today’s income, not the change of its value', () => {
     const seen = book([bitcoin(1, 1)], closes([1000]));
     const live = createLiveView(seen, { BTC: { p: 1000 } }, day(2), NO_BITCOIN_AND_USDC_PRICES);
-    expect(stats(seen, null, null, live)?.pnl).toBe(0);
-    expect(stats(seen, null, null, { ...live, pnl: 7, flow: -7 })?.pnl).toBe(7);
+    expect(calculatePeriodStats(seen, null, null, live)?.pnl).toBe(0);
+    expect(calculatePeriodStats(seen, null, null, { ...live, pnl: 7, flow: -7 })?.pnl).toBe(7);
   });
 });
 
@@ -93,13 +93,13 @@ describe('the money-weighted return', () => {
       [cash(0, 900), bitcoin(0, 0.1), flow],
       [createClosedDay(day(0), { BTC: 1000 }), ...closes([...Array(9).fill(1000), 2000])],
     );
-    expect(mwr(seen, rangeViews(seen, day(1)))).toEqual({ mwr: 100 / base, base });
+    expect(calculateMoneyWeightedReturn(seen, listDayViewsInRange(seen, day(1)))).toEqual({ mwr: 100 / base, base });
   });
 
   it('has no jumps as a deposit gets larger', () => {
     for (const dollars of [1990, 2000, 2010, 2190, 9000]) {
       const seen = book([bitcoin(1, 1), cash(51, dollars)], closes([...Array(99).fill(1000), 1200]));
-      expect(stats(seen)?.mwr).toBeCloseTo(200 / (1000 + dollars / 2), 12);
+      expect(calculatePeriodStats(seen)?.mwr).toBeCloseTo(200 / (1000 + dollars / 2), 12);
     }
   });
 
@@ -112,8 +112,8 @@ describe('the money-weighted return', () => {
       ],
       closes([...Array(95).fill(1000), 800]),
     );
-    expect(stats(joined)).toMatchObject({ pnl: -1800, base: 1500, mwr: null });
-    expect(stats(joined)?.twr).toBeCloseTo(-0.2, 12);
+    expect(calculatePeriodStats(joined)).toMatchObject({ pnl: -1800, base: 1500, mwr: null });
+    expect(calculatePeriodStats(joined)?.twr).toBeCloseTo(-0.2, 12);
   });
 });
 
@@ -135,7 +135,11 @@ it('the returns of two adjacent periods multiply to that of the whole period, fo
         [bitcoin(1, 1), ...ops],
         closes([1000, 1010, 990, 1200, 800, 1000, 1, 1000, 5000, 900, 950, 1000]),
       );
-      const [whole, before, after] = [stats(seen), stats(seen, null, day(cut)), stats(seen, day(cut + 1))];
+      const [whole, before, after] = [
+        calculatePeriodStats(seen),
+        calculatePeriodStats(seen, null, day(cut)),
+        calculatePeriodStats(seen, day(cut + 1)),
+      ];
       const chained = (1 + (before?.twr ?? 0)) * (1 + (after?.twr ?? 0)) - 1;
       expect(chained).toBeCloseTo(whole?.twr ?? NaN, 6);
       expect((before?.pnl ?? 0) + (after?.pnl ?? 0)).toBeCloseTo(whole?.pnl ?? NaN, 6);
@@ -155,10 +159,14 @@ describe('the days of a period', () => {
   const live = createLiveView(seen, {}, day(7), NO_BITCOIN_AND_USDC_PRICES);
 
   it('end with today unless it is closed', () => {
-    expect(allViews(seen, live).map((view) => view.d)).toEqual([1, 3, 6, 7].map(day));
-    expect(allViews(seen, { ...live, d: day(6) }).map((view) => view.live)).toEqual([undefined, undefined, undefined]);
-    expect(rangeViews(seen, day(2), day(6), live).map((view) => view.d)).toEqual([3, 6].map(day));
-    expect(rangeViews(seen, day(4), day(5), live)).toEqual([]);
+    expect(listDayViewsWithToday(seen, live).map((view) => view.d)).toEqual([1, 3, 6, 7].map(day));
+    expect(listDayViewsWithToday(seen, { ...live, d: day(6) }).map((view) => view.live)).toEqual([
+      undefined,
+      undefined,
+      undefined,
+    ]);
+    expect(listDayViewsInRange(seen, day(2), day(6), live).map((view) => view.d)).toEqual([3, 6].map(day));
+    expect(listDayViewsInRange(seen, day(4), day(5), live)).toEqual([]);
   });
 
   it('also cover the days after them that have no figures', () => {
@@ -179,12 +187,12 @@ it('the candle of a day without live prices shows only the day’s income', () =
       createClosedDay(day(4), { BTC: 1250 }, { ohlc: { o: 1700, h: 2350, l: 1690, c: 2350 } }),
     ],
   );
-  expect(candles(seen, day(2))).toMatchObject([
+  expect(createValueCandles(seen, day(2))).toMatchObject([
     { o: 1500, h: 1600, l: 1500, c: 1600, pnl: 100 },
     { o: 1610, h: 1900, l: 1500, c: 1700 },
     { o: 2300, h: 2350, l: 2300, c: 2350 },
   ]);
-  expect(candles(seen, day(2), day(2), 'RUB')).toMatchObject([{ o: 148_500, c: 158_400 }]);
+  expect(createValueCandles(seen, day(2), day(2), 'RUB')).toMatchObject([{ o: 148_500, c: 158_400 }]);
 });
 
 it('the figures in a currency start on the first day with its exchange rate', () => {
@@ -192,11 +200,15 @@ it('the figures in a currency start on the first day with its exchange rate', ()
     [bitcoin(1, 1)],
     [createClosedDay(day(1), { BTC: 1000 }, { fx: null }), ...closes([0, 1000, 1100]).slice(1)],
   );
-  expect(stats(seen, null, null, null, 'RUB')).toMatchObject({ from: day(2), pnl: 10_037.5, mwr: 10_037.5 / 99_000 });
-  expect(mwr(seen, seen.views, 'RUB').base).toBe(99_000);
-  expect(candles(seen, null, null, 'RUB').map(({ l }) => l)).toEqual([99_000, 99_125]);
-  expect(stats(seen, null, day(1), null, 'RUB')).toBeNull();
-  expect(stats(seen)?.from).toBe(day(1));
+  expect(calculatePeriodStats(seen, null, null, null, 'RUB')).toMatchObject({
+    from: day(2),
+    pnl: 10_037.5,
+    mwr: 10_037.5 / 99_000,
+  });
+  expect(calculateMoneyWeightedReturn(seen, seen.views, 'RUB').base).toBe(99_000);
+  expect(createValueCandles(seen, null, null, 'RUB').map(({ l }) => l)).toEqual([99_000, 99_125]);
+  expect(calculatePeriodStats(seen, null, day(1), null, 'RUB')).toBeNull();
+  expect(calculatePeriodStats(seen)?.from).toBe(day(1));
 });
 
 describe('the categories', () => {
@@ -209,7 +221,7 @@ describe('the categories', () => {
 
   it('are compared with their plan, and an empty category is listed only if it has a planned share', () => {
     const seen = book([bitcoin(1, 1)], closes([1000]), { categories });
-    const { total, rows } = allocation(seen, {
+    const { total, rows } = compareAllocationWithPlan(seen, {
       ...seen.views[0],
       cats: { BTC: 750, Фонд: 250, ETH: 0.003, Старая: 5 },
     } as never);
@@ -230,7 +242,7 @@ describe('the categories', () => {
       [bitcoin(1, 1), createOperation(day(1), 'deposit', { asset: 'USDT', qty: 10, cat: 'BTC' })],
       closes([1000]),
     );
-    expect(composition(seen)['BTC']).toEqual([
+    expect(listAssetsByCategory(seen)['BTC']).toEqual([
       { kind: 'asset', id: 'BTC', q: 1, p: 1000, v: 1000 },
       { kind: 'asset', id: 'USDT', q: 10, p: 1, v: 10 },
     ]);

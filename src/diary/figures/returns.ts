@@ -1,21 +1,21 @@
 import { MONEY_EPSILON } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
-import { ownCur } from '../document/currencies';
+import { hasDailyResultsInCurrency } from '../document/currencies';
 import { getOrCompute } from '../document/get-or-compute';
-import { rangeViews } from '../days/find-views';
+import { listDayViewsInRange } from '../days/find-views';
 import {
-  getFlowInCurrency,
+  getNetInflowInCurrency,
   convertDollarsAtDayRate,
   getPnlInCurrency,
-  retIn,
+  getDayReturnInCurrency,
   skipDaysBeforeFirstRate,
   getDayExchangeRate,
 } from '../rates/day-in-currency';
 import type { Day, DayView, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
-import { diffDays } from '../../foundation/time/days';
+import { countDaysBetween } from '../../foundation/time/days';
 
-/** The cache of `stats` is emptied when it contains more results than this. */
+/** The cache of `calculatePeriodStats` is emptied when it contains more results than this. */
 const MAX_CACHED_STATS = 60;
 
 export interface MoneyWeightedReturn {
@@ -76,7 +76,7 @@ function stdev(values: readonly number[]): number {
  * currency.
  */
 function getFiguresCurrency({ doc }: ComputedDiary, currency: string | null | undefined): string {
-  return ownCur(doc.settings, currency) ? currency : 'USD';
+  return hasDailyResultsInCurrency(doc.settings, currency) ? currency : 'USD';
 }
 
 /**
@@ -85,14 +85,14 @@ function getFiguresCurrency({ doc }: ComputedDiary, currency: string | null | un
  */
 function calculateAverageCapital(dayViews: readonly DayView[], first: DayView, currency: string): number {
   const last = dayViews.at(-1) ?? first;
-  const span = diffDays(first.d, last.d) + 1;
+  const span = countDaysBetween(first.d, last.d) + 1;
   const start =
     (convertDollarsAtDayRate(first, first.usd, currency) ?? 0) -
-    (getFlowInCurrency(first, currency) ?? 0) -
+    (getNetInflowInCurrency(first, currency) ?? 0) -
     (getPnlInCurrency(first, currency) ?? 0);
   const moved = sum(dayViews, (view) => {
-    const flow = getFlowInCurrency(view, currency);
-    return flow ? (flow * (diffDays(view.d, last.d) + Number(flow > 0))) / span : 0;
+    const flow = getNetInflowInCurrency(view, currency);
+    return flow ? (flow * (countDaysBetween(view.d, last.d) + Number(flow > 0))) / span : 0;
   });
   return Math.max(0, start) + moved;
 }
@@ -102,7 +102,11 @@ function calculateAverageCapital(dayViews: readonly DayView[], first: DayView, c
  * no capital was invested. Also null if the formula gives a loss of more than 100 %, which can happen if much money
  * came in just before a fall in prices.
  */
-export function mwr(computed: ComputedDiary, views: readonly DayView[], currency?: string | null): MoneyWeightedReturn {
+export function calculateMoneyWeightedReturn(
+  computed: ComputedDiary,
+  views: readonly DayView[],
+  currency?: string | null,
+): MoneyWeightedReturn {
   const figuresCurrency = getFiguresCurrency(computed, currency);
   const dayViews = skipDaysBeforeFirstRate(views, figuresCurrency);
   const first = dayViews[0];
@@ -120,7 +124,7 @@ function calculateStats(
 ): PeriodStats {
   const results = dayViews.map((view): DayResult => ({
     d: view.d,
-    ret: retIn(view, currency) ?? 0,
+    ret: getDayReturnInCurrency(view, currency) ?? 0,
     pnl: getPnlInCurrency(view, currency) ?? 0,
   }));
   const start: DayResult = results[0] ?? { d: first.d, ret: 0, pnl: 0 };
@@ -143,8 +147,8 @@ function calculateStats(
     days: dayViews.length,
     twr: index - 1,
     pnl: sum(results, (day) => day.pnl),
-    flows: sum(dayViews, (view) => getFlowInCurrency(view, currency)),
-    ...mwr(computed, dayViews, currency),
+    flows: sum(dayViews, (view) => getNetInflowInCurrency(view, currency)),
+    ...calculateMoneyWeightedReturn(computed, dayViews, currency),
     best,
     worst,
     maxDd,
@@ -174,7 +178,7 @@ function createLiveKey(live: LiveView | null | undefined, currency: string): str
  * The results of a period. Null if the period contains no day with figures, or if none of them has the currency's
  * exchange rate.
  */
-export function stats(
+export function calculatePeriodStats(
   computed: ComputedDiary,
   from?: Day | null,
   to?: Day | null,
@@ -187,7 +191,7 @@ export function stats(
   const known = answers.get(key);
   if (known) return known;
 
-  const dayViews = skipDaysBeforeFirstRate(rangeViews(computed, from, to, live), figuresCurrency);
+  const dayViews = skipDaysBeforeFirstRate(listDayViewsInRange(computed, from, to, live), figuresCurrency);
   const first = dayViews[0];
   if (!first) return null;
   const result = calculateStats(computed, dayViews, first, figuresCurrency);

@@ -1,7 +1,7 @@
 /** Finds units that would be missing for later operations after an earlier operation was added, edited or deleted. */
-import { applyMoveToLedgerState, getUnitsInCategory } from '../ledger/allocation';
+import { applyMoveToAllHoldings, getUnitsInCategory } from '../ledger/allocation';
 import { copyLedgerState } from '../document/computed-diary';
-import { getLedgerStateAt } from '../ledger/ledger';
+import { getHoldingsAtEndOfDay } from '../ledger/ledger';
 import { countEntriesBefore } from '../document/search-by-day';
 import type { Day, LedgerState, LedgerDay, LedgerReplay, HoldingMove } from '../types';
 import { addDays } from '../../foundation/time/days';
@@ -30,7 +30,7 @@ class HoldingsReplay {
   constructor(ledger: LedgerReplay, since: Day) {
     const done = countEntriesBefore(ledger.steps, since);
     this.state = copyLedgerState(
-      done > 0 ? getLedgerStateAt(ledger, ledger.steps[done - 1]?.d ?? '') : ledger.initialState,
+      done > 0 ? getHoldingsAtEndOfDay(ledger, ledger.steps[done - 1]?.d ?? '') : ledger.initialState,
     );
     this.steps = ledger.steps.slice(done);
   }
@@ -43,7 +43,7 @@ class HoldingsReplay {
   advanceTo(day: Day): HoldingMove[] {
     if (this.day !== day) return [];
     const moves = this.steps[this.next++]?.entries.flatMap((entry) => entry.moves) ?? [];
-    for (const move of moves) applyMoveToLedgerState(this.state, move);
+    for (const move of moves) applyMoveToAllHoldings(this.state, move);
     return moves;
   }
 }
@@ -59,7 +59,7 @@ const getEarlierDay = (a: Day | null, b: Day | null): Day | null => (a !== null 
  * true, the holdings in each category are checked separately. `ledgerAfter` must have been replayed from
  * `ledgerBefore`, so that the unchanged days before the change can be skipped.
  */
-export function findNewShortfalls(
+export function findNewNegativeHoldings(
   ledgerBefore: LedgerReplay,
   ledgerAfter: LedgerReplay,
   isByCategory: boolean,

@@ -5,7 +5,7 @@
 import { getViewOrLastClosingPrice } from '../days/live-view';
 import { UNIT_EPSILON } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
-import { catColor, category } from '../document/categories';
+import { getCategoryColor, findCategory } from '../document/categories';
 import { isCombinedPortfolio } from '../registry/portfolio-kind';
 import type { DayView, Diary, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
@@ -63,7 +63,10 @@ const isShown = (value: number): boolean => Math.abs(value) > MIN_SHOWN_VALUE;
  * Compares the value of each category on a day with its target share. Categories with neither a value nor a target
  * share are left out, and deleted categories come last. A category that owes more than it holds has a negative value.
  */
-export function allocation({ doc }: ComputedDiary, view: DayView | null): { total: number; rows: AllocationRow[] } {
+export function compareAllocationWithPlan(
+  { doc }: ComputedDiary,
+  view: DayView | null,
+): { total: number; rows: AllocationRow[] } {
   const values = new Map(Object.entries(view?.cats ?? {}));
   const total = sum([...values.values()]);
   const row = (name: string, plan: number): AllocationRow => {
@@ -75,7 +78,7 @@ export function allocation({ doc }: ComputedDiary, view: DayView | null): { tota
       value,
       share,
       plan,
-      color: catColor(doc, name),
+      color: getCategoryColor(doc, name),
       dev: share - plan,
       planValue,
       devValue: planValue - value,
@@ -90,7 +93,7 @@ export function allocation({ doc }: ComputedDiary, view: DayView | null): { tota
     .filter(({ name, plan }) => plan || isShown(values.get(name) ?? 0))
     .map(({ name, plan, manual, fund }) => ({ ...row(name, plan), manual: Boolean(manual), fund: Boolean(fund) }));
   const others = [...values]
-    .filter(([name, value]) => isShown(value) && !category(doc, name))
+    .filter(([name, value]) => isShown(value) && !findCategory(doc, name))
     .map(([name]) => row(name, 0));
   return { total, rows: [...own, ...others] };
 }
@@ -99,7 +102,7 @@ export function allocation({ doc }: ComputedDiary, view: DayView | null): { tota
  * The assets that each category holds now, the most valuable first. `view` provides only the prices: even with the view
  * of a past day, the current holdings are returned.
  */
-export function composition(
+export function listAssetsByCategory(
   { index, ledger }: ComputedDiary,
   view?: DayView | LiveView | null,
 ): Record<string, CompositionItem[]> {

@@ -1,9 +1,9 @@
 import type { ComputedDiary } from '../document/computed-diary';
-import { rangeViews } from '../days/find-views';
+import { listDayViewsInRange } from '../days/find-views';
 import { convertDollarsAtDayRate, getDayExchangeRate } from '../rates/day-in-currency';
 import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day, DayView, LiveView, EpochMilliseconds, Ohlc } from '../types';
-import { addDays, dayStartMs } from '../../foundation/time/days';
+import { addDays, getStartOfDay } from '../../foundation/time/days';
 
 /**
  * A daily candle of the portfolio's value. Open, high, low and close are in the requested currency, income and flow in
@@ -34,7 +34,7 @@ function createCandle(view: DayView, prev: DayView | undefined, currency: string
   const low = ohlc ? [value(ohlc.l)] : [];
   return {
     d: view.d,
-    t: dayStartMs(view.d),
+    t: getStartOfDay(view.d),
     o,
     h: Math.max(o, c, ...high),
     l: Math.min(o, c, ...low),
@@ -48,14 +48,14 @@ function createCandle(view: DayView, prev: DayView | undefined, currency: string
 }
 
 /** Daily candles of the portfolio's value. Days without the currency's exchange rate are left out. */
-export function candles(
+export function createValueCandles(
   computed: ComputedDiary,
   from?: Day | null,
   to?: Day | null,
   currency?: string | null,
   live?: LiveView | null,
 ): ValueCandle[] {
-  const shown = rangeViews(computed, from, to, live);
+  const shown = listDayViewsInRange(computed, from, to, live);
   const before = from ? computed.views[findLastIndexUpTo(computed.views, addDays(from, -1))] : undefined;
   return shown.flatMap((view, i) =>
     getDayExchangeRate(view, currency) === null ? [] : createCandle(view, shown[i - 1] ?? before, currency),

@@ -3,14 +3,14 @@
  * would change the current holdings and average prices. The operations after the change are replayed for this.
  */
 import type { ComputedDiary } from '../document/computed-diary';
-import { avgPrice } from './cost-basis';
+import { getAverageUnitCost } from './cost-basis';
 import { DiaryIndex } from '../document/diary-index';
-import { opEffects, replayLedger } from '../ledger/ledger';
+import { getOperationEffects, replayLedger } from '../ledger/ledger';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import { recomputeChangedDays } from '../days/compute-diary';
 import type { Allocation, Amounts, Day, Diary, LedgerReplay, Operation } from '../types';
 import { isStakeEndedByWithdrawal, getAllStakesAfterOperationEdit } from './ended-stake';
-import { findNewShortfalls, UNIT_TOLERANCE, type Shortfall } from './shortfalls';
+import { findNewNegativeHoldings, UNIT_TOLERANCE, type Shortfall } from './shortfalls';
 import { sum } from '../../foundation/lists';
 
 interface HoldingPlace {
@@ -68,7 +68,7 @@ export function findShortfallsCausedByEdit(
   const { doc, ledger } = computed;
   const isStored = doc.ops.some(({ id }) => id === op.id);
   const ops = isStored ? doc.ops.map((one) => (one.id === op.id ? op : one)) : [...doc.ops, op];
-  return findNewShortfalls(
+  return findNewNegativeHoldings(
     ledger,
     replayLedger(new DiaryIndex({ ...doc, ops }, computed.index), today, ledger),
     isByCategory,
@@ -102,7 +102,7 @@ const sumInflow = ({ steps }: LedgerReplay): number => sum(steps, ({ flow }) => 
  * stakes that resume after the deletion.
  */
 function isUndone(computed: ComputedDiary, op: Operation, after: Allocation): boolean {
-  const effects = opEffects(computed, op).list.filter(({ dq }) => Math.abs(dq) > UNIT_TOLERANCE);
+  const effects = getOperationEffects(computed, op).list.filter(({ dq }) => Math.abs(dq) > UNIT_TOLERANCE);
   const units = listChangedHoldings(computed.ledger.finalState.alloc, after);
   return (
     !computed.doc.stakes.some((stake) => isStakeEndedByWithdrawal(computed, stake, op)) &&
@@ -124,7 +124,7 @@ export function previewOperationRemoval(
   const without = recomputeWith(computed, { ops: doc.ops.filter(({ id }) => id !== op.id), stakes }, today);
   const later = without.ledger.finalState.alloc;
   const averages = doc.assets.flatMap(({ id }) => {
-    const [now, after] = [avgPrice(computed, id), avgPrice(without, id)];
+    const [now, after] = [getAverageUnitCost(computed, id), getAverageUnitCost(without, id)];
     const differs = now && after && !index.isStable(id) && Math.abs(after / now - 1) > 1e-6;
     return differs ? [{ id, now, after }] : [];
   });
@@ -133,6 +133,6 @@ export function previewOperationRemoval(
     averages,
     flow: sumInflow(ledger) - sumInflow(without.ledger),
     undone: isUndone(stakes === doc.stakes ? computed : recomputeWith(computed, { stakes }, today), op, later),
-    short: findNewShortfalls(ledger, without.ledger, isByCategory),
+    short: findNewNegativeHoldings(ledger, without.ledger, isByCategory),
   };
 }

@@ -37,21 +37,21 @@ function addUnits(alloc: Allocation, cat: string, id: string, units: number): vo
   else entry.a[id] = now;
 }
 
-export function applyMoveToAllocation(alloc: Allocation, { id, units, from, to }: HoldingMove): void {
+export function applyMoveToCategoryHoldings(alloc: Allocation, { id, units, from, to }: HoldingMove): void {
   if (from !== null) addUnits(alloc, from, id, -units);
   if (to !== null) addUnits(alloc, to, id, units);
 }
 
-export function applyMoveToTotalUnits(totalUnitsById: Amounts, { id, units, from, to }: HoldingMove): void {
+export function applyMoveToPortfolioHoldings(totalUnitsById: Amounts, { id, units, from, to }: HoldingMove): void {
   if (from !== null && to !== null) return;
   const held = (totalUnitsById[id] ?? 0) + (to === null ? -units : units);
   totalUnitsById[id] = Math.abs(held) < UNIT_EPSILON ? 0 : held;
 }
 
 /** Applies a move both to the categories and to the portfolio's total units, so that the two always match. */
-export function applyMoveToLedgerState(state: LedgerState, move: HoldingMove): void {
-  applyMoveToAllocation(state.alloc, move);
-  applyMoveToTotalUnits(state.q, move);
+export function applyMoveToAllHoldings(state: LedgerState, move: HoldingMove): void {
+  applyMoveToCategoryHoldings(state.alloc, move);
+  applyMoveToPortfolioHoldings(state.q, move);
 }
 
 /** The total units of several moves of the same asset. */
@@ -87,15 +87,15 @@ export function forEachNetUnitChange(moves: readonly HoldingMove[], visit: (id: 
 }
 
 /** The value of a category in dollars. Assets without a price count as 0. */
-export function catValue(entry: { a: Amounts } | null | undefined, priceOf: PriceLookup): number {
+export function getCategoryValue(entry: { a: Amounts } | null | undefined, priceOf: PriceLookup): number {
   let value = 0;
   if (entry) for (const id in entry.a) value += (entry.a[id] ?? 0) * (priceOf(id) || 0);
   return value;
 }
 
-export function catValues(alloc: Allocation, priceOf: PriceLookup): Amounts {
+export function getCategoryValues(alloc: Allocation, priceOf: PriceLookup): Amounts {
   const values = createAmounts();
-  for (const cat in alloc) values[cat] = catValue(alloc[cat], priceOf);
+  for (const cat in alloc) values[cat] = getCategoryValue(alloc[cat], priceOf);
   return values;
 }
 
@@ -121,7 +121,7 @@ function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units:
  * from the asset's own category, the cash fund, and finally all other categories. Among these others, categories whose
  * value is set manually come last. No category becomes negative, so the moves may contain fewer units than requested.
  */
-export function createOutgoingMoves(
+export function createMovesOutOfPortfolio(
   roles: CategoryRoles,
   alloc: Allocation,
   assetId: string,
@@ -148,7 +148,7 @@ export function createOutgoingMoves(
  * into or come from `category`, by default the asset's own. If this category has too few units to take out, the rest is
  * taken from other categories. If all categories together have too few, the units of `category` become negative.
  */
-export function createUnitChangeMoves(
+export function createMovesForUnitChange(
   roles: CategoryRoles,
   alloc: Allocation,
   assetId: string,
@@ -160,7 +160,7 @@ export function createUnitChangeMoves(
   if (getUnitsInCategory(alloc, first, assetId) + unitChange >= -UNIT_EPSILON || unitChange > 0)
     return [createExternalMove(first, assetId, unitChange)];
 
-  const moves = createOutgoingMoves(roles, alloc, assetId, -unitChange, first);
+  const moves = createMovesOutOfPortfolio(roles, alloc, assetId, -unitChange, first);
   const missing = -unitChange - sumMovedUnits(moves);
   return missing > UNIT_EPSILON ? [...moves, createExternalMove(first, assetId, -missing)] : moves;
 }
@@ -170,7 +170,7 @@ export function createUnitChangeMoves(
  * the largest holdings. If `fromCategory` holds too little, the rest is moved in USDT, and the USDT of `fromCategory`
  * becomes negative.
  */
-export function createStablecoinFirstTransferMoves(
+export function createMovesBetweenCategories(
   index: DiaryIndex,
   alloc: Allocation,
   fromCategory: string,

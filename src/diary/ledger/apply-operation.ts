@@ -1,15 +1,15 @@
 import {
   UNIT_EPSILON,
-  catValue,
+  getCategoryValue,
   createExternalMove,
   sumMovedUnits,
-  applyMoveToLedgerState,
+  applyMoveToAllHoldings,
   MONEY_EPSILON,
-  createOutgoingMoves,
-  createUnitChangeMoves,
+  createMovesOutOfPortfolio,
+  createMovesForUnitChange,
   getNetUnitChange,
   getUnitsInCategory,
-  createStablecoinFirstTransferMoves,
+  createMovesBetweenCategories,
 } from './allocation';
 import { createAmounts } from '../document/computed-diary';
 import type { DiaryIndex } from '../document/diary-index';
@@ -64,7 +64,7 @@ class OperationRun {
   }
 
   calculateValue(units: Amounts | undefined): number {
-    return units ? catValue({ a: units }, (id) => this.priceOf(id)) : 0;
+    return units ? getCategoryValue({ a: units }, (id) => this.priceOf(id)) : 0;
   }
 
   getUnits(cat: string, id: string): number {
@@ -73,7 +73,7 @@ class OperationRun {
 
   move(move: HoldingMove): void {
     if (!move.units || !move.id) return;
-    applyMoveToLedgerState(this.state, move);
+    applyMoveToAllHoldings(this.state, move);
     this.moves.push(move);
   }
 
@@ -82,7 +82,7 @@ class OperationRun {
    * the asset's own is used. If the category has too few units, others provide the rest.
    */
   moveUnits(cat: string | undefined, units: number): void {
-    for (const move of createUnitChangeMoves(this.roles, this.state.alloc, this.asset, units, cat)) this.move(move);
+    for (const move of createMovesForUnitChange(this.roles, this.state.alloc, this.asset, units, cat)) this.move(move);
   }
 
   /** Moves units in or out of exactly this category, which may become negative. */
@@ -150,7 +150,7 @@ class OperationRun {
   /** Takes units from the category `first`, then from the others. Returns how many units are still missing. */
   private takeFromAnyCategory(first: string, id: string, units: number): number {
     if (units <= UNIT_EPSILON) return units;
-    const moves = createOutgoingMoves(this.roles, this.state.alloc, id, units, first);
+    const moves = createMovesOutOfPortfolio(this.roles, this.state.alloc, id, units, first);
     for (const move of moves) this.move(move);
     return units - sumMovedUnits(moves);
   }
@@ -303,7 +303,7 @@ function realloc(run: OperationRun): number {
     const units = Math.max(0, Math.min(run.qty, run.getUnits(from, asset)));
     run.move({ id: asset, units, from, to });
   } else {
-    for (const move of createStablecoinFirstTransferMoves(index, state.alloc, from, to, toNumber(op.value), (id) =>
+    for (const move of createMovesBetweenCategories(index, state.alloc, from, to, toNumber(op.value), (id) =>
       run.priceOf(id),
     ))
       run.move(move);
@@ -352,7 +352,7 @@ function calculateCombinedFlow(index: DiaryIndex, op: Operation, { flow, moves }
  */
 export function applyOperation(index: DiaryIndex, op: Operation, state: LedgerState): LedgerEntry {
   if (op.did) {
-    for (const move of op.did.moves) applyMoveToLedgerState(state, move);
+    for (const move of op.did.moves) applyMoveToAllHoldings(state, move);
     return { op, flow: calculateCombinedFlow(index, op, op.did), moves: op.did.moves };
   }
   const run = new OperationRun(index, op, state);

@@ -3,11 +3,11 @@
  * categories.
  */
 import {
-  catValues,
+  getCategoryValues,
   createExternalMove,
-  applyMoveToAllocation,
+  applyMoveToCategoryHoldings,
   type PriceLookup,
-  createStablecoinFirstTransferMoves,
+  createMovesBetweenCategories,
 } from './allocation';
 import { createAmounts } from '../document/computed-diary';
 import { ensureCategory } from '../document/categories';
@@ -25,19 +25,19 @@ function createReportPriceLookup(index: DiaryIndex, day: DayRecord): PriceLookup
  * value and no holdings. Such a sub-account becomes a category with a manual value, and holdings worth this value are
  * moved to it from the cash fund.
  */
-export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
+export function distributeHoldingsToCategories(doc: Diary, day: DayRecord): Allocation {
   const index = new DiaryIndex(doc);
   const { fund } = index;
   const alloc = Object.create(null) as Allocation;
   alloc[fund] = { a: createAmounts() };
   for (const [id, { q }] of Object.entries(day.assets ?? {})) {
-    if (Number(q)) applyMoveToAllocation(alloc, createExternalMove(index.getAssetCategory(id), id, Number(q)));
+    if (Number(q)) applyMoveToCategoryHoldings(alloc, createExternalMove(index.getAssetCategory(id), id, Number(q)));
   }
   for (const [cat, value] of Object.entries(day.cats ?? {})) {
     if (cat === fund || !(value > 0) || alloc[cat]) continue;
     ensureCategory(doc, cat).manual = true;
     alloc[cat] = { a: createAmounts() };
-    for (const move of createStablecoinFirstTransferMoves(
+    for (const move of createMovesBetweenCategories(
       index,
       alloc,
       fund,
@@ -45,7 +45,7 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
       value,
       createReportPriceLookup(index, day),
     ))
-      applyMoveToAllocation(alloc, move);
+      applyMoveToCategoryHoldings(alloc, move);
   }
   return alloc;
 }
@@ -54,9 +54,9 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
  * Creates the baseline, the holdings from which the ledger starts. `day` is the last imported report that contains
  * quantities. The report's sub-accounts are added to the diary as categories.
  */
-export function makeBaseline(doc: Diary, day: DayRecord): Baseline {
-  const alloc = deriveAlloc(doc, day);
-  const value = sum(Object.values(catValues(alloc, createReportPriceLookup(new DiaryIndex(doc), day))));
+export function createStartingHoldings(doc: Diary, day: DayRecord): Baseline {
+  const alloc = distributeHoldingsToCategories(doc, day);
+  const value = sum(Object.values(getCategoryValues(alloc, createReportPriceLookup(new DiaryIndex(doc), day))));
   const q = createAmounts();
   for (const [id, asset] of Object.entries(day.assets ?? {})) q[id] = Number(asset.q) || 0;
   return { d: day.d, q, alloc, flow: day.usd ? round(value - day.usd, 8) : 0 };

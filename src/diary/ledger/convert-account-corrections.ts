@@ -3,7 +3,7 @@
  * quantity, so they would cancel whatever the user adds before them. Each becomes an income, a loss, a deposit or a
  * withdrawal of the units that it had changed.
  */
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 import { DiaryIndex } from '../document/diary-index';
 import type { Diary, LedgerEntry, Operation } from '../types';
 import { UNIT_EPSILON, getNetUnitChange } from './allocation';
@@ -30,7 +30,7 @@ export function convertAccountCorrectionsToUnitChanges(
   getOriginalUnitChange: (correction: Operation) => number | undefined = () => undefined,
 ): Operation[] {
   if (!doc.ops.some(isAccountCorrection)) return doc.ops;
-  const { steps } = replayLedger(new DiaryIndex(doc), dayNow());
+  const { steps } = replayLedger(new DiaryIndex(doc), getToday());
   const entries = new Map(steps.flatMap((step) => step.entries.map((entry) => [entry.op.id, entry])));
   return doc.ops.flatMap((op) => {
     if (!isAccountCorrection(op)) return op;

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
-import { stats } from '../figures/returns';
+import { calculatePeriodStats } from '../figures/returns';
 import type { DayRecord, Diary, NewOperation, Operation, OperationType } from '../types';
 
 /** Creates an operation on bitcoin. `date` is a day of 2024 such as "03-01". */
@@ -127,11 +127,11 @@ describe('the returns of unusual histories', () => {
     // With a constant exchange rate, the return in rubles equals that in dollars.
     const standing = fields.days?.map((one) => ({ ...one, fx: 100 })) ?? [];
     const computed = computeDiaryOn(createDiary({ ...fields, days: standing }), '2024-12-31');
-    const result = stats(computed);
+    const result = calculatePeriodStats(computed);
     expect({
       days: computed.views.map((view) => percent(view.ret)),
       whole: percent(result?.twr),
     }).toEqual({ days, whole });
-    expect(percent(stats(computed, null, null, null, 'RUB')?.twr)).toBeCloseTo(whole, 1);
+    expect(percent(calculatePeriodStats(computed, null, null, null, 'RUB')?.twr)).toBeCloseTo(whole, 1);
   });
 });

@@ -24,7 +24,7 @@ export function calculateDayReturn(
  * would not be enough: a user who enters coins that are already held as a deposit and then as a withdrawal also doubles
  * the capital for a moment.
  */
-export function getRoundTripPeakCapital(valueBefore: number, flow: number, peakFlow: number): number | undefined {
+export function getPeakCapitalIfMostWithdrawn(valueBefore: number, flow: number, peakFlow: number): number | undefined {
   const stayed = valueBefore + Math.max(0, flow);
   return 3 * stayed < valueBefore + peakFlow ? valueBefore + peakFlow : undefined;
 }
@@ -34,7 +34,7 @@ export function getRoundTripPeakCapital(valueBefore: number, flow: number, peakF
  * most of it was withdrawn again in this period. Otherwise returns undefined. If `upToDay` is null, the period has no
  * end.
  */
-export function getPortfolioRoundTripPeakCapital(
+export function getPortfolioPeakCapitalIfMostWithdrawn(
   { ledger }: Pick<ComputedDiary, 'ledger'>,
   valueBefore: number,
   afterDay: Day,
@@ -51,5 +51,5 @@ export function getPortfolioRoundTripPeakCapital(
       peakFlow = Math.max(peakFlow, now);
     }
   }
-  return getRoundTripPeakCapital(valueBefore, flow, peakFlow);
+  return getPeakCapitalIfMostWithdrawn(valueBefore, flow, peakFlow);
 }

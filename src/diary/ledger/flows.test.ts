@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
-import { flowItems, inflowAdj, inflowEdits } from './flows';
+import { listInflowsAndOutflows, getInflowCorrectionsByDay, getInflowCorrections } from './flows';
 import type { Diary } from '../types';
 
 /**
@@ -29,7 +29,7 @@ function april(): Diary {
 }
 
 const short = (doc: Diary, from: string | null, to: string | null) =>
-  flowItems(computeDiaryOn(doc, '2024-04-10'), from, to).map(({ key, flow, orig, edited }) => [
+  listInflowsAndOutflows(computeDiaryOn(doc, '2024-04-10'), from, to).map(({ key, flow, orig, edited }) => [
     key,
     flow,
     orig,
@@ -49,7 +49,7 @@ describe('the flows of a period', () => {
 
   it('can be corrected by the user, which changes only the inflow', () => {
     const doc = april();
-    const { items, extra } = inflowEdits(doc);
+    const { items, extra } = getInflowCorrections(doc);
     Object.assign(items, { 'op:in': 0, 'op:own money': 7, baseline: 100, 'excel:2024-03-31': 290, 'op:gone': 5 });
     extra.push({ id: 'x', d: '2024-04-05', v: -300, note: 'gift', t: 1 });
 
@@ -62,7 +62,7 @@ describe('the flows of a period', () => {
       ['baseline', 100, 120, 'edited'],
       ['excel:2024-03-31', 290, 300, 'edited'],
     ]);
-    expect(inflowAdj(computeDiaryOn(doc, '2024-04-10'))).toEqual({
+    expect(getInflowCorrectionsByDay(computeDiaryOn(doc, '2024-04-10'))).toEqual({
       '2024-03-31': -10,
       '2024-04-01': -50 + 7 - 20,
       '2024-04-05': -300,
@@ -72,7 +72,7 @@ describe('the flows of a period', () => {
 
   it('have no corrections if the stored ones are invalid', () => {
     const doc = createDiary({ inflowEdits: 'x' as unknown as Diary['inflowEdits'] });
-    expect(inflowEdits(doc)).toEqual({ items: {}, extra: [] });
-    expect(doc.inflowEdits).toBe(inflowEdits(doc));
+    expect(getInflowCorrections(doc)).toEqual({ items: {}, extra: [] });
+    expect(doc.inflowEdits).toBe(getInflowCorrections(doc));
   });
 });

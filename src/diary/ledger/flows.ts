@@ -30,7 +30,7 @@ export interface FlowItem {
  * Returns the corrections that the user has made to the money brought into the portfolio. If the diary has no record of
  * corrections yet, an empty one is added to it.
  */
-export function inflowEdits(doc: Diary): InflowEdits {
+export function getInflowCorrections(doc: Diary): InflowEdits {
   const edits = isRecord(doc.inflowEdits) ? doc.inflowEdits : (doc.inflowEdits = { items: {}, extra: [] });
   if (!isRecord(edits.items)) edits.items = {};
   if (!Array.isArray(edits.extra)) edits.extra = [];
@@ -46,8 +46,8 @@ function isMoneyFlow({ op }: LedgerEntry): boolean {
 }
 
 /** The entries that make up the money flow of a period, newest first. Null means no limit. */
-export function flowItems(computed: ComputedDiary, fromDay: Day | null, toDay: Day | null): FlowItem[] {
-  const { items, extra } = inflowEdits(computed.doc);
+export function listInflowsAndOutflows(computed: ComputedDiary, fromDay: Day | null, toDay: Day | null): FlowItem[] {
+  const { items, extra } = getInflowCorrections(computed.doc);
   const { baseline } = computed.doc;
   const within = (day: Day): boolean => (!fromDay || day >= fromDay) && (!toDay || day <= toDay);
   const found: FlowItem[] = [];
@@ -96,8 +96,8 @@ export function flowItems(computed: ComputedDiary, fromDay: Day | null, toDay: D
 }
 
 /** By how many dollars the user's corrections change the inflow of each day. */
-export function inflowAdj(computed: ComputedDiary): Amounts {
-  const { items, extra } = inflowEdits(computed.doc);
+export function getInflowCorrectionsByDay(computed: ComputedDiary): Amounts {
+  const { items, extra } = getInflowCorrections(computed.doc);
   const { baseline } = computed.doc;
   const changes = createAmounts();
   const change = (day: Day, dollars: number): void => {

@@ -5,8 +5,8 @@
 import {
   UNIT_EPSILON,
   createExternalMove,
-  applyMoveToTotalUnits,
-  applyMoveToLedgerState,
+  applyMoveToPortfolioHoldings,
+  applyMoveToAllHoldings,
   getNetUnitChange,
 } from './allocation';
 import { applyOperation } from './apply-operation';
@@ -14,8 +14,8 @@ import { createAmounts, copyAllocation, copyLedgerState, type ComputedDiary } fr
 import { DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
 import { countEntriesBefore, findLastIndexUpTo } from '../document/search-by-day';
 import { getSortKeyWithinDay } from '../document/moments';
-import { createLeftoverReallocations } from '../document/category-roles';
-import { type FlowWithOperationRates, getFlowIfOperationHasRates, getImpliedExchangeRates } from './operation-rates';
+import { createTransfersOutOfDeletedCategories } from '../document/category-roles';
+import { type FlowWithOperationRates, getInflowIfOperationHasRates, getImpliedExchangeRates } from './operation-rates';
 import { createRewardOperations } from '../staking/stakes';
 import { findFirstDayToReplay, createLedgerReplayInputs } from './replay-inputs';
 import type {
@@ -31,12 +31,13 @@ import type {
   Operation,
   ReplayInputs,
 } from '../types';
-import { dayNow, addDays, dayEndMs, dayStartMs } from '../../foundation/time/days';
+import { getToday, addDays, getEndOfDay, getStartOfDay } from '../../foundation/time/days';
 import { binarySearch, sum } from '../../foundation/lists';
 
 /**
- * The most days that `firstOpDay` goes back from today, even if the first operation is older. In a diary without
- * imported reports, the app closes all past days from `firstOpDay` on, and must find prices for each of them.
+ * The most days that `getFirstOperationDay` goes back from today, even if the first operation is older. In a diary
+ * without imported reports, the app closes all past days from `getFirstOperationDay` on, and must find prices for each
+ * of them.
  */
 const MAX_DAYS_TO_FIRST_OPERATION = 400;
 /**
@@ -50,7 +51,7 @@ const STEPS_PER_CHECKPOINT = 64;
  * change them, because the baseline, the stored holdings from which the ledger starts, already includes these
  * operations.
  */
-export function opAffectsHistory(doc: Diary, op: Pick<Operation, 'd'>): boolean {
+export function canOperationChangeHoldings(doc: Diary, op: Pick<Operation, 'd'>): boolean {
   return !doc.baseline || op.d > doc.baseline.d;
 }
 
@@ -59,7 +60,7 @@ function compareForReplay(a: Operation, b: Operation): number {
   return getSortKeyWithinDay(a) - getSortKeyWithinDay(b);
 }
 
-export function opsSorted(doc: Diary): Operation[] {
+export function listSortedOperations(doc: Diary): Operation[] {
   return doc.ops.toSorted(compareForReplay);
 }
 
@@ -73,7 +74,7 @@ function createInitialState({ baseline }: Diary): LedgerState {
 function listLedgerOperations(doc: Diary, generated: readonly Operation[]): Operation[] {
   return doc.ops
     .concat(generated)
-    .filter((op) => op.type !== 'note' && opAffectsHistory(doc, op))
+    .filter((op) => op.type !== 'note' && canOperationChangeHoldings(doc, op))
     .toSorted(compareForReplay);
 }
 
@@ -129,7 +130,7 @@ function removeRoundingRemainders({ initialState, steps, finalState }: LedgerRep
   for (const { entries } of steps) {
     for (const { moves } of entries) {
       for (const move of moves) {
-        applyMoveToTotalUnits(held, move);
+        applyMoveToPortfolioHoldings(held, move);
         peakUnits[move.id] = Math.max(peakUnits[move.id] ?? 0, Math.abs(held[move.id] ?? 0));
       }
     }
@@ -169,17 +170,20 @@ export function replayLedger(index: DiaryIndex, today: Day, earlier?: LedgerRepl
 }
 
 /** The holdings after all operations, for callers that don't need the steps in between. */
-export function computeFinalLedgerState(index: DiaryIndex, today: Day): LedgerState {
+export function computeHoldingsAfterAllOperations(index: DiaryIndex, today: Day): LedgerState {
   const { doc } = index;
   const state = createInitialState(doc);
-  const generated = [...createRewardOperations(index, today), ...createLeftoverReallocations(doc.formerCats ?? [])];
+  const generated = [
+    ...createRewardOperations(index, today),
+    ...createTransfersOutOfDeletedCategories(doc.formerCats ?? []),
+  ];
   for (const op of listLedgerOperations(doc, generated)) applyOperation(index, op, state);
   return state;
 }
 
 function applySteps(steps: readonly LedgerDay[], state: LedgerState): void {
   for (const { entries } of steps)
-    for (const { moves } of entries) for (const move of moves) applyMoveToLedgerState(state, move);
+    for (const { moves } of entries) for (const move of moves) applyMoveToAllHoldings(state, move);
 }
 
 /**
@@ -204,13 +208,13 @@ function getStateAfterSteps(ledger: LedgerReplay, count: number): LedgerState {
 }
 
 /** The holdings at the end of a day. The caller must not change them, because they may be the ledger's own. */
-export function getLedgerStateAt(ledger: LedgerReplay, day: Day): LedgerState {
+export function getHoldingsAtEndOfDay(ledger: LedgerReplay, day: Day): LedgerState {
   return getStateAfterSteps(ledger, findLastIndexUpTo(ledger.steps, day) + 1);
 }
 
 /**
  * The total units of each asset at the end of a day, not divided into categories. This is faster than
- * `getLedgerStateAt` for callers that go through many days. The caller must not change the result.
+ * `getHoldingsAtEndOfDay` for callers that go through many days. The caller must not change the result.
  */
 export function getUnitsHeldAt(ledger: LedgerReplay, day: Day): Amounts {
   const count = findLastIndexUpTo(ledger.steps, day) + 1;
@@ -218,7 +222,7 @@ export function getUnitsHeldAt(ledger: LedgerReplay, day: Day): Amounts {
   const checkpointCount = Math.floor(count / STEPS_PER_CHECKPOINT);
   const units = createAmounts((ledger.checkpoints[checkpointCount - 1] ?? ledger.initialState).q);
   for (const { entries } of ledger.steps.slice(checkpointCount * STEPS_PER_CHECKPOINT, count)) {
-    for (const { moves } of entries) for (const move of moves) applyMoveToTotalUnits(units, move);
+    for (const { moves } of entries) for (const move of moves) applyMoveToPortfolioHoldings(units, move);
   }
   return units;
 }
@@ -231,7 +235,7 @@ function isWithin(day: Day, after: Day | null, upTo: Day | null): boolean {
  * The money brought in after `afterDay` (null: from the start) and up to `upToDay` (null: to the end), less the money
  * taken out.
  */
-export function sumFlowsBetween(
+export function getNetInflowBetween(
   { ledger, doc: { baseline } }: Pick<ComputedDiary, 'ledger' | 'doc'>,
   afterDay: Day | null,
   upToDay: Day | null,
@@ -249,7 +253,7 @@ export function sumFlowsBetween(
  * Returns the money that operations brought in or took out after `afterDay` and up to `upToDay`. Operations without an
  * exchange rate of their own are left out. If one of the days is null, the period has no limit on that side.
  */
-export function listFlowsOfOperationsWithRates(
+export function listInflowsWithOwnExchangeRates(
   { ledger, index }: ComputedDiary,
   afterDay: Day | null,
   upToDay: Day | null,
@@ -259,7 +263,7 @@ export function listFlowsOfOperationsWithRates(
     const step = ledger.steps[i];
     if (!step || !isWithin(step.d, afterDay, upToDay)) break;
     for (const entry of step.entries) {
-      const own = getFlowIfOperationHasRates(index, entry);
+      const own = getInflowIfOperationHasRates(index, entry);
       if (own) flows.push(own);
     }
   }
@@ -267,22 +271,22 @@ export function listFlowsOfOperationsWithRates(
 }
 
 /** The money brought in on a day, less the money taken out, in dollars. */
-export function flowOn(computed: ComputedDiary, day: Day): number {
-  return sumFlowsBetween(computed, addDays(day, -1), day);
+export function getNetInflowOfDay(computed: ComputedDiary, day: Day): number {
+  return getNetInflowBetween(computed, addDays(day, -1), day);
 }
 
 /** The units held now, by asset id. */
-export function qtyNow({ ledger }: ComputedDiary): Amounts {
+export function getUnitsHeldNow({ ledger }: ComputedDiary): Amounts {
   return ledger.finalState.q;
 }
 
 /** The units held now, by category. */
-export function allocNow({ ledger }: ComputedDiary): Allocation {
+export function getCategoryHoldingsNow({ ledger }: ComputedDiary): Allocation {
   return ledger.finalState.alloc;
 }
 
 /** How many units of an asset a category has now. */
-export function catQty({ ledger }: ComputedDiary, category: string, assetId: string): number {
+export function getUnitsHeldInCategory({ ledger }: ComputedDiary, category: string, assetId: string): number {
   return ledger.finalState.alloc[category]?.a[assetId] ?? 0;
 }
 
@@ -295,29 +299,29 @@ export function listAssetIdsInCategories({ ledger }: ComputedDiary): Set<string>
 }
 
 /** The units held at the end of a day, by asset id. */
-export function qtyAt({ ledger }: ComputedDiary, day: Day): Amounts {
+export function getUnitsHeldOnDay({ ledger }: ComputedDiary, day: Day): Amounts {
   return getUnitsHeldAt(ledger, day);
 }
 
 /** The units held at the end of a day, by category. */
-export function allocAt({ ledger }: ComputedDiary, day: Day): Allocation {
-  return getLedgerStateAt(ledger, day).alloc;
+export function getCategoryHoldingsOnDay({ ledger }: ComputedDiary, day: Day): Allocation {
+  return getHoldingsAtEndOfDay(ledger, day).alloc;
 }
 
 /**
  * The ids of all assets that were held at any time since the first day for which the portfolio has figures
- * (`firstAssetDay`). Assets that were bought and sold on the same day are included.
+ * (`getFirstDayWithHoldings`). Assets that were bought and sold on the same day are included.
  */
-export function listAssetIdsEverHeld(computed: ComputedDiary, today = dayNow()): Set<string> {
+export function listAssetIdsEverHeld(computed: ComputedDiary, today = getToday()): Set<string> {
   const { ledger, views } = computed;
-  const first = firstAssetDay(computed, today) ?? '';
+  const first = getFirstDayWithHoldings(computed, today) ?? '';
   const units = createAmounts(first ? getUnitsHeldAt(ledger, addDays(first, -1)) : ledger.initialState.q);
   // Only imported days are read, because reading the holdings of any other view would compute them.
   const reported = views.flatMap((view) => (view.src === 'excel' ? Object.keys(view.a ?? {}) : []));
   const held = new Set([...reported, ...Object.keys(units).filter((id) => units[id])]);
   for (const { entries } of ledger.steps.slice(countEntriesBefore(ledger.steps, first))) {
     for (const { moves } of entries) {
-      for (const move of moves) applyMoveToTotalUnits(units, move);
+      for (const move of moves) applyMoveToPortfolioHoldings(units, move);
       for (const { id } of moves) if (units[id]) held.add(id);
     }
   }
@@ -355,19 +359,19 @@ function withoutSplit(computed: ComputedDiary, split: Operation): ComputedDiary 
 }
 
 /** The holdings just before an operation, without the operation itself. The caller must not change them. */
-export function stateBefore(computed: ComputedDiary, op: Partial<Operation>): LedgerState {
+export function getHoldingsBeforeOperation(computed: ComputedDiary, op: Partial<Operation>): LedgerState {
   const { doc, ledger, index } = computed;
-  const requested = { id: op.id, d: op.d || dayNow(), t: getSortKeyWithinDay(op) || Date.now() };
+  const requested = { id: op.id, d: op.d || getToday(), t: getSortKeyWithinDay(op) || Date.now() };
   const before = createIsBeforeCheck(doc, requested);
   const stored = doc.ops.find((one) => one.id === requested.id && requested.id);
   if (stored?.times && stored.d < requested.d && doc.stakes.length > 0)
-    return stateBefore(withoutSplit(computed, stored), op);
+    return getHoldingsBeforeOperation(withoutSplit(computed, stored), op);
   const newest = ledger.steps.at(-1)?.entries.at(-1)?.op;
   if (!stored && (!newest || before(newest))) return ledger.finalState;
 
   // Operations before both the stored day and the requested day are unaffected, so their result is reused.
   const changed = stored && stored.d < requested.d ? stored.d : requested.d;
-  const state = copyLedgerState(getLedgerStateAt(ledger, addDays(changed, -1)));
+  const state = copyLedgerState(getHoldingsAtEndOfDay(ledger, addDays(changed, -1)));
   for (let i = findLastIndexUpTo(ledger.steps, addDays(changed, -1)) + 1; i < ledger.steps.length; i++) {
     const step = ledger.steps[i];
     if (!step || step.d > requested.d) break;
@@ -390,15 +394,15 @@ export interface OperationEffects {
  * changed.
  */
 export function simulateOperation(computed: ComputedDiary, op: DraftOperation): LedgerEntry {
-  const dated: Operation = { ...op, id: op.id ?? '', d: op.d || dayNow(), t: op.t || Date.now() };
-  return applyOperation(computed.index, dated, copyLedgerState(stateBefore(computed, op)));
+  const dated: Operation = { ...op, id: op.id ?? '', d: op.d || getToday(), t: op.t || Date.now() };
+  return applyOperation(computed.index, dated, copyLedgerState(getHoldingsBeforeOperation(computed, op)));
 }
 
 /**
  * Returns by how many units an operation changes each asset in each category, and its flow in dollars. Also works for
  * an operation that isn't saved. The diary isn't changed.
  */
-export function opEffects(computed: ComputedDiary, op: DraftOperation): OperationEffects {
+export function getOperationEffects(computed: ComputedDiary, op: DraftOperation): OperationEffects {
   const { flow, moves } = simulateOperation(computed, op);
   const changes = new Map<string, { cat: string; id: string; dq: number }>();
   const change = (cat: string, id: string, units: number): void => {
@@ -424,14 +428,14 @@ function isDayInLedger({ doc, views }: ComputedDiary, day: Day): boolean {
 }
 
 /** The units held on a day, from the ledger or an imported report. Null if they are unknown. */
-export function qtyForDay(computed: ComputedDiary, day: Day): Amounts | null {
+export function getUnitsHeldOnDayIfKnown(computed: ComputedDiary, day: Day): Amounts | null {
   const view = computed.viewByDate.get(day);
   if (view?.src === 'excel' && view.a) {
     const held = createAmounts();
     for (const [id, { q }] of Object.entries(view.a)) held[id] = q;
     return held;
   }
-  return isDayInLedger(computed, day) ? qtyAt(computed, day) : null;
+  return isDayInLedger(computed, day) ? getUnitsHeldOnDay(computed, day) : null;
 }
 
 const isSplit = ({ op }: LedgerEntry): boolean => Number(op.times) > 0;
@@ -453,22 +457,22 @@ export interface IntradayHoldings {
  * An operation whose time isn't on this day counts from the start of the day. Shares are split overnight, so even the
  * first holdings are in the new units.
  */
-export function intraday(computed: ComputedDiary, day: Day): IntradayHoldings[] | null {
+export function listIntradayHoldings(computed: ComputedDiary, day: Day): IntradayHoldings[] | null {
   const view = computed.viewByDate.get(day);
   if ((view?.src === 'excel' && view.a) || !isDayInLedger(computed, day)) return null;
-  const start = dayStartMs(day);
-  const end = dayEndMs(day);
+  const start = getStartOfDay(day);
+  const end = getEndOfDay(day);
   const entries = listEntriesOn(computed, day);
   let q = createAmounts(getUnitsHeldAt(computed.ledger, addDays(day, -1)));
-  for (const { moves } of entries.filter(isSplit)) for (const move of moves) applyMoveToTotalUnits(q, move);
+  for (const { moves } of entries.filter(isSplit)) for (const move of moves) applyMoveToPortfolioHoldings(q, move);
   const points: IntradayHoldings[] = [{ t: -Infinity, q, flow: 0 }];
   const timed = entries
     .filter((entry) => !isSplit(entry))
     .map((entry) => ({ t: entry.op.t >= start && entry.op.t < end ? entry.op.t : start, entry }));
   for (const { t, entry } of timed.toSorted((a, b) => a.t - b.t)) {
     q = createAmounts(q);
-    for (const move of entry.moves) applyMoveToTotalUnits(q, move);
-    points.push({ t, q, flow: entry.flow, own: getFlowIfOperationHasRates(computed.index, entry) });
+    for (const move of entry.moves) applyMoveToPortfolioHoldings(q, move);
+    points.push({ t, q, flow: entry.flow, own: getInflowIfOperationHasRates(computed.index, entry) });
   }
   return points;
 }
@@ -537,7 +541,7 @@ export function getAssetUnitsByMember(
  * The day of the first operation that isn't a note, but at most `MAX_DAYS_TO_FIRST_OPERATION` days ago. Null if there
  * is no such operation.
  */
-export function firstOpDay({ doc }: Pick<ComputedDiary, 'doc'>, today = dayNow()): Day | null {
+export function getFirstOperationDay({ doc }: Pick<ComputedDiary, 'doc'>, today = getToday()): Day | null {
   let first: Day | null = null;
   for (const { d, type } of doc.ops) if (type !== 'note' && (!first || d < first)) first = d;
   const limit = addDays(today, -MAX_DAYS_TO_FIRST_OPERATION);
@@ -545,7 +549,7 @@ export function firstOpDay({ doc }: Pick<ComputedDiary, 'doc'>, today = dayNow()
 }
 
 /** The first day for which the diary has figures, or today if there is none. */
-export function firstDate({ views }: ComputedDiary, today = dayNow()): Day {
+export function getFirstDayWithFigures({ views }: ComputedDiary, today = getToday()): Day {
   return views[0]?.d ?? today;
 }
 
@@ -553,16 +557,16 @@ export function firstDate({ views }: ComputedDiary, today = dayNow()): Day {
  * The first day for which the portfolio's holdings and value can be calculated. Null if the diary has neither holdings
  * nor operations.
  */
-export function firstAssetDay(computed: ComputedDiary, today = dayNow()): Day | null {
+export function getFirstDayWithHoldings(computed: ComputedDiary, today = getToday()): Day | null {
   const { doc, views } = computed;
   const held = views.find((view) => view.a)?.d ?? doc.baseline?.d ?? null;
-  const ownStart = firstOpDay(computed, today);
+  const ownStart = getFirstOperationDay(computed, today);
   if (!held) return ownStart;
   const reported = doc.baseline || views[0]?.src === 'excel';
   return !reported && ownStart && ownStart < held ? ownStart : held;
 }
 
 /** Whether the figures may lack new staking rewards, because a new day has begun since they were computed. */
-export function stakesStale({ doc, rebuildDay }: ComputedDiary, today = dayNow()): boolean {
+export function areStakingRewardsStale({ doc, rebuildDay }: ComputedDiary, today = getToday()): boolean {
   return doc.stakes.length > 0 && rebuildDay !== today;
 }

@@ -52,7 +52,7 @@ export interface FlowWithOperationRates {
   rates: Readonly<Amounts>;
 }
 
-export function getFlowIfOperationHasRates(index: DiaryIndex, entry: LedgerEntry): FlowWithOperationRates | null {
+export function getInflowIfOperationHasRates(index: DiaryIndex, entry: LedgerEntry): FlowWithOperationRates | null {
   const rates = entry.flow ? getImpliedExchangeRates(index, entry) : null;
   return rates && { usd: entry.flow, rates };
 }
@@ -61,7 +61,7 @@ export function getFlowIfOperationHasRates(index: DiaryIndex, entry: LedgerEntry
  * Converts flows, which is money brought into the portfolio or taken out, to `currency` in two ways: at each
  * operation's own exchange rate, and at `rate`. Returns the first total minus the second.
  */
-export function calculateFlowExcessAtOwnRates(
+export function calculateInflowDifferenceAtOwnRates(
   flows: readonly FlowWithOperationRates[],
   currency: string,
   rate: number,

@@ -12,7 +12,7 @@ import type { Allocation, Operation, OperationType } from '../types';
  * The names of the operation types in Russian. They are translated on the screen, but stay Russian in exported
  * workbooks.
  */
-export const OP_TYPES: Record<OperationType, string> = {
+export const OPERATION_TYPE_NAMES: Record<OperationType, string> = {
   buy: 'Покупка',
   sell: 'Продажа',
   deposit: 'Пополнение',

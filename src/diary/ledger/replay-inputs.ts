@@ -2,10 +2,10 @@
  * Stores the data from which the ledger was replayed. A later replay compares them with the current data to find out
  * which results are still valid.
  */
-import { manualCats } from '../document/categories';
-import { fiatCfg } from '../document/currencies';
+import { listManualCategories } from '../document/categories';
+import { getExchangeRateSettings } from '../document/currencies';
 import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
-import { createLeftoverReallocations } from '../document/category-roles';
+import { createTransfersOutOfDeletedCategories } from '../document/category-roles';
 import { listStakesOfKnownAssets } from '../staking/stake-splits';
 import { createRewardOperations } from '../staking/stakes';
 import { areArraysShallowEqual } from '../../foundation/lists';
@@ -21,7 +21,10 @@ function getGeneratedOperations(index: DiaryIndex, today: Day, earlier?: ReplayI
   const stakes = listStakesOfKnownAssets(doc);
   const key = JSON.stringify([today, stakes, formerCats, stakes.length > 0 && splits]);
   if (earlier?.generated.said === key) return earlier.generated;
-  return { said: key, ops: [...createRewardOperations(index, today), ...createLeftoverReallocations(formerCats)] };
+  return {
+    said: key,
+    ops: [...createRewardOperations(index, today), ...createTransfersOutOfDeletedCategories(formerCats)],
+  };
 }
 
 const createAssetKey = ({ id, kind, ticker, cat }: Asset): string => JSON.stringify([id, kind, ticker, cat]);
@@ -53,8 +56,8 @@ export function createLedgerReplayInputs(
       doc.baseline,
       doc.formerCats ?? [],
       fund,
-      manualCats(doc),
-      fiatCfg(doc.settings, 'RUB').manual,
+      listManualCategories(doc),
+      getExchangeRateSettings(doc.settings, 'RUB').manual,
       // A split changes how prices are converted between days on both sides of it.
       index.splits,
     ]),

@@ -17,21 +17,21 @@ export function toNonNegativeNumber(value: unknown): number {
 }
 
 /** Returns a fee either in units of the asset (`a`) or in dollars (`q`); the other value is 0. A rebate is negative. */
-export function feeSplit({ fee, feeIn }: Pick<Trade, 'fee' | 'feeIn'>): { a: number; q: number } {
+export function splitFee({ fee, feeIn }: Pick<Trade, 'fee' | 'feeIn'>): { a: number; q: number } {
   const paid = Number(fee) || 0;
   return feeIn === 'asset' ? { a: paid, q: 0 } : { a: 0, q: paid };
 }
 
 /** The fee in dollars. If it was paid in units of the asset, it is converted at the price of the trade. */
-export function feeUsd(op: Pick<Trade, 'fee' | 'feeIn' | 'price'>): number {
-  const fee = feeSplit(op);
+export function getFeeInDollars(op: Pick<Trade, 'fee' | 'feeIn' | 'price'>): number {
+  const fee = splitFee(op);
   return fee.q + fee.a * (Number(op.price) || 0);
 }
 
 /** The dollars that a purchase costs with its fee, or that a sale brings after its fee. */
 export function calculateTradeTotal(trade: Trade): number {
   const value = (Number(trade.qty) || 0) * (Number(trade.price) || 0);
-  const fee = feeSplit(trade).q;
+  const fee = splitFee(trade).q;
   return trade.type === 'sell' ? value - fee : value + fee;
 }
 
@@ -41,7 +41,7 @@ export function calculateTradeTotal(trade: Trade): number {
  */
 export function calculateTradeUnitsAfterFee(trade: Trade): number {
   const units = Number(trade.qty) || 0;
-  const fee = feeSplit(trade).a;
+  const fee = splitFee(trade).a;
   return trade.type === 'sell' ? units + fee : units - fee;
 }
 

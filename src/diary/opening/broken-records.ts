@@ -3,7 +3,7 @@
  * value then can't make ten years unreadable.
  */
 import { computeDiary } from '../days/compute-diary';
-import { newDb } from '../document/document';
+import { createEmptyDiary } from '../document/document';
 import { getBitcoinAndUsdcPrices } from '../rates/market-snapshot';
 import type { Diary } from '../types';
 import { deepCopy } from '../../foundation/helpers';
@@ -64,8 +64,9 @@ function keepReadableRecords(
  */
 export function copyDiaryWithoutBrokenRecords(doc: Diary): Diary | null {
   const readable: Diary = { ...doc };
-  for (const key of DOCUMENT_PARTS) Reflect.set(readable, key, Reflect.get(newDb(), key));
-  if (!canOpen(readable)) readable.settings = { ...newDb().settings, portfolioName: doc.settings.portfolioName };
+  for (const key of DOCUMENT_PARTS) Reflect.set(readable, key, Reflect.get(createEmptyDiary(), key));
+  if (!canOpen(readable))
+    readable.settings = { ...createEmptyDiary().settings, portfolioName: doc.settings.portfolioName };
   if (!canOpen(readable)) return null;
   for (const key of DOCUMENT_PARTS) {
     const part: unknown = Reflect.get(doc, key);

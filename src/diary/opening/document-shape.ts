@@ -2,7 +2,7 @@
  * Checks and repairs the structure of a stored document: lists must be lists, and their entries must have the fields
  * that identify them.
  */
-import { newDb } from '../document/document';
+import { createEmptyDiary } from '../document/document';
 import type { Diary } from '../types';
 import { isRecord } from '../../foundation/type-guards';
 
@@ -60,7 +60,7 @@ function isMisformed(value: unknown, template: unknown): boolean {
 /** Whether `repairDocumentShape` would remove data of the portfolio. The damaged file should then be kept. */
 export function canRepairLoseData(doc: Diary): boolean {
   const stored = doc as unknown as StoredRecord;
-  const template: StoredRecord = { ...newDb(), baseline: {} };
+  const template: StoredRecord = { ...createEmptyDiary(), baseline: {} };
   if (isUndatedBaseline(stored['baseline'])) return true;
   return Object.entries(template).some(([key, expected]) => {
     const value = stored[key];
@@ -86,8 +86,8 @@ function fillMissingFields(stored: StoredRecord, defaults: StoredRecord): void {
 
 export function repairDocumentShape(doc: Diary): void {
   const stored = doc as unknown as StoredRecord;
-  fillMissingFields(stored, newDb() as unknown as StoredRecord);
-  fillMissingFields(stored['settings'] as StoredRecord, { ...newDb().settings });
+  fillMissingFields(stored, createEmptyDiary() as unknown as StoredRecord);
+  fillMissingFields(stored['settings'] as StoredRecord, { ...createEmptyDiary().settings });
   for (const [key, isValidEntry] of Object.entries(IS_LIST_ENTRY_VALID)) {
     const list = stored[key] as unknown[];
     if (!list.every(isValidEntry)) stored[key] = list.filter(isValidEntry);

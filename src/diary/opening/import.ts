@@ -1,13 +1,13 @@
 /** Merges imported monthly reports into a diary: their days, assets, target shares and notes. */
 import { T } from '../../foundation/i18n';
-import { makeBaseline } from '../ledger/baseline';
+import { createStartingHoldings } from '../ledger/baseline';
 import { createAmounts } from '../document/computed-diary';
-import { catAlias, ensureCategory, fundName } from '../document/categories';
-import { fiatCfg } from '../document/currencies';
+import { getCurrentCategoryName, ensureCategory, getCashFundName } from '../document/categories';
+import { getExchangeRateSettings } from '../document/currencies';
 import { isImportedDay } from '../days/day-views';
 import type { Amounts, Asset, StoredPrices, Day, DayRecord, Diary, EpochMilliseconds, Operation } from '../types';
-import { round, uid } from '../../foundation/helpers';
-import { dayStartMs } from '../../foundation/time/days';
+import { round, createUniqueId } from '../../foundation/helpers';
+import { getStartOfDay } from '../../foundation/time/days';
 
 /** One day's figures from a monthly report, before they are stored in the diary. */
 export type ReportDay = Pick<
@@ -40,7 +40,7 @@ function withCurrentNames(doc: Diary, result: ImportResult): ImportResult {
   const addedUp = (values: Amounts): Amounts => {
     const sums = createAmounts();
     for (const [cat, value] of Object.entries(values)) {
-      const name = catAlias(doc, cat);
+      const name = getCurrentCategoryName(doc, cat);
       sums[name] = (sums[name] ?? 0) + value;
     }
     return sums;
@@ -48,11 +48,13 @@ function withCurrentNames(doc: Diary, result: ImportResult): ImportResult {
   return {
     ...result,
     days: result.days.map((day) => (day.cats ? { ...day, cats: addedUp(day.cats) } : day)),
-    assets: result.assets.map((asset) => ({ ...asset, cat: catAlias(doc, asset.cat) })),
+    assets: result.assets.map((asset) => ({ ...asset, cat: getCurrentCategoryName(doc, asset.cat) })),
     plan: result.plan && addedUp(result.plan),
     subPlans:
       result.subPlans &&
-      Object.fromEntries(Object.entries(result.subPlans).map(([cat, plan]) => [catAlias(doc, cat), plan])),
+      Object.fromEntries(
+        Object.entries(result.subPlans).map(([cat, plan]) => [getCurrentCategoryName(doc, cat), plan]),
+      ),
   };
 }
 
@@ -105,7 +107,7 @@ function convertPseudoAsset(doc: Diary, op: Operation): void {
   }
   const toCat = getPseudoAssetCategory(op.toAsset);
   if (toCat === null || op.type !== 'transfer') return;
-  Object.assign(op, { type: 'realloc', fromCat: fundName(doc), toCat, value: Number(op.qty) || 0 });
+  Object.assign(op, { type: 'realloc', fromCat: getCashFundName(doc), toCat, value: Number(op.qty) || 0 });
   delete op.toAsset;
   // Cash is moved by its value, because the cash fund may hold another stablecoin than the one named.
   if (op.asset === 'USDT' || doc.assets.find((asset) => asset.id === op.asset)?.kind === 'cash') {
@@ -117,13 +119,13 @@ function convertPseudoAsset(doc: Diary, op: Operation): void {
 function importNotes(doc: Diary, { notes }: ImportResult): void {
   for (const { d, text } of notes ?? []) {
     if (doc.ops.some((op) => op.type === 'note' && op.d === d && op.note === text)) continue;
-    doc.ops.push({ id: uid(), d, t: dayStartMs(d), type: 'note', note: text, imported: true });
+    doc.ops.push({ id: createUniqueId(), d, t: getStartOfDay(d), type: 'note', note: text, imported: true });
   }
 }
 
 /** Whether the user has set the manual ruble rate. False if the rate is missing or comes from an imported report. */
 function hasManualRubleRate({ settings, days }: Diary): boolean {
-  const { manual, src } = fiatCfg(settings, 'RUB');
+  const { manual, src } = getExchangeRateSettings(settings, 'RUB');
   return (
     manual !== null &&
     (src === 'manual' || !days.some((day) => isImportedDay(day) && getRoundedRubleRate(day) === manual))
@@ -153,7 +155,7 @@ export function mergeImportedReports(doc: Diary, importResult: ImportResult, now
   const lastReport = reports.at(-1)?.d ?? '';
   doc.days = [...reports, ...doc.days.filter((day) => !isImportedDay(day) && day.d > lastReport)];
   const counted = reports.findLast((day) => day.assets);
-  if (counted) doc.baseline = makeBaseline(doc, counted);
+  if (counted) doc.baseline = createStartingHoldings(doc, counted);
 
   for (const op of doc.ops) convertPseudoAsset(doc, op);
   importNotes(doc, result);

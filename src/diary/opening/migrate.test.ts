@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { newDb } from '../document/document';
+import { createEmptyDiary } from '../document/document';
 import { createClosedDay, createCoin, createOperation } from '../fixture';
 import { migrateDiary } from './migrate';
-import { momentOf } from '../document/moments';
+import { getMomentAtTimeOfDay } from '../document/moments';
 import type { Diary, Operation } from '../types';
 
 /** Parses and migrates a stored document of any version. */
@@ -12,18 +12,20 @@ function opened(stored: object): Diary {
   return doc;
 }
 
-const settings = (fields: object) => opened({ ...newDb(), settings: { ...newDb().settings, ...fields } }).settings;
+const settings = (fields: object) =>
+  opened({ ...createEmptyDiary(), settings: { ...createEmptyDiary().settings, ...fields } }).settings;
 
-const linked = (api: unknown) => opened({ ...newDb(), settings: { ...newDb().settings, pfKind: 'api' }, api });
+const linked = (api: unknown) =>
+  opened({ ...createEmptyDiary(), settings: { ...createEmptyDiary().settings, pfKind: 'api' }, api });
 
-const at = (time: string) => momentOf('2024-03-01', time);
+const at = (time: string) => getMomentAtTimeOfDay('2024-03-01', time);
 const one = (fields: Partial<Operation>) => ({ ...createOperation('2024-03-01', 'buy'), ...fields });
 const compose = (cat: string, fields: Partial<Operation> = {}) =>
   createOperation('2024-03-01', 'compose', { cat, ...fields });
 
 describe('opening a stored diary', () => {
   it('leaves a new diary as it is, and changes nothing the second time', () => {
-    const doc = opened(newDb());
+    const doc = opened(createEmptyDiary());
     expect(doc.categories).toEqual([{ name: 'Валютный фонд', plan: 0, color: '#26A17B', fund: true }]);
     expect(doc.settings).toMatchObject({
       setup: 'new',
@@ -47,14 +49,14 @@ describe('opening a stored diary', () => {
   it('keeps an account’s corrections in a combined portfolio, and converts them to income or losses in an ordinary one', () => {
     const ops = [{ ...createOperation('2024-03-01', 'adjust', { asset: 'USDT', value: 5 }), api: 'adjust' }];
     const types = [{ sum: { members: [] } }, {}].map((of) =>
-      opened({ ...newDb(), ...of, ops }).ops.map(({ type }) => type),
+      opened({ ...createEmptyDiary(), ...of, ops }).ops.map(({ type }) => type),
     );
     expect(types).toEqual([['adjust'], ['income']]);
   });
 
   it('keeps unknown keys', () => {
     const doc = opened({
-      ...newDb(),
+      ...createEmptyDiary(),
       later: { made: 'by a newer version' },
       ops: [{ ...createOperation('2024-03-01', 'buy'), later: 1 }],
       settings: { paper: { cash: 5 } },
@@ -105,14 +107,14 @@ describe('opening a stored diary', () => {
       },
     ],
   ])('repairs %s', (_, stored, expected) => {
-    expect(opened({ ...newDb(), ...stored })).toMatchObject(expected);
+    expect(opened({ ...createEmptyDiary(), ...stored })).toMatchObject(expected);
   });
 
   it.each([
     ['filled', { assets: [createCoin('BTC')] }, 'done'],
     ['empty', {}, 'new'],
   ])('sets the setup state of an older diary that is %s', (_, fields, setup) => {
-    expect(opened({ ...newDb(), ...fields, settings: { lang: 'ru' } }).settings.setup).toBe(setup);
+    expect(opened({ ...createEmptyDiary(), ...fields, settings: { lang: 'ru' } }).settings.setup).toBe(setup);
   });
 
   it.each([
@@ -130,15 +132,15 @@ describe('opening a stored diary', () => {
       one({ t: at('00:00'), type: 'note', imported: true }),
       one({ t: at('09:30'), time: '09:30' }),
       one({ t: at('09:30') + 5, time: '09:30' }),
-      one({ t: momentOf('2024-03-02', '10:00') }),
+      one({ t: getMomentAtTimeOfDay('2024-03-02', '10:00') }),
     ];
-    const doc = opened({ ...newDb(), ops });
+    const doc = opened({ ...createEmptyDiary(), ops });
     expect(doc.ops.map(({ time, t }) => [time, t - at('00:00')])).toEqual([
       ['14:05', at('14:05') + 7000 - at('00:00')],
       [undefined, 0],
       ['09:30', at('09:30') + 59_999 - at('00:00')],
       ['09:30', at('09:30') + 5 - at('00:00')],
-      [undefined, momentOf('2024-03-02', '10:00') - at('00:00')],
+      [undefined, getMomentAtTimeOfDay('2024-03-02', '10:00') - at('00:00')],
     ]);
     delete doc.ops[0]?.time;
     expect(opened(doc).ops).toEqual(doc.ops);
@@ -146,7 +148,7 @@ describe('opening a stored diary', () => {
 
   it('counts the result of a trading bot as income', () => {
     const doc = opened({
-      ...newDb(),
+      ...createEmptyDiary(),
       ops: [compose('Мой БОТ'), compose('Альта'), compose('bot', { source: 'ext' }), compose('bot', { auto: true })],
     });
     expect(doc.ops.map(({ source, m180 }) => [source, m180])).toEqual([
@@ -159,7 +161,7 @@ describe('opening a stored diary', () => {
 
   it('converts the compositions and the last report of schema 2 to operations and a baseline', () => {
     const doc = opened({
-      ...newDb(),
+      ...createEmptyDiary(),
       schema: 2,
       assets: [createCoin('USDT', { kind: 'cash', cat: 'Валютный фонд' }), createCoin('ETH', { cat: 'Альта' })],
       categories: [
@@ -225,7 +227,10 @@ describe('opening a stored diary', () => {
     [undefined, undefined],
     [3, undefined],
   ])('marks whether the reports of schema %s must be imported again: %s', (schema, expected) => {
-    expect(opened({ ...newDb(), schema })).toMatchObject({ schema: 3, ...(expected && { needsReimport: true }) });
-    expect(opened({ ...newDb(), schema }).needsReimport).toBe(expected);
+    expect(opened({ ...createEmptyDiary(), schema })).toMatchObject({
+      schema: 3,
+      ...(expected && { needsReimport: true }),
+    });
+    expect(opened({ ...createEmptyDiary(), schema }).needsReimport).toBe(expected);
   });
 });

@@ -1,16 +1,16 @@
 /** Upgrades diaries that were stored by earlier versions of the app, and repairs damaged ones. */
 import { convertAccountCorrectionsToUnitChanges } from '../ledger/convert-account-corrections';
-import { makeBaseline } from '../ledger/baseline';
-import { fundCat, FUND, isBotName } from '../document/categories';
-import { isCode } from '../document/currencies';
-import { SCHEMA } from '../document/document';
-import { hhmm, momentOf } from '../document/moments';
+import { createStartingHoldings } from '../ledger/baseline';
+import { createCashFundCategory, DEFAULT_CASH_FUND_NAME, isBotCategoryName } from '../document/categories';
+import { isValidCurrencyCode } from '../document/currencies';
+import { DIARY_SCHEMA_VERSION } from '../document/document';
+import { formatTimeOfDay, getMomentAtTimeOfDay } from '../document/moments';
 import { copyWithoutPrototype, isUndatedBaseline, repairDocumentShape } from './document-shape';
 import type { Settings } from '../settings';
 import type { Amounts, Category, Day, Diary, EpochMilliseconds, Operation } from '../types';
 import { isRecord } from '../../foundation/type-guards';
-import { dayStartMs, isoDate } from '../../foundation/time/days';
-import { uid } from '../../foundation/helpers';
+import { getStartOfDay, formatIsoDay } from '../../foundation/time/days';
+import { createUniqueId } from '../../foundation/helpers';
 
 /**
  * The milliseconds from the start of a minute to its end. An operation with a typed time counts as made at the end of
@@ -20,10 +20,10 @@ const REST_OF_MINUTE = 59_999;
 const MANUALLY_VALUED_CATEGORIES = new Set(['Трейдинг', 'Торговый бот']);
 
 function markCategories(doc: Diary): void {
-  if (doc.categories.length === 0) doc.categories = [fundCat()];
+  if (doc.categories.length === 0) doc.categories = [createCashFundCategory()];
   const hasFund = doc.categories.some(({ fund }) => fund);
   for (const category of doc.categories) {
-    if (category.name === FUND && !hasFund) category.fund ??= true;
+    if (category.name === DEFAULT_CASH_FUND_NAME && !hasFund) category.fund ??= true;
     if (MANUALLY_VALUED_CATEGORIES.has(category.name)) category.manual ??= true;
   }
 }
@@ -48,7 +48,7 @@ function refreshSettings(settings: Settings): void {
 
 function tidyCurrencies(settings: Settings): void {
   const wanted = settings.curList.length > 0 ? settings.curList : ['USD', 'RUB', 'BTC'];
-  const codes = new Set(wanted.filter(isCode));
+  const codes = new Set(wanted.filter(isValidCurrencyCode));
   if (codes.size === 0) codes.add('USD');
   if (settings.displayCur) codes.add(settings.displayCur);
   settings.curList = [...codes];
@@ -60,13 +60,14 @@ const ONE_TIME_MIGRATIONS: readonly [flag: 'm180time' | 'm180bot' | 'm181t', men
   [
     'm180time',
     (op) => {
-      if (!op.time && !op.imported && !op.auto && op.t && isoDate(new Date(op.t)) === op.d) op.time = hhmm(op.t);
+      if (!op.time && !op.imported && !op.auto && op.t && formatIsoDay(new Date(op.t)) === op.d)
+        op.time = formatTimeOfDay(op.t);
     },
   ],
   [
     'm180bot',
     (op) => {
-      if (op.type !== 'compose' || op.auto || (op.source ?? 'fund') !== 'fund' || !isBotName(op.cat)) return;
+      if (op.type !== 'compose' || op.auto || (op.source ?? 'fund') !== 'fund' || !isBotCategoryName(op.cat)) return;
       op.source = 'income';
       op.m180 = 'fund';
     },
@@ -74,7 +75,7 @@ const ONE_TIME_MIGRATIONS: readonly [flag: 'm180time' | 'm180bot' | 'm181t', men
   [
     'm181t',
     (op) => {
-      if (op.time && op.t === momentOf(op.d, op.time)) op.t += REST_OF_MINUTE;
+      if (op.time && op.t === getMomentAtTimeOfDay(op.d, op.time)) op.t += REST_OF_MINUTE;
     },
   ],
 ];
@@ -102,9 +103,9 @@ function createCompositionOperations(category: Category & { partsHist?: OldCompo
       const units = copyWithoutPrototype<number>({});
       for (const { asset, q } of parts) if (asset && Number(q)) units[asset] = (units[asset] ?? 0) + Number(q);
       return {
-        id: uid(),
+        id: createUniqueId(),
         d,
-        t: t || dayStartMs(d),
+        t: t || getStartOfDay(d),
         type: 'compose',
         cat: category.name,
         parts: units,
@@ -119,7 +120,7 @@ function createCompositionOperations(category: Category & { partsHist?: OldCompo
 /** Sets the baseline to the holdings of the last imported report that contains quantities. */
 function setBaselineFromReports(doc: Diary): void {
   const report = doc.days.findLast((day) => day.src === 'excel' && day.assets);
-  if (report) doc.baseline = makeBaseline(doc, report);
+  if (report) doc.baseline = createStartingHoldings(doc, report);
 }
 
 function upgradeTo3(doc: Diary): void {
@@ -164,7 +165,7 @@ export function migrateDiary(doc: Diary): void {
   if (version < 2) doc.needsReimport = true;
   if (version === 2) upgradeTo3(doc);
   else if (undated) setBaselineFromReports(doc);
-  doc.schema = SCHEMA;
+  doc.schema = DIARY_SCHEMA_VERSION;
   // A diary without a linked account may still contain corrections by that account, because another device may have
   // continued to read the account after this one had unlinked it.
   if (!doc.api && !doc.sum) doc.ops = convertAccountCorrectionsToUnitChanges(doc, ({ qty }) => qty);

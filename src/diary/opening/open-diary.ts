@@ -43,7 +43,7 @@ export function requireOpenDiary(): Diary {
 }
 
 /** The document of the open diary, or null before a diary is opened. */
-export function get(): Diary | null {
+export function getOpenDiary(): Diary | null {
   return openDiary?.doc ?? null;
 }
 
@@ -56,7 +56,7 @@ export function getOpenPortfolioId(): string {
  * Upgrades a document, computes its figures and opens it. If the figures can't be computed, throws an error, and the
  * previous diary stays open.
  */
-export function set(doc: Diary): Diary {
+export function setOpenDiary(doc: Diary): Diary {
   migrateDiary(doc);
   migrateExchangerQuotesToSettings(doc);
   const computed = computeDiary(doc, getBitcoinAndUsdcPrices());
@@ -66,7 +66,7 @@ export function set(doc: Diary): Diary {
 }
 
 /** Recomputes all figures of the open diary. */
-export function rebuild(): void {
+export function recomputeOpenDiary(): void {
   if (openDiary) replaceComputedDiary(computeDiary(openDiary.doc, getBitcoinAndUsdcPrices()));
 }
 
@@ -82,7 +82,7 @@ export function recomputeChangedDaysOfOpenDiary(): void {
  * A revision number that increases whenever the figures are computed again or another diary is opened. Caches store it
  * with their results to see whether these are still valid.
  */
-export function rev(): number {
+export function getDiaryRevision(): number {
   return firstChangedDays.length;
 }
 
@@ -95,6 +95,6 @@ export function findFirstDayChangedSince(figuresRevision: number): Day {
 }
 
 /** Records that the diary was changed now. */
-export function touch(): void {
+export function recordDiaryChangeTime(): void {
   if (openDiary) openDiary.doc.updatedAt = Date.now();
 }

@@ -1,9 +1,9 @@
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { newDb } from '../document/document';
+import { createEmptyDiary } from '../document/document';
 import { canRepairLoseData } from './document-shape';
 import { copyDiaryWithoutBrokenRecords } from './broken-records';
-import { set } from './open-diary';
+import { setOpenDiary } from './open-diary';
 
 /**
  * Opens the diary that is stored on the device, or a new one. A damaged file is kept as a copy and doesn't prevent the
@@ -15,13 +15,13 @@ export function openStoredDiary(): void {
   // The user hasn't deleted what is missing now, so it must not be deleted from the account's copy.
   if (doc === null || isPartlyDamaged) QZ.cloud?.begunAnew();
   try {
-    set(doc ?? newDb());
+    setOpenDiary(doc ?? createEmptyDiary());
   } catch (error) {
     console.error('db open', error);
     const readable = doc && copyDiaryWithoutBrokenRecords(doc);
     store.keepDamaged(readable !== null);
     QZ.cloud?.begunAnew();
-    set(readable ?? newDb());
+    setOpenDiary(readable ?? createEmptyDiary());
     if (readable) store.save();
     return;
   }

@@ -2,30 +2,30 @@ import { T } from '../../foundation/i18n';
 import { emit } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { newDb } from '../document/document';
-import { get } from '../opening/open-diary';
+import { createEmptyDiary } from '../document/document';
+import { getOpenDiary } from '../opening/open-diary';
 import { deletePortfolioFile, readClosedPortfolio, writeClosedPortfolio } from '../registry/portfolio-files';
 import {
   deleteStoredRegistry,
-  count,
-  current,
-  entry,
+  countPortfolios,
+  getCurrentPortfolioId,
+  findPortfolioEntry,
   createPortfolioEntry,
   DEFAULT_PORTFOLIO_ID,
   DEFAULT_PORTFOLIO_NAME,
   deletePortfolios,
   createPortfolioId,
   getPortfolioSource,
-  registry,
+  getPortfolioRegistry,
   setCurrentPortfolioIdInMemory,
   setCachedRegistry,
-  stamp,
+  writePortfolioId,
   writeRegistry,
 } from '../registry/portfolio-registry';
 import { deleteRestorePlan } from './restore';
 import { copyAppWideData } from '../registry/data-ownership';
-import { refuse, switchTo } from './switch-portfolio';
-import { memberIds, refresh } from '../combined/open-portfolio';
+import { showErrorAndReturnFalse, switchPortfolio } from './switch-portfolio';
+import { listMemberPortfolioIds, rebuildOpenCombinedPortfolio } from '../combined/open-portfolio';
 import type { Settings } from '../settings';
 import type { AccountConnection, Diary } from '../types';
 import { $, setText } from '../../foundation/ui/elements';
@@ -44,7 +44,7 @@ function createPortfolioSettings({ api, sum }: NewPortfolioOptions, open: Settin
 }
 
 function createPortfolioDocument(name: string, options: NewPortfolioOptions, open: Diary): Diary {
-  const doc = newDb();
+  const doc = createEmptyDiary();
   copyAppWideData(open, doc);
   Object.assign(
     doc.settings,
@@ -60,20 +60,20 @@ function createPortfolioDocument(name: string, options: NewPortfolioOptions, ope
  * Creates a portfolio, opens it and returns its id. Returns null if it couldn't be stored or opened; nothing of it
  * remains then.
  */
-export function create(name: string, options: NewPortfolioOptions = {}): string | null {
-  const open = get();
+export function createAndOpenPortfolio(name: string, options: NewPortfolioOptions = {}): string | null {
+  const open = getOpenDiary();
   if (!open || !store.flush()) return null;
   const id = createPortfolioId();
   const doc = createPortfolioDocument(name, options, open);
-  const before = registry();
+  const before = getPortfolioRegistry();
   setCachedRegistry({
     ...before,
     list: [...before.list, { ...createPortfolioEntry(id, doc), usd: 0, ...getPortfolioSource(doc) }],
   });
   // If the registry didn't list both portfolios, the one that closes now could never be found again.
   const written = writeClosedPortfolio(id, doc) && writeRegistry();
-  if (!written) refuse(T('Не удалось сохранить портфель'));
-  if (written && switchTo(id)) {
+  if (!written) showErrorAndReturnFalse(T('Не удалось сохранить портфель'));
+  if (written && switchPortfolio(id)) {
     QZ.cloud?.portfolioCreated(id);
     return id;
   }
@@ -83,19 +83,19 @@ export function create(name: string, options: NewPortfolioOptions = {}): string 
   return null;
 }
 
-export function rename(id: string, newName: string): void {
+export function renamePortfolio(id: string, newName: string): void {
   const name = newName.trim();
-  const renamed = entry(id);
+  const renamed = findPortfolioEntry(id);
   if (!name || !renamed) return;
   renamed.name = name;
-  const doc = id === current() ? get() : readClosedPortfolio(id);
-  if (doc && id === current()) {
+  const doc = id === getCurrentPortfolioId() ? getOpenDiary() : readClosedPortfolio(id);
+  if (doc && id === getCurrentPortfolioId()) {
     doc.settings.portfolioName = name === T(DEFAULT_PORTFOLIO_NAME) ? DEFAULT_PORTFOLIO_NAME : name;
     QZ.app?.save();
     setText($('#pf-name'), T(doc.settings.portfolioName));
   } else if (doc) {
     doc.settings.portfolioName = name;
-    if (!writeClosedPortfolio(id, doc)) refuse(T('Не удалось сохранить портфель'));
+    if (!writeClosedPortfolio(id, doc)) showErrorAndReturnFalse(T('Не удалось сохранить портфель'));
   }
   writeRegistry();
 }
@@ -104,13 +104,13 @@ export function rename(id: string, newName: string): void {
  * Deletes a portfolio. If it is open, another one is opened first. Returns false if it wasn't deleted, for example
  * because it is the last one.
  */
-export function remove(id: string): boolean {
-  const removed = entry(id);
-  if (!removed || count() < 2) return false;
+export function removePortfolio(id: string): boolean {
+  const removed = findPortfolioEntry(id);
+  if (!removed || countPortfolios() < 2) return false;
   store.tryFlush();
-  if (id === current()) {
-    const next = registry().list.find((one) => one.id !== id);
-    if (!next || !switchTo(next.id)) return false;
+  if (id === getCurrentPortfolioId()) {
+    const next = getPortfolioRegistry().list.find((one) => one.id !== id);
+    if (!next || !switchPortfolio(next.id)) return false;
   }
   if (!deletePortfolios([id])) return false;
   // A combined portfolio contains no data of its own, so deleting it needs no decision at the next sign-in.
@@ -118,29 +118,29 @@ export function remove(id: string): boolean {
   emit('portfolio:removed', id);
   // Changes that didn't fit into the full storage before may fit now.
   store.tryFlush();
-  if (memberIds().includes(id)) refresh(true);
+  if (listMemberPortfolioIds().includes(id)) rebuildOpenCombinedPortfolio(true);
   return true;
 }
 
 /**
  * Deletes all portfolios except the open diary. The caller must then replace this diary and its main file by a new one.
  */
-export function wipeAll(): void {
-  const ids = registry().list.map((one) => one.id);
-  deletePortfolios(ids.filter((id) => id !== current()));
-  for (const id of [...ids, current(), DEFAULT_PORTFOLIO_ID]) deletePortfolioFile(id);
+export function deleteAllOtherPortfolios(): void {
+  const ids = getPortfolioRegistry().list.map((one) => one.id);
+  deletePortfolios(ids.filter((id) => id !== getCurrentPortfolioId()));
+  for (const id of [...ids, getCurrentPortfolioId(), DEFAULT_PORTFOLIO_ID]) deletePortfolioFile(id);
   deleteRestorePlan();
   deleteStoredRegistry();
   setCurrentPortfolioIdInMemory(DEFAULT_PORTFOLIO_ID);
-  const open = get();
-  if (open) stamp(open);
+  const open = getOpenDiary();
+  if (open) writePortfolioId(open);
 }
 
 /** All portfolios except the open one, for a backup. Portfolios whose files can't be read are left out. */
-export function others(): { id: string; name: string; db: Diary }[] {
-  if (count() < 2) return [];
-  return registry().list.flatMap(({ id, name }) => {
-    const db = id === current() ? null : readClosedPortfolio(id);
+export function readOtherPortfolios(): { id: string; name: string; db: Diary }[] {
+  if (countPortfolios() < 2) return [];
+  return getPortfolioRegistry().list.flatMap(({ id, name }) => {
+    const db = id === getCurrentPortfolioId() ? null : readClosedPortfolio(id);
     return db ? [{ id, name, db }] : [];
   });
 }

@@ -2,20 +2,20 @@
 import { QZ } from '../../foundation/qz';
 import type { DiaryPort } from '../../foundation/storage/diary-port';
 import { isRecord } from '../../foundation/type-guards';
-import { get, set } from '../opening/open-diary';
+import { getOpenDiary, setOpenDiary } from '../opening/open-diary';
 import { omitMemberDataIfCombined } from '../registry/combined-portfolio-file';
-import { stamp } from '../registry/portfolio-registry';
+import { writePortfolioId } from '../registry/portfolio-registry';
 import { getDiaryFieldOwner, CURRENT_RATE_SETTINGS } from '../registry/data-ownership';
-import { openable } from '../combined/build-portfolio';
+import { buildPortfolioIfCombined } from '../combined/build-portfolio';
 import type { Diary } from '../types';
-import { init } from './init-portfolios';
+import { initPortfolios } from './init-portfolios';
 
 export const diaryForStorage: DiaryPort = {
-  get,
-  recalculateDocument: (doc) => void set(openable(doc)),
+  get: getOpenDiary,
+  recalculateDocument: (doc) => void setOpenDiary(buildPortfolioIfCombined(doc)),
   filed: omitMemberDataIfCombined,
-  setPortfolioId: stamp,
-  onPortfolioOpened: init,
+  setPortfolioId: writePortfolioId,
+  onPortfolioOpened: initPortfolios,
   ownerOf: getDiaryFieldOwner,
   getMarketData: ({ live, settings }) => ({
     live,

@@ -1,24 +1,24 @@
 /** Determines which portfolio is open after a start, and repairs the registry. */
-import { get, set } from '../opening/open-diary';
+import { getOpenDiary, setOpenDiary } from '../opening/open-diary';
 import { listPortfolioFileIdsInBrowser, readClosedPortfolio } from '../registry/portfolio-files';
 import {
-  current,
-  entry,
+  getCurrentPortfolioId,
+  findPortfolioEntry,
   createPortfolioEntry,
   DEFAULT_PORTFOLIO_ID,
   reloadRegistry,
   createPortfolioId,
   getPortfolioSource,
   type PortfolioEntry,
-  registry,
+  getPortfolioRegistry,
   setCurrentPortfolioIdInMemory,
   setCachedRegistry,
-  stamp,
+  writePortfolioId,
   deleteFilesOfDeletedPortfolios,
   writeRegistry,
 } from '../registry/portfolio-registry';
 import { resumeInterruptedRestore } from './restore';
-import { openable } from '../combined/build-portfolio';
+import { buildPortfolioIfCombined } from '../combined/build-portfolio';
 import { isCombinedPortfolio } from '../registry/portfolio-kind';
 import type { Diary } from '../types';
 
@@ -28,7 +28,7 @@ function isEmpty({ assets, ops, days, stakes }: Diary): boolean {
 
 function canOpen(doc: Diary): boolean {
   try {
-    set(doc);
+    setOpenDiary(doc);
     return true;
   } catch (error) {
     console.error('portfolio', error);
@@ -46,7 +46,8 @@ function chooseIdForUnnamedDiary(doc: Diary): void {
   const known = reloadRegistry();
   const wanted = known?.current ?? DEFAULT_PORTFOLIO_ID;
   const whole = readClosedPortfolio(wanted);
-  if (!whole && known && isEmpty(doc)) doc.settings.portfolioName = entry(wanted)?.name ?? doc.settings.portfolioName;
+  if (!whole && known && isEmpty(doc))
+    doc.settings.portfolioName = findPortfolioEntry(wanted)?.name ?? doc.settings.portfolioName;
   const free = !whole || (isEmpty(doc) && canOpen(whole));
   setCurrentPortfolioIdInMemory(free ? wanted : createPortfolioId());
 }
@@ -57,7 +58,7 @@ function chooseIdForUnnamedDiary(doc: Diary): void {
  */
 function listUnregisteredPortfolios(): PortfolioEntry[] {
   return [...new Set([DEFAULT_PORTFOLIO_ID, ...listPortfolioFileIdsInBrowser()])].flatMap((id) => {
-    const doc = id === current() ? null : readClosedPortfolio(id);
+    const doc = id === getCurrentPortfolioId() ? null : readClosedPortfolio(id);
     return doc ? { ...createPortfolioEntry(id, doc), ...getPortfolioSource(doc) } : [];
   });
 }
@@ -74,9 +75,9 @@ function repairRegistry(doc: Diary): void {
     if (list.length === 0) return;
     setCachedRegistry({ v: 1, current: DEFAULT_PORTFOLIO_ID, list });
   }
-  const listed = entry(current()) !== null;
-  if (!listed) registry().list.unshift(createPortfolioEntry(current(), doc));
-  if (!listed || registry().current !== current()) writeRegistry();
+  const listed = findPortfolioEntry(getCurrentPortfolioId()) !== null;
+  if (!listed) getPortfolioRegistry().list.unshift(createPortfolioEntry(getCurrentPortfolioId(), doc));
+  if (!listed || getPortfolioRegistry().current !== getCurrentPortfolioId()) writeRegistry();
   deleteFilesOfDeletedPortfolios();
 }
 
@@ -84,15 +85,15 @@ function repairRegistry(doc: Diary): void {
  * Determines the id of the open portfolio and repairs the list of portfolios. Runs after the main file was opened. Runs
  * again if the main file contained another portfolio and this tab has replaced it with its own.
  */
-export function init(): void {
-  const read = get();
+export function initPortfolios(): void {
+  const read = getOpenDiary();
   if (!read) return;
   reloadRegistry();
   if (read.pfId) setCurrentPortfolioIdInMemory(read.pfId);
   else chooseIdForUnnamedDiary(read);
   resumeInterruptedRestore();
-  const doc = get() ?? read;
-  stamp(doc);
+  const doc = getOpenDiary() ?? read;
+  writePortfolioId(doc);
   repairRegistry(doc);
-  if (isCombinedPortfolio(doc)) set(openable(doc));
+  if (isCombinedPortfolio(doc)) setOpenDiary(buildPortfolioIfCombined(doc));
 }

@@ -4,9 +4,9 @@ import { native } from '../../foundation/native';
 import { emit } from '../../foundation/bus';
 import { DiaryNotSavedError } from '../../foundation/storage/diary-not-saved-error';
 import { store } from '../../foundation/store';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 import { runSynchronously, type SliceableWork } from '../../foundation/time/time-slicing';
-import { get, set } from '../opening/open-diary';
+import { getOpenDiary, setOpenDiary } from '../opening/open-diary';
 import { type DiaryBackup, type IncomingPortfolio, readBackup } from '../registry/read-backup';
 import {
   deletePortfolioFile,
@@ -15,13 +15,13 @@ import {
   writeClosedPortfolioText,
 } from '../registry/portfolio-files';
 import {
-  current,
+  getCurrentPortfolioId,
   DEFAULT_PORTFOLIO_NAME,
   getPortfolioSource,
-  list,
+  listPortfolios,
   type PortfolioEntry,
   type PortfolioRegistry,
-  registry,
+  getPortfolioRegistry,
   setCachedRegistry,
   deleteFilesOfDeletedPortfolios,
   writeRegistry,
@@ -31,7 +31,7 @@ import { carryOverExchangeRates } from '../rates/exchanger-history';
 import { openAndSavePortfolioOrRevert } from './switch-portfolio';
 import { omitMemberDataIfCombined } from '../registry/combined-portfolio-file';
 import { isCombinedPortfolio } from '../registry/portfolio-kind';
-import { openable } from '../combined/build-portfolio';
+import { buildPortfolioIfCombined } from '../combined/build-portfolio';
 import type { Diary, EpochMilliseconds } from '../types';
 
 export interface RestoreOptions {
@@ -91,14 +91,14 @@ function listEntriesAfterReplace(
   }));
   // The backup lists these portfolios, so they weren't deleted. Only their data in the backup is damaged.
   const damaged = unusable.filter((id) => !entries.some((one) => one.id === id));
-  return [...entries, ...list().filter(({ id }) => damaged.includes(id))];
+  return [...entries, ...listPortfolios().filter(({ id }) => damaged.includes(id))];
 }
 
 function listEntriesAfterMerge([opened, ...rest]: readonly [
   IncomingPortfolio,
   ...IncomingPortfolio[],
 ]): PortfolioEntry[] {
-  const entries = list().map((one) => ({ ...one }));
+  const entries = listPortfolios().map((one) => ({ ...one }));
   for (const { id, name, db } of [...rest, opened]) {
     const nameless = db === opened.db ? DEFAULT_PORTFOLIO_NAME : T('Портфель');
     const shown = { name: name || db.settings.portfolioName || nameless, ...getPortfolioSource(db) };
@@ -118,7 +118,7 @@ export function* prepareRestore(
   const { incoming, unusable } = yield* readBackup(backup);
   const [opened] = incoming;
   if (replace) for (const { db } of incoming) if (db !== opened.db) copyAppWideData(opened.db, db);
-  const opening = (replace && preserveCurrent && incoming.find(({ id }) => id === current())) || opened;
+  const opening = (replace && preserveCurrent && incoming.find(({ id }) => id === getCurrentPortfolioId())) || opened;
   for (const one of incoming) {
     if (one !== opening) one.text = serializeClosedPortfolio(one.id, one.db);
     yield;
@@ -133,15 +133,15 @@ function createRestorePlan(
 ): RestorePlan {
   // A backup doesn't contain the server's address and this device's id, so they are copied from the open diary.
   if (open.settings.server) opening.db.settings.server = open.settings.server;
-  carryOverExchangeRates(open.settings, opening.db.settings, dayNow(), !replace);
+  carryOverExchangeRates(open.settings, opening.db.settings, getToday(), !replace);
   // The live prices that this device received are kept, because they still have to be applied to closed days.
-  if (preserveCurrent && opening.id === current()) opening.db.live = open.live;
+  if (preserveCurrent && opening.id === getCurrentPortfolioId()) opening.db.live = open.live;
 
   const entries = replace ? listEntriesAfterReplace(incoming, unusable) : listEntriesAfterMerge(incoming);
   const stays = (id: string): boolean => entries.some((one) => one.id === id);
   const docs = [...incoming];
-  if (stays(current()) && !docs.some(({ id }) => id === current()))
-    docs.push({ id: current(), db: omitMemberDataIfCombined(open) });
+  if (stays(getCurrentPortfolioId()) && !docs.some(({ id }) => id === getCurrentPortfolioId()))
+    docs.push({ id: getCurrentPortfolioId(), db: omitMemberDataIfCombined(open) });
   return {
     over: store.savedAt(),
     chosen: opening.id,
@@ -150,7 +150,7 @@ function createRestorePlan(
       v: 1,
       current: opening.id,
       list: entries,
-      gone: list()
+      gone: listPortfolios()
         .map(({ id }) => id)
         .filter((id) => !stays(id)),
     },
@@ -172,8 +172,9 @@ function restorePreviousFiles(files: ReadonlyMap<string, string | null>, before:
  * opens the combined portfolio before it deletes the members' files, so the portfolio still contains their data.
  */
 function rebuildCombinedWithout(gone: readonly string[]): void {
-  const open = get();
-  if (open && isCombinedPortfolio(open) && open.sum?.members.some((id) => gone.includes(id))) set(openable(open));
+  const open = getOpenDiary();
+  if (open && isCombinedPortfolio(open) && open.sum?.members.some((id) => gone.includes(id)))
+    setOpenDiary(buildPortfolioIfCombined(open));
 }
 
 const joinPortfolioIds = (one: PortfolioRegistry): string => one.list.map(({ id }) => id).join();
@@ -187,9 +188,9 @@ function assertWritten(written: boolean): void {
  * portfolio can still be opened if the restore is interrupted. Returns a function that undoes everything.
  */
 function executePlan({ docs, chosen, registry: next }: RestorePlan, completeDiary?: () => void): () => void {
-  const before = registry();
-  const closing = get();
-  const closingId = current();
+  const before = getPortfolioRegistry();
+  const closing = getOpenDiary();
+  const closingId = getCurrentPortfolioId();
   const files = new Map<string, string | null>();
   try {
     for (const { id, db, text = serializeClosedPortfolio(id, db) } of docs.filter((one) => one.id !== chosen)) {
@@ -246,14 +247,14 @@ function executePlanWithRecovery(plan: RestorePlan, completeDiary?: () => void):
  * portfolios are restored and an error is thrown.
  */
 export async function applyPreparedRestore(prepared: PreparedRestore, options: RestoreOptions = {}): Promise<Diary> {
-  const open = get();
+  const open = getOpenDiary();
   if (!open) throw new Error('No diary is open');
   assertWritten(store.leads());
   // A failure to save is ignored here, because restoring a smaller backup may be the way out of a full storage.
   store.save();
   store.tryFlush();
   const undo = executePlanWithRecovery(createRestorePlan(prepared, options, open), options.complete);
-  const restored = get() ?? open;
+  const restored = getOpenDiary() ?? open;
   if (await store.written()) return restored;
   undo();
   emit('diary:followed');
@@ -261,7 +262,7 @@ export async function applyPreparedRestore(prepared: PreparedRestore, options: R
 }
 
 /** Reads a backup and restores its portfolios. The backup is read without pauses, so a large one blocks the page. */
-export async function restoreSet(backup: DiaryBackup, options: RestoreOptions = {}): Promise<Diary> {
+export async function restorePortfolios(backup: DiaryBackup, options: RestoreOptions = {}): Promise<Diary> {
   return applyPreparedRestore(runSynchronously(prepareRestore(backup, options)), options);
 }
 
@@ -270,7 +271,7 @@ export function resumeInterruptedRestore(): void {
   const restorePlan = store.leads() ? store.loadAux<RestorePlan>(RESTORE_PLAN_FILE) : null;
   if (!restorePlan) return;
   try {
-    if (get()?.updatedAt === restorePlan.over) executePlan(restorePlan);
+    if (getOpenDiary()?.updatedAt === restorePlan.over) executePlan(restorePlan);
   } catch (error) {
     console.error('restore', error);
   }

@@ -9,16 +9,22 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { canRepairLoseData } from '../opening/document-shape';
 import { copyDiaryWithoutBrokenRecords } from '../opening/broken-records';
-import { get, set } from '../opening/open-diary';
+import { getOpenDiary, setOpenDiary } from '../opening/open-diary';
 import {
   deletePortfolioFile,
   quarantinePortfolioFile,
   readClosedPortfolio,
   writeClosedPortfolio,
 } from '../registry/portfolio-files';
-import { current, entry, list, setCurrentPortfolioIdInMemory, writeRegistry } from '../registry/portfolio-registry';
+import {
+  getCurrentPortfolioId,
+  findPortfolioEntry,
+  listPortfolios,
+  setCurrentPortfolioIdInMemory,
+  writeRegistry,
+} from '../registry/portfolio-registry';
 import { copyAppWideData } from '../registry/data-ownership';
-import { openable } from '../combined/build-portfolio';
+import { buildPortfolioIfCombined } from '../combined/build-portfolio';
 import type { Diary } from '../types';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -30,7 +36,7 @@ const LEADER_TIMEOUT_MS = 2000;
 const LEADER_CHECK_INTERVAL_MS = 40;
 
 /** Shows an error message. Returns false, so that a caller can return the result. */
-export function refuse(message: string): false {
+export function showErrorAndReturnFalse(message: string): false {
   toast(message, 'err');
   return false;
 }
@@ -41,15 +47,15 @@ export function refuse(message: string): false {
  * can't be opened.
  */
 export function openAndSavePortfolioOrRevert(id: string, doc: Diary, completeDiary?: () => void): boolean {
-  const before = get();
-  const beforeId = current();
+  const before = getOpenDiary();
+  const beforeId = getCurrentPortfolioId();
   doc.pfId = id;
-  set(openable(doc));
+  setOpenDiary(buildPortfolioIfCombined(doc));
   setCurrentPortfolioIdInMemory(id);
   completeDiary?.();
   if (store.saveNow()) return true;
   setCurrentPortfolioIdInMemory(beforeId);
-  if (before) set(before);
+  if (before) setOpenDiary(before);
   return false;
 }
 
@@ -82,19 +88,19 @@ function refreshScreens(id: string): void {
  * Opens another portfolio, and returns whether it is open now. In a browser, the portfolio may not be on the disk yet
  * at this moment; `store.written` waits until it is.
  */
-export function switchTo(id: string): boolean {
-  const closing = get();
-  const closingId = current();
+export function switchPortfolio(id: string): boolean {
+  const closing = getOpenDiary();
+  const closingId = getCurrentPortfolioId();
   if (!closing || id === closingId) return closing !== null;
   // Recent entries are saved first. The other tabs receive them, and the main file is as new as the copy that is made
   // below.
   if (!store.flush()) return false;
   const opening = readClosedPortfolio(id);
   if (!opening || (canRepairLoseData(opening) && !quarantinePortfolioFile(id)))
-    return refuse(T('Не удалось открыть портфель'));
-  list();
+    return showErrorAndReturnFalse(T('Не удалось открыть портфель'));
+  listPortfolios();
   closing.updatedAt = Date.now();
-  if (!writeClosedPortfolio(closingId, closing)) return refuse(T('Не удалось сохранить портфель'));
+  if (!writeClosedPortfolio(closingId, closing)) return showErrorAndReturnFalse(T('Не удалось сохранить портфель'));
 
   copyAppWideData(closing, opening);
   try {
@@ -106,7 +112,7 @@ export function switchTo(id: string): boolean {
   } catch (error) {
     console.error('portfolio', error);
     deletePortfolioFile(closingId);
-    return refuse(T('Не удалось открыть портфель'));
+    return showErrorAndReturnFalse(T('Не удалось открыть портфель'));
   }
   writeRegistry();
   deletePortfolioFile(id);
@@ -119,7 +125,7 @@ export function switchTo(id: string): boolean {
  * which the user acts becomes the leader within a moment. If it doesn't within `LEADER_TIMEOUT_MS`, the action runs
  * anyway, and must handle that its files may not be written.
  */
-export function runWhenLeaderOrTimeout(action: () => unknown): void {
+export function runWhenTabBecomesLeader(action: () => unknown): void {
   const end = Date.now() + LEADER_TIMEOUT_MS;
   const look = (): void => {
     if (store.leads() || Date.now() > end) action();
@@ -129,14 +135,14 @@ export function runWhenLeaderOrTimeout(action: () => unknown): void {
 }
 
 /** Opens a portfolio that the user has chosen. If it can't be written to the disk, the previous one is opened again. */
-export function open(id: string, afterOpening?: () => void): void {
-  if (id === current()) return;
-  const name = T(entry(id)?.name ?? '');
-  runWhenLeaderOrTimeout(async () => {
-    const before = current();
-    if (id === before || !switchTo(id)) return;
+export function openChosenPortfolio(id: string, afterOpening?: () => void): void {
+  if (id === getCurrentPortfolioId()) return;
+  const name = T(findPortfolioEntry(id)?.name ?? '');
+  runWhenTabBecomesLeader(async () => {
+    const before = getCurrentPortfolioId();
+    if (id === before || !switchPortfolio(id)) return;
     afterOpening?.();
     if (await store.written()) toast(T('Открыт портфель «{n}»', { n: name }), 'ok');
-    else if (id === current()) switchTo(before);
+    else if (id === getCurrentPortfolioId()) switchPortfolio(before);
   });
 }

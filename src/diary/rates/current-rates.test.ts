@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 import { engine } from '../engine';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 
 const worth = () => engine.allViews(engine.liveView({})).map((view) => engine.inCur(view, view.usd, 'KZT'));
 
 it('without a known exchange rate, the price of the user’s latest purchase of the currency counts, also after it is edited', () => {
-  const [before, today] = [addDays(dayNow(), -1), dayNow()];
+  const [before, today] = [addDays(getToday(), -1), getToday()];
   const doc = createDiary({
     ops: [createOperation(before, 'deposit', { asset: 'USDT', qty: 100 })],
     days: [createClosedDay(before, {})],

@@ -8,10 +8,16 @@
  * - An operation with such a currency has its own rate (`operation-rates.ts`), so the paid amount stays as entered.
  */
 import { isOlderThan } from '../../foundation/time/age';
-import { dayEndMs } from '../../foundation/time/days';
+import { getEndOfDay } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
-import { curCodes, fiatCfg, fxLive, isUsdUsdtOrUnspecified, getLatestRate } from '../document/currencies';
+import {
+  listCurrenciesWithDailyResults,
+  getExchangeRateSettings,
+  getStoredExchangeRates,
+  isUsdUsdtOrUnspecified,
+  getLatestExchangeRate,
+} from '../document/currencies';
 import { compareByTime } from '../document/moments';
 import { getOrCompute } from '../document/get-or-compute';
 import { listRequiredFiatCodes, getNonDollarFiatCurrency } from '../document/asset-currency';
@@ -34,7 +40,7 @@ function firstPositive(...rates: (number | null | undefined | (() => number | nu
 function lastDayRate({ views }: RateInputs, currency: string, after = -Infinity, until = Infinity): number | null {
   for (let i = views.length - 1; i >= 0; i--) {
     const view = views[i] as DayView;
-    const end = dayEndMs(view.d);
+    const end = getEndOfDay(view.d);
     if (end <= after) return null;
     if (end > until) continue;
     const rate = getDayExchangeRate(view, currency, true);
@@ -61,7 +67,7 @@ const MAX_TIME_BEFORE_DIARY_MS = 30 * DAY;
  */
 function getLastPaidRate(computed: RateInputs, currency: string): number | null {
   const last = getOrCompute(computed, `last paid ${currency}`, () => findLastPricedOperation(computed, currency));
-  return last && dayEndMs(last.d) >= (computed.doc.createdAt || 0) - MAX_TIME_BEFORE_DIARY_MS
+  return last && getEndOfDay(last.d) >= (computed.doc.createdAt || 0) - MAX_TIME_BEFORE_DIARY_MS
     ? 1 / Number(last.price)
     : null;
 }
@@ -80,14 +86,14 @@ export function getCurrentExchangeRate(
   if (currency === 'USDC') return 1 / (market.usdc || computed.index.getLastPrice('USDC') || 1);
 
   const { settings } = computed.doc;
-  const latest = getLatestRate(settings, currency);
+  const latest = getLatestExchangeRate(settings, currency);
   return firstPositive(
     // A day that ended after the latest rate was received has a newer rate.
     () => lastDayRate(computed, currency, latest.at, Date.now()),
     latest.rate,
     () => lastDayRate(computed, currency),
-    fiatCfg(settings, currency).manual,
-    fxLive(settings, currency).cb?.value,
+    getExchangeRateSettings(settings, currency).manual,
+    getStoredExchangeRates(settings, currency).cb?.value,
     () => getLastPaidRate(computed, currency),
   );
 }
@@ -96,8 +102,8 @@ export function getCurrentExchangeRate(
  * Units of a currency that exchangers charge for one dollar now. Null if there is no recent quote, or if the currency's
  * rate comes from another source, which has only one rate for buying and selling.
  */
-export function rateBuy({ doc }: RateInputs, currency: string): number | null {
-  const { buy, at } = getLatestRate(doc.settings, currency);
+export function getBuyRate({ doc }: RateInputs, currency: string): number | null {
+  const { buy, at } = getLatestExchangeRate(doc.settings, currency);
   return buy && !isOlderThan(at, DAY) ? buy : null;
 }
 
@@ -126,7 +132,7 @@ const getCachedFiatCodes = (computed: RateInputs): readonly string[] =>
  * own.
  */
 export function getRatesExceptRubleAndBitcoin(computed: RateInputs, market: BitcoinAndUsdcPrices): Amounts | null {
-  const codes = new Set([...curCodes(computed.doc.settings), ...getCachedFiatCodes(computed)]);
+  const codes = new Set([...listCurrenciesWithDailyResults(computed.doc.settings), ...getCachedFiatCodes(computed)]);
   return collectRates(
     [...codes].filter((currency) => currency !== 'RUB' && currency !== 'BTC'),
     (currency) => getCurrentExchangeRate(computed, currency, market),
@@ -134,7 +140,7 @@ export function getRatesExceptRubleAndBitcoin(computed: RateInputs, market: Bitc
 }
 
 /** The rates at which exchangers sell dollars now: units of each currency for one dollar. The ruble isn't included. */
-export function ratesBuyNow(computed: RateInputs): Amounts | null {
+export function getCurrentBuyRates(computed: RateInputs): Amounts | null {
   const codes = getCachedFiatCodes(computed).filter((currency) => currency !== 'RUB');
-  return collectRates(codes, (currency) => rateBuy(computed, currency));
+  return collectRates(codes, (currency) => getBuyRate(computed, currency));
 }

@@ -1,17 +1,25 @@
 import { describe, expect, it } from 'vitest';
-import { curCodes, curList, listShownFiatCodes, fxLive, ownCur, setFiatCfg, setFxLive } from '../document/currencies';
+import {
+  listCurrenciesWithDailyResults,
+  listSelectedCurrencies,
+  listShownFiatCodes,
+  getStoredExchangeRates,
+  hasDailyResultsInCurrency,
+  changeExchangeRateSettings,
+  storeExchangeRate,
+} from '../document/currencies';
 import { DiaryIndex } from '../document/diary-index';
-import { newDb } from '../document/document';
+import { createEmptyDiary } from '../document/document';
 import { type BitcoinAndUsdcPrices, NO_BITCOIN_AND_USDC_PRICES } from './market-snapshot';
 import {
   fillExchangeRatesBeforeFirstKnown,
   setDayResultsByCurrency,
   convertDollarsAtDayRate,
   getPnlInCurrency,
-  retIn,
+  getDayReturnInCurrency,
   getDayExchangeRate,
 } from './day-in-currency';
-import { getCurrentExchangeRate, type RateInputs, rateBuy, getRatesExceptRubleAndBitcoin } from './current-rates';
+import { getCurrentExchangeRate, type RateInputs, getBuyRate, getRatesExceptRubleAndBitcoin } from './current-rates';
 import type { Settings } from '../settings';
 import type { DayView } from '../types';
 
@@ -48,7 +56,7 @@ function settings(fields: Partial<Settings> = {}): Settings {
 }
 
 function book(fields: Partial<Settings>, views: DayView[] = []): RateInputs {
-  const doc = { ...newDb(), settings: settings(fields) };
+  const doc = { ...createEmptyDiary(), settings: settings(fields) };
   return { doc, views, index: new DiaryIndex(doc), memo: new Map() };
 }
 
@@ -67,33 +75,32 @@ describe('the currencies of a diary', () => {
     ],
   ])('%j', (list, codes, fiats) => {
     const own = settings({ curList: list });
-    expect([curCodes(own), listShownFiatCodes(own)]).toEqual([codes, fiats]);
+    expect([listCurrenciesWithDailyResults(own), listShownFiatCodes(own)]).toEqual([codes, fiats]);
   });
 
   it('shows dollars when the list is missing, and dollar figures for codes that are not in it', () => {
-    expect(curList({} as Settings)).toEqual(['USD']);
-    expect(['USD', 'USDT', 'EUR', null, 'KZT', 'RUB'].filter((currency) => ownCur(settings(), currency))).toEqual([
-      'KZT',
-      'RUB',
-    ]);
+    expect(listSelectedCurrencies({} as Settings)).toEqual(['USD']);
+    expect(
+      ['USD', 'USDT', 'EUR', null, 'KZT', 'RUB'].filter((currency) => hasDailyResultsInCurrency(settings(), currency)),
+    ).toEqual(['KZT', 'RUB']);
   });
 
   it('keeps the settings of the ruble’s rate in separate keys', () => {
     const own = settings({ fxBest: { bank: { id: 42, name: 'Сбербанк' }, sell: { rate: 91 } } });
-    setFiatCfg(own, 'RUB', { manual: 0 });
-    setFiatCfg(own, 'RUB', { src: 'bestchange', bank: 42, bankName: 'Сбербанк' });
+    changeExchangeRateSettings(own, 'RUB', { manual: 0 });
+    changeExchangeRateSettings(own, 'RUB', { src: 'bestchange', bank: 42, bankName: 'Сбербанк' });
     expect(own).toMatchObject({ fxManual: 90, fxBest: { sell: { rate: 91 } } });
-    setFiatCfg(own, 'RUB', { src: 'manual', manual: 95, bank: 7, bankName: 'Другой' });
+    changeExchangeRateSettings(own, 'RUB', { src: 'manual', manual: 95, bank: 7, bankName: 'Другой' });
     expect(own).toMatchObject({ fxMode: 'manual', fxManual: 95, fxBest: null });
     expect(own.fiats['RUB']).toEqual({ bank: 7, bankName: 'Другой' });
   });
 
   it('removes the stored rate of a bank once another bank is chosen', () => {
     const own = settings();
-    setFxLive(own, 'KZT', 'cb', { value: 450 });
-    setFxLive(own, 'KZT', 'best', { bank: 1, sell: { rate: 460 } });
-    setFiatCfg(own, 'KZT', { src: 'bestchange', bank: 2, bankName: 'Kaspi' });
-    expect(fxLive(own, 'KZT')).toEqual({ cb: { value: 450 }, best: null });
+    storeExchangeRate(own, 'KZT', 'cb', { value: 450 });
+    storeExchangeRate(own, 'KZT', 'best', { bank: 1, sell: { rate: 460 } });
+    changeExchangeRateSettings(own, 'KZT', { src: 'bestchange', bank: 2, bankName: 'Kaspi' });
+    expect(getStoredExchangeRates(own, 'KZT')).toEqual({ cb: { value: 450 }, best: null });
   });
 });
 
@@ -161,8 +168,8 @@ describe('the current exchange rate', () => {
 
   it('has a separate buying rate only if it comes from exchangers', () => {
     const best = { at: Date.now(), buy: { rate: 93 }, sell: { rate: 92 } };
-    expect(rateBuy(book({ fxBest: best }), 'RUB')).toBe(93);
-    expect(rateBuy(book({ fxBest: best, fxMode: 'cbr' }), 'RUB')).toBeNull();
+    expect(getBuyRate(book({ fxBest: best }), 'RUB')).toBe(93);
+    expect(getBuyRate(book({ fxBest: best, fxMode: 'cbr' }), 'RUB')).toBeNull();
   });
 
   it('is stored with a day only for currencies other than the ruble and bitcoin', () => {
@@ -204,12 +211,12 @@ describe('a day’s results in other currencies', () => {
     const day = view({ usd: 1500, rub: 135_000, fx: 90, flow: 500, pnl: 0 });
     setDayResultsByCurrency(day, before, ['RUB']);
     expect(day.cur['RUB']).toEqual({ pnl: -10_000, ret: -10_000 / 145_000 });
-    expect([getPnlInCurrency(day, 'RUB'), retIn(day, 'RUB'), getPnlInCurrency(day, 'USD'), retIn(day, 'EUR')]).toEqual([
-      -10_000,
-      -10_000 / 145_000,
-      0,
-      0,
-    ]);
+    expect([
+      getPnlInCurrency(day, 'RUB'),
+      getDayReturnInCurrency(day, 'RUB'),
+      getPnlInCurrency(day, 'USD'),
+      getDayReturnInCurrency(day, 'EUR'),
+    ]).toEqual([-10_000, -10_000 / 145_000, 0, 0]);
   });
 
   it.each<[name: string, day: Partial<DayView>, before: DayView | null, expected: object]>([

@@ -6,7 +6,7 @@ import { positiveOrNull } from '../../foundation/type-guards';
 import { createAmounts } from '../document/computed-diary';
 import { isUsdUsdtOrUnspecified } from '../document/currencies';
 import { calculateDayReturn } from '../ledger/day-return';
-import { type FlowWithOperationRates, calculateFlowExcessAtOwnRates } from '../ledger/operation-rates';
+import { type FlowWithOperationRates, calculateInflowDifferenceAtOwnRates } from '../ledger/operation-rates';
 import type { CurrencyDayResult, DayRecord, DayView } from '../types';
 
 /** Returns units of a currency for one dollar now, or null when unknown. */
@@ -72,7 +72,7 @@ export function convertDollarsAtDayRate(
  * day's rate. This is needed because some operations have exchange rates of their own. The view's exchange rates must
  * be set already.
  */
-export function calculateFlowExcessesByCurrency(
+export function calculateInflowDifferencesByCurrency(
   view: DayView,
   flows: readonly FlowWithOperationRates[],
 ): Pick<DayView, 'flowOwn'> {
@@ -80,7 +80,7 @@ export function calculateFlowExcessesByCurrency(
   const flowOwn = createAmounts();
   for (const { rates } of flows)
     for (const currency in rates)
-      flowOwn[currency] ??= calculateFlowExcessAtOwnRates(
+      flowOwn[currency] ??= calculateInflowDifferenceAtOwnRates(
         flows,
         currency,
         getDayExchangeRate(view, currency) ?? rates[currency] ?? 0,
@@ -92,7 +92,7 @@ export function calculateFlowExcessesByCurrency(
  * The money brought in on the day of a view, less the money taken out, in a currency. Null if the exchange rate is
  * unknown.
  */
-export function getFlowInCurrency(view: DayView, currency: string): number | null {
+export function getNetInflowInCurrency(view: DayView, currency: string): number | null {
   const flow = convertDollarsAtDayRate(view, view.flow || 0, currency);
   return flow === null ? null : flow + (view.flowOwn?.[currency] ?? 0);
 }
@@ -125,7 +125,7 @@ function calculateDayInCurrency(view: DayView, previousView: DayView | null, cur
   if (view.gap) return { pnl: 0, ret: 0 };
   const value = getValueInCurrency(view, currency);
   const before = previousView && getValueInCurrency(previousView, currency);
-  const flow = getFlowInCurrency(view, currency);
+  const flow = getNetInflowInCurrency(view, currency);
   if (!isKnownNumber(value) || !isKnownNumber(before) || !isKnownNumber(flow) || (before <= 0 && flow <= 0)) {
     return { pnl: convertDollarsAtDayRate(view, view.pnl ?? 0, currency), ret: view.ret || 0 };
   }
@@ -162,7 +162,7 @@ export function getPnlInCurrency(
 /**
  * The return of a view's day in a currency, as a fraction. If it is unknown in this currency, the return in dollars.
  */
-export function retIn(view: DayView | null, currency?: string | null): number | null {
+export function getDayReturnInCurrency(view: DayView | null, currency?: string | null): number | null {
   if (!view) return null;
   const own = currency && currency !== 'USD' ? (view.cur?.[currency]?.ret ?? null) : null;
   return isKnownNumber(own) ? own : view.ret;

@@ -3,14 +3,14 @@
  * so the app has one record of them that is copied to other portfolios and devices. Quotes of the current day still
  * change and stay among the current rates until the day is over.
  */
-import { addDays, isoDate } from '../../foundation/time/days';
+import { addDays, formatIsoDay } from '../../foundation/time/days';
 import {
-  fiatCfg,
-  fxLive,
+  getExchangeRateSettings,
+  getStoredExchangeRates,
   getRateTimestamp,
   listCurrenciesWithRates,
   copyNewerExchangeRates,
-  setFxLive,
+  storeExchangeRate,
 } from '../document/currencies';
 import type { Settings } from '../settings';
 import type { BankRate, Day, ExchangerQuotesByDay, ExchangerQuote } from '../types';
@@ -58,7 +58,7 @@ export function mergeExchangerQuotes(
   return Object.fromEntries(days.map((day) => [day, mergeQuotesOfDay(first[day], other[day])]));
 }
 
-const getQuoteDay = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(getRateTimestamp(best)));
+const getQuoteDay = (best: BankRate | null): Day => best?.day ?? formatIsoDay(new Date(getRateTimestamp(best)));
 
 /**
  * Returns the latest exchanger quotes, grouped by the day on which they were received. Includes only currencies for
@@ -67,9 +67,9 @@ const getQuoteDay = (best: BankRate | null): Day => best?.day ?? isoDate(new Dat
 function getLatestQuotesByDay(settings: Settings): ExchangerQuotesByDay {
   const quotesByDay: ExchangerQuotesByDay = {};
   for (const currency of listCurrenciesWithRates(settings)) {
-    const { best } = fxLive(settings, currency);
+    const { best } = getStoredExchangeRates(settings, currency);
     const [rate, buy, market] = [best?.sell?.rate, best?.buy?.rate, best?.market];
-    if (fiatCfg(settings, currency).src !== 'bestchange' || !getRateTimestamp(best) || !rate) continue;
+    if (getExchangeRateSettings(settings, currency).src !== 'bestchange' || !getRateTimestamp(best) || !rate) continue;
     (quotesByDay[getQuoteDay(best)] ??= {})[currency] = {
       rate,
       ...(buy && { buy }),
@@ -90,9 +90,9 @@ export const listExchangerQuotes = (settings: Settings): ExchangerQuotesByDay =>
  */
 function deleteUnusedQuotes(settings: Settings, today: Day): void {
   for (const currency of listCurrenciesWithRates(settings)) {
-    const { best } = fxLive(settings, currency);
-    if (best && fiatCfg(settings, currency).src !== 'bestchange' && getQuoteDay(best) < today)
-      setFxLive(settings, currency, 'best', null);
+    const { best } = getStoredExchangeRates(settings, currency);
+    if (best && getExchangeRateSettings(settings, currency).src !== 'bestchange' && getQuoteDay(best) < today)
+      storeExchangeRate(settings, currency, 'best', null);
   }
 }
 

@@ -41,7 +41,7 @@ const FIELD_OWNERS: Readonly<Record<Exclude<keyof Diary, 'settings'>, DataOwner>
  * The settings that belong to a portfolio, besides the flags of migrations. The other settings are the same for all
  * portfolios.
  */
-export const OWN = [
+export const PORTFOLIO_SETTINGS = [
   'portfolioName',
   'setup',
   'useCats',
@@ -65,7 +65,7 @@ export const CURRENT_RATE_SETTINGS = Object.keys({
 
 const OWNER_BY_FIELD = new Map<string, DataOwner>(Object.entries(FIELD_OWNERS));
 const OWNER_BY_SETTING = new Map<string, DataOwner>([
-  ...[...OWN, ...MIGRATION_FLAGS].map((key) => [key, 'portfolio'] as const),
+  ...[...PORTFOLIO_SETTINGS, ...MIGRATION_FLAGS].map((key) => [key, 'portfolio'] as const),
   ...CURRENT_RATE_SETTINGS.map((key) => [key, 'now'] as const),
 ]);
 

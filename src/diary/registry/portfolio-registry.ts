@@ -3,7 +3,7 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { DEFAULT_PORTFOLIO_ID } from '../../foundation/storage/diary-port';
 import { store } from '../../foundation/store';
-import { get } from '../opening/open-diary';
+import { getOpenDiary } from '../opening/open-diary';
 import { deletePortfolioFile, deletePortfolioFileDespiteFullStorage, readClosedPortfolio } from './portfolio-files';
 import { isCombinedPortfolio, isLinkedPortfolio } from './portfolio-kind';
 import type { Diary, EpochMilliseconds } from '../types';
@@ -54,7 +54,7 @@ const REGISTRY_RETRY_MS = 10_000;
  * The id of the open portfolio. While `db:rebuilt` announces that another portfolio has been opened, this is still the
  * id of the previous one. `getOpenPortfolioId` always returns the id that belongs to the open diary.
  */
-export function current(): string {
+export function getCurrentPortfolioId(): string {
   return openPortfolioId;
 }
 
@@ -65,7 +65,7 @@ export function setCurrentPortfolioIdInMemory(id: string): void {
 /**
  * Writes the id of the open portfolio into its document, so that every saved file tells to which portfolio it belongs.
  */
-export function stamp(doc: Diary): void {
+export function writePortfolioId(doc: Diary): void {
   doc.pfId = openPortfolioId;
 }
 
@@ -91,8 +91,12 @@ export function createPortfolioEntry(id: string, doc: Diary | null): PortfolioEn
 }
 
 /** The registry. If none is stored, it contains only the open portfolio. */
-export function registry(): PortfolioRegistry {
-  return (cachedRegistry ??= { v: 1, current: openPortfolioId, list: [createPortfolioEntry(openPortfolioId, get())] });
+export function getPortfolioRegistry(): PortfolioRegistry {
+  return (cachedRegistry ??= {
+    v: 1,
+    current: openPortfolioId,
+    list: [createPortfolioEntry(openPortfolioId, getOpenDiary())],
+  });
 }
 
 /**
@@ -101,7 +105,7 @@ export function registry(): PortfolioRegistry {
  */
 function addEntriesFromStoredRegistry(): void {
   if (registryMissingSince === null) return;
-  const { list: entries, gone: deletedIds = [] } = registry();
+  const { list: entries, gone: deletedIds = [] } = getPortfolioRegistry();
   const there = readRegistry()?.list ?? [];
   entries.push(...there.filter(({ id }) => !deletedIds.includes(id) && !entries.some((one) => one.id === id)));
   if (there.length > 0 || performance.now() - registryMissingSince > REGISTRY_RETRY_MS) registryMissingSince = null;
@@ -109,7 +113,7 @@ function addEntriesFromStoredRegistry(): void {
 
 export function writeRegistry(): boolean {
   addEntriesFromStoredRegistry();
-  const written = registry();
+  const written = getPortfolioRegistry();
   written.current = openPortfolioId;
   return store.saveAux(REGISTRY_FILE, written);
 }
@@ -120,19 +124,19 @@ export function deleteStoredRegistry(): void {
   store.clearAux(REGISTRY_FILE);
 }
 
-export function entry(id: string): PortfolioEntry | null {
-  return registry().list.find((one) => one.id === id) ?? null;
+export function findPortfolioEntry(id: string): PortfolioEntry | null {
+  return getPortfolioRegistry().list.find((one) => one.id === id) ?? null;
 }
 
 /** Creates an unused portfolio id from the current time. */
-export function createPortfolioId(isTaken = (id: string): boolean => entry(id) !== null): string {
+export function createPortfolioId(isTaken = (id: string): boolean => findPortfolioEntry(id) !== null): string {
   let moment = Date.now();
   while (isTaken(`p${moment.toString(36)}`)) moment++;
   return `p${moment.toString(36)}`;
 }
 
 /** The number of portfolios. 1 if no registry has been read or created yet. */
-export function count(): number {
+export function countPortfolios(): number {
   return cachedRegistry?.list.length ?? 1;
 }
 
@@ -153,10 +157,10 @@ function updateOpenPortfolioEntry(portfolioEntry: PortfolioEntry, doc: Diary): v
 }
 
 /** The entries of all portfolios. The entry of the open portfolio is brought up to date first. */
-export function list(): PortfolioEntry[] {
+export function listPortfolios(): PortfolioEntry[] {
   addEntriesFromStoredRegistry();
-  const { list: entries } = registry();
-  const doc = get();
+  const { list: entries } = getPortfolioRegistry();
+  const doc = getOpenDiary();
   const open = entries.find(({ id }) => id === openPortfolioId);
   if (open && doc) updateOpenPortfolioEntry(open, doc);
   return [...entries];
@@ -167,11 +171,11 @@ export function list(): PortfolioEntry[] {
  * the registry doesn't know stay.
  */
 export function deleteFilesOfDeletedPortfolios(): void {
-  const { gone: deletedIds, list: entries } = registry();
+  const { gone: deletedIds, list: entries } = getPortfolioRegistry();
   if (!deletedIds) return;
   for (const id of deletedIds)
     if (id !== openPortfolioId && !entries.some((one) => one.id === id)) deletePortfolioFile(id);
-  delete registry().gone;
+  delete getPortfolioRegistry().gone;
   writeRegistry();
 }
 
@@ -180,7 +184,7 @@ export function deleteFilesOfDeletedPortfolios(): void {
  * if the deletion failed; the registry then still lists them.
  */
 export function deletePortfolios(ids: readonly string[]): boolean {
-  const before = registry();
+  const before = getPortfolioRegistry();
   cachedRegistry = {
     ...before,
     list: before.list.filter(({ id }) => !ids.includes(id)),

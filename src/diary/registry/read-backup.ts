@@ -3,7 +3,7 @@
  * checked.
  */
 import { T } from '../../foundation/i18n';
-import { entry, DEFAULT_PORTFOLIO_ID, createPortfolioId } from './portfolio-registry';
+import { findPortfolioEntry, DEFAULT_PORTFOLIO_ID, createPortfolioId } from './portfolio-registry';
 import type { Diary } from '../types';
 import type { SliceableWork } from '../../foundation/time/time-slicing';
 import { isRecord } from '../../foundation/type-guards';
@@ -74,7 +74,9 @@ export function* readBackup(
   const taken = new Set(found.keys());
   const renamed = new Map<string, string>();
   for (const [wanted, one] of found) {
-    one.id = SAFE_ID.test(wanted) ? wanted : createPortfolioId((id) => taken.has(id) || entry(id) !== null);
+    one.id = SAFE_ID.test(wanted)
+      ? wanted
+      : createPortfolioId((id) => taken.has(id) || findPortfolioEntry(id) !== null);
     one.db.settings = isRecord(one.db.settings) ? one.db.settings : ({} as Diary['settings']);
     taken.add(one.id);
     renamed.set(wanted, one.id);

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { DiaryIndex } from '../document/diary-index';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
-import { hhmm } from '../document/moments';
-import { deleteStake, storeStake, stake as seen, summarizeAssetStakes, createRewardOperations } from './stakes';
+import { formatTimeOfDay } from '../document/moments';
+import { deleteStake, storeStake, findStakeById as seen, summarizeAssetStakes, createRewardOperations } from './stakes';
 import { listStakeChanges, listStakeEnds } from './journal';
 import type { Stake } from '../types';
 
@@ -147,7 +147,7 @@ describe('the journal of stakes', () => {
       { t: 0, d: '2024-03-11', ch: [['qty', 1000, 1500]], fix: true },
     ];
     expect(listStakeChanges(createDiary({ stakes: [stake({ log })] }))).toMatchObject([
-      { id: 'stkchg-s-0', time: hhmm(NOW), auto: true, fix: false },
+      { id: 'stkchg-s-0', time: formatTimeOfDay(NOW), auto: true, fix: false },
       { id: 'stkchg-s-2', time: null, auto: false, fix: true, ex: null },
     ]);
   });

@@ -2,11 +2,11 @@
  * Creates the entries about staking that the journal shows among the operations: the end of a stake, and changes of its
  * terms.
  */
-import { hhmm, momentOf } from '../document/moments';
+import { formatTimeOfDay, getMomentAtTimeOfDay } from '../document/moments';
 import { convertStakeToCurrentUnits, type StakingContext, listStakesOfKnownAssets } from './stake-splits';
 import { calculateStakePlan } from './plan';
 import type { Day, Diary, EpochMilliseconds, Stake, StakeChange, StakePlan } from '../types';
-import { isoDate } from '../../foundation/time/days';
+import { formatIsoDay } from '../../foundation/time/days';
 
 /** The end of a stake, which the journal shows among the operations. The ledger doesn't use it. */
 export interface StakeEndRecord {
@@ -75,7 +75,7 @@ function getEndMoment(stake: Stake, early: boolean, now: EpochMilliseconds): Epo
 }
 
 export function listStakeEnds({ doc, splits }: StakingContext, now: EpochMilliseconds): StakeEndRecord[] {
-  const today = isoDate(new Date(now));
+  const today = formatIsoDay(new Date(now));
   const ends: StakeEndRecord[] = [];
   for (const stake of listStakesOfKnownAssets(doc)) {
     const plan = calculateStakePlan(convertStakeToCurrentUnits(stake, splits), today);
@@ -83,12 +83,12 @@ export function listStakeEnds({ doc, splits }: StakingContext, now: EpochMillise
     if (!d) continue;
     const since = splits.getStakeRatioSince(stake, d);
     const early = isEndedEarly(stake, plan);
-    const time = hhmm(getEndMoment(stake, early, now));
+    const time = formatTimeOfDay(getEndMoment(stake, early, now));
     ends.push({
       id: `stkend-${stake.id}`,
       type: 'stake-end',
       d,
-      t: momentOf(d, time),
+      t: getMomentAtTimeOfDay(d, time),
       time,
       asset: stake.asset,
       qty: plan.principal / since,
@@ -119,7 +119,7 @@ export function listStakeChanges(doc: Diary): StakeChangeRecord[] {
               type: 'stake-change',
               d: entry.d,
               t: entry.t,
-              time: entry.t ? hhmm(entry.t) : null,
+              time: entry.t ? formatTimeOfDay(entry.t) : null,
               asset: stake.asset,
               stake: stake.id,
               ch: entry.ch,

@@ -1,7 +1,7 @@
 /** Calculates the payouts of a stake up to a day, the next payout, and whether the stake is locked or has ended. */
-import { type PayoutTerms, getPayoutDay, countPayoutsPerYear, stakeAprAt } from './schedule';
+import { type PayoutTerms, getPayoutDay, countPayoutsPerYear, getStakeAprOnDay } from './schedule';
 import type { Day, Stake, StakePlan, StakeVersion } from '../types';
-import { addDays, diffDays } from '../../foundation/time/days';
+import { addDays, countDaysBetween } from '../../foundation/time/days';
 
 /** The most payouts of one stake, which is enough for daily payouts over more than a century. */
 const MAX_PAYOUTS = 40_000;
@@ -52,10 +52,10 @@ function payPeriod(run: PlanRun, terms: Terms, fromDay: Day, endDay: Day | null)
   for (let k = 1; ; k++) {
     if (run.stepsLeft-- <= 0) return;
     const day = getPayoutDay(terms, fromDay, k);
-    const reward = run.earningUnits * (stakeAprAt(run.stake, last) / 100 / countPayoutsPerYear(terms));
+    const reward = run.earningUnits * (getStakeAprOnDay(run.stake, last) / 100 / countPayoutsPerYear(terms));
     if (endDay && day > endDay) {
-      const whole = diffDays(last, day);
-      const part = last < endDay ? diffDays(last, endDay) / (whole || 1) : 0;
+      const whole = countDaysBetween(last, day);
+      const part = last < endDay ? countDaysBetween(last, endDay) / (whole || 1) : 0;
       if (part > MIN_PERIOD_PART) addPayout(run, terms, { d: endDay, q: reward * part, part });
       return;
     }
@@ -115,7 +115,7 @@ interface Cycle {
 function getCycleOn(day: Day, version: StakeVersion, cycle: Cycle): Cycle {
   const term = getTermDays(version.term);
   if (!term) return { ...cycle, from: day };
-  const renewals = version.autoRenew ? Math.max(0, Math.floor(diffDays(cycle.from, day) / term)) : 0;
+  const renewals = version.autoRenew ? Math.max(0, Math.floor(countDaysBetween(cycle.from, day) / term)) : 0;
   return { from: addDays(cycle.from, term * renewals), count: cycle.count + renewals };
 }
 

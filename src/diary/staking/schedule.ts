@@ -2,7 +2,7 @@
 import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day, Stake, StakeVersion } from '../types';
 import { addDays, lastOfMonth } from '../../foundation/time/days';
-import { pad } from '../../foundation/helpers';
+import { padToTwoDigits } from '../../foundation/helpers';
 
 /** The payout intervals by code. An unknown code counts as monthly. */
 export const STAKE_PAYOUTS = {
@@ -14,13 +14,13 @@ export const STAKE_PAYOUTS = {
 } as const;
 
 /** The fields of a stake that make up a version of its terms. */
-export const STAKE_VKEYS = ['qty', 'payout', 'every', 'compound', 'term', 'autoRenew'] as const;
+export const STAKE_VERSION_FIELDS = ['qty', 'payout', 'every', 'compound', 'term', 'autoRenew'] as const;
 
 /** The terms that decide how often a stake pays. They are stored in a stake and in each version of its terms. */
 export type PayoutTerms = Pick<Stake | StakeVersion, 'payout' | 'every'>;
 
 /** The current terms of a stake, as a version that applies from a day on. */
-export function stakeSnap(stake: Stake, day: Day): StakeVersion {
+export function createStakeVersion(stake: Stake, day: Day): StakeVersion {
   return {
     d: day,
     qty: stake.qty ?? null,
@@ -33,15 +33,15 @@ export function stakeSnap(stake: Stake, day: Day): StakeVersion {
 }
 
 /** The days between the payouts of a custom interval: a whole number, at least 1. */
-export function stakeEvery(terms: { every?: number | null }): number {
+export function getPayoutIntervalDays(terms: { every?: number | null }): number {
   return Math.max(1, Math.round(Number(terms.every) || 1));
 }
 
 /** Returns the same day of the month a number of months later, or the last day of a shorter month. */
-export function addMonthsIso(day: Day, months: number): Day {
+export function addMonthsToDay(day: Day, months: number): Day {
   const count = Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1 + months;
   const year = Math.floor(count / 12);
-  const month = `${String(year).padStart(4, '0')}-${pad(count - year * 12 + 1)}`;
+  const month = `${String(year).padStart(4, '0')}-${padToTwoDigits(count - year * 12 + 1)}`;
   const last = lastOfMonth(month);
   const same = month + day.slice(7, 10);
   return same < last ? same : last;
@@ -58,11 +58,11 @@ export function getPayoutDay(terms: PayoutTerms, startDay: Day, payoutNumber: nu
     case 'W':
       return addDays(startDay, 7 * payoutNumber);
     case 'N':
-      return addDays(startDay, stakeEvery(terms) * payoutNumber);
+      return addDays(startDay, getPayoutIntervalDays(terms) * payoutNumber);
     case 'Y':
-      return addMonthsIso(startDay, 12 * payoutNumber);
+      return addMonthsToDay(startDay, 12 * payoutNumber);
     default:
-      return addMonthsIso(startDay, payoutNumber);
+      return addMonthsToDay(startDay, payoutNumber);
   }
 }
 
@@ -73,7 +73,7 @@ export function countPayoutsPerYear(terms: PayoutTerms): number {
     case 'W':
       return 365 / 7;
     case 'N':
-      return 365 / stakeEvery(terms);
+      return 365 / getPayoutIntervalDays(terms);
     case 'Y':
       return 1;
     default:
@@ -82,14 +82,14 @@ export function countPayoutsPerYear(terms: PayoutTerms): number {
 }
 
 /** The yearly rate on a day, in per cent. */
-export function stakeAprAt(stake: Stake, day: Day): number {
+export function getStakeAprOnDay(stake: Stake, day: Day): number {
   const rates = stake.rates ?? [];
   const inForce = rates[Math.max(0, findLastIndexUpTo(rates, day))];
   return Number(inForce ? inForce.apr : stake.apr) || 0;
 }
 
 /** The effective annual yield (APY), as a fraction. Without compounding it is the same as the yearly rate. */
-export function stakeApy(stake: Stake): number {
+export function getStakeApy(stake: Stake): number {
   const rate = (Number(stake.apr) || 0) / 100;
   if (!stake.compound) return rate;
   const n = countPayoutsPerYear(stake);

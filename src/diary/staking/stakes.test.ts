@@ -1,6 +1,6 @@
 import { assert, constantFrom, boolean, integer, option, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { addMonthsIso, stakeApy, stakeSnap } from './schedule';
+import { addMonthsToDay, getStakeApy, createStakeVersion } from './schedule';
 import { calculateStakePlan } from './plan';
 import type { Stake } from '../types';
 import { addDays } from '../../foundation/time/days';
@@ -112,8 +112,8 @@ describe('the status of a stake', () => {
   });
 
   it('compound interest gives a higher annual yield', () => {
-    expect(stakeApy(stake({}))).toBeCloseTo(0.12, 12);
-    expect(stakeApy(stake({ compound: true }))).toBeCloseTo(0.126825, 6);
+    expect(getStakeApy(stake({}))).toBeCloseTo(0.12, 12);
+    expect(getStakeApy(stake({ compound: true }))).toBeCloseTo(0.126825, 6);
   });
 });
 
@@ -130,7 +130,10 @@ describe('terms that change on 15 March, with a reward of one unit a day', () =>
   ])('%s', (_, before, after, end, earned) => {
     const daily = { payout: 'D', apr: 36.5 };
     const now = stake({ ...daily, ...after });
-    now.vers = [stakeSnap(stake({ ...daily, ...before }), '2024-01-01'), stakeSnap(now, '2024-03-15')];
+    now.vers = [
+      createStakeVersion(stake({ ...daily, ...before }), '2024-01-01'),
+      createStakeVersion(now, '2024-03-15'),
+    ];
     const plan = calculateStakePlan(now, '2024-12-31');
     expect([plan.status, plan.termEnd, plan.pays.at(-1)?.d]).toEqual(['ended', end, end]);
     expect(plan.earned).toBeCloseTo(earned, 9);
@@ -138,7 +141,7 @@ describe('terms that change on 15 March, with a reward of one unit a day', () =>
 
   it('a larger deposit does not change the days of renewal', () => {
     const now = stake({ ...RENEWING, qty: 2000 });
-    now.vers = [stakeSnap(stake(RENEWING), '2024-01-01'), stakeSnap(now, '2024-03-15')];
+    now.vers = [createStakeVersion(stake(RENEWING), '2024-01-01'), createStakeVersion(now, '2024-03-15')];
     expect(calculateStakePlan(now, '2024-04-05')).toMatchObject({ status: 'locked', lockEnd: '2024-04-30', cycles: 4 });
   });
 });
@@ -170,7 +173,7 @@ it('a plan that is computed later only adds payouts, and never changes past ones
 });
 
 it('months can be added and subtracted across the ends of years', () => {
-  expect([-1, 1, 13, -14].map((n) => addMonthsIso('2024-01-31', n))).toEqual([
+  expect([-1, 1, 13, -14].map((n) => addMonthsToDay('2024-01-31', n))).toEqual([
     '2023-12-31',
     '2024-02-29',
     '2025-02-28',

@@ -10,16 +10,16 @@ import {
 } from './stake-splits';
 import { calculateStakePlan } from './plan';
 import type { Day, Diary, EpochMilliseconds, Operation, Stake } from '../types';
-import { uid } from '../../foundation/helpers';
-import { addDays, dayStartMs } from '../../foundation/time/days';
+import { createUniqueId } from '../../foundation/helpers';
+import { addDays, getStartOfDay } from '../../foundation/time/days';
 
 /** The stakes of the diary, or of one asset, in current units. */
-export function stakes({ doc, splits }: StakingContext, asset?: string | null): Stake[] {
+export function listStakes({ doc, splits }: StakingContext, asset?: string | null): Stake[] {
   const wanted = asset ? doc.stakes.filter((stake) => stake.asset === asset) : doc.stakes;
   return wanted.map((one) => convertStakeToCurrentUnits(one, splits));
 }
 
-export function stake({ doc, splits }: StakingContext, id: string): Stake | null {
+export function findStakeById({ doc, splits }: StakingContext, id: string): Stake | null {
   const stored = doc.stakes.find((one) => one.id === id);
   return stored ? convertStakeToCurrentUnits(stored, splits) : null;
 }
@@ -44,7 +44,7 @@ export function createRewardOperations({ doc, splits }: StakingContext, untilDay
       .map((pay): Operation => ({
         id: `stk-${stake.id}-${pay.n}`,
         d: pay.d,
-        t: dayStartMs(pay.d) + 1,
+        t: getStartOfDay(pay.d) + 1,
         type: 'income',
         asset: stake.asset,
         // A split on the same day applies after the rewards.
@@ -69,7 +69,7 @@ export function summarizeAssetStakes(
   today: Day,
 ): { q: number; locked: number; n: number } {
   const sum = { q: 0, locked: 0, n: 0 };
-  for (const one of stakes(context, assetId)) {
+  for (const one of listStakes(context, assetId)) {
     const plan = calculateStakePlan(one, today);
     if (plan.status === 'ended') continue;
     sum.q += plan.principal;
@@ -87,7 +87,7 @@ export function storeStake(
   stake: Stake | Omit<Stake, 'id'>,
   now: EpochMilliseconds,
 ): Stake {
-  const one = 'id' in stake && stake.id ? stake : Object.assign(stake, { id: uid(), createdAt: now });
+  const one = 'id' in stake && stake.id ? stake : Object.assign(stake, { id: createUniqueId(), createdAt: now });
   const at = doc.stakes.findIndex(({ id }) => id === one.id);
   doc.stakes.splice(at < 0 ? doc.stakes.length : at, 1, convertStakeToStoredUnits(one, splits));
   return one;

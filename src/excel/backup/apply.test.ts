@@ -7,7 +7,7 @@ import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { setCachedRegistry } from '../../diary/registry/portfolio-registry';
 import { i18n, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 import { applyBackup } from './apply';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
@@ -103,7 +103,7 @@ describe('a backup file of one portfolio', () => {
 it('a restore finishes only after the translations of the backup’s language are loaded', async () => {
   i18n.add('en', { 'Данные восстановлены': 'Data restored' });
   i18n.readFile = async () => {
-    await pause(20);
+    await sleep(20);
     return { [i18n.hash('Data restored')]: 'Dane przywrócone' };
   };
   const db = createDiary();

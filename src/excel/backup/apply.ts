@@ -1,12 +1,12 @@
 /** Replaces the diary with a backup, which comes from a file or from the account's copy on the server. */
 import { resetSignedOutAccountSyncState } from '../../account/client/account-record';
 import { app } from '../../app/app';
-import { hasCurrentClosingRules, withoutClosingRulesVersion } from '../../diary/days/merge-day-records';
+import { hasCurrentClosingRules, removeClosingRulesVersion } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
 import { engine } from '../../diary/engine';
-import { introduceThemesNewToDiary } from '../../app/appearance/new-themes';
+import { introduceNewThemes } from '../../app/appearance/new-themes';
 import { pf } from '../../app/pf';
-import { runWhenLeaderOrTimeout } from '../../diary/portfolios/switch-portfolio';
+import { runWhenTabBecomesLeader } from '../../diary/portfolios/switch-portfolio';
 import type { DiaryBackup } from '../../diary/registry/read-backup';
 import type { DayRecord, Diary } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
@@ -57,7 +57,7 @@ function selectRestoredPortfolios({ db, others }: ValidatedBackup, cloud: boolea
  */
 function markDaysForRecheck({ db, others }: ValidatedBackup, hasRulesVersion: boolean): void {
   const markForRecheck = (day: DayRecord): DayRecord =>
-    hasRulesVersion && hasCurrentClosingRules(day) ? day : withoutClosingRulesVersion(day);
+    hasRulesVersion && hasCurrentClosingRules(day) ? day : removeClosingRulesVersion(day);
   for (const doc of [db, ...others.map((one) => one.db)]) updateDayRecords(doc?.days ?? [], markForRecheck);
 }
 
@@ -74,7 +74,7 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
 
 /** Adds settings that older backups lack or store in another place. */
 function addMissingSettings(): void {
-  introduceThemesNewToDiary();
+  introduceNewThemes();
   app.quoteList();
   app.syncSources();
 }
@@ -101,7 +101,7 @@ export async function applyBackup(
   backupData: unknown,
   { guard = () => true, cloud = false, live = false, checked }: ApplyBackupOptions = {},
 ): Promise<boolean> {
-  if (!store.leads()) await new Promise<void>(runWhenLeaderOrTimeout);
+  if (!store.leads()) await new Promise<void>(runWhenTabBecomesLeader);
   if (!guard()) return false;
   const backup = checked ?? validateBackup(backupData);
   // A backup received in the background is refused if one of its portfolios is damaged. If this device has no copy of

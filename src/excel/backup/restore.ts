@@ -11,12 +11,12 @@ import { parseJsonInSteps } from './parse-json-in-steps';
 import { notifyBackupOutcome } from './notify-outcome';
 import { runInTimeSlices } from '../../foundation/time/time-slicing';
 import { waitForPaint } from '../../foundation/time/waiting';
-import { loading } from '../../foundation/ui/loading-overlay';
+import { setLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { getErrorMessage } from '../../foundation/helpers';
-import { isoDate } from '../../foundation/time/days';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatIsoDay } from '../../foundation/time/days';
+import { formatDate } from '../../foundation/time/date-text';
 import { isRecord } from '../../foundation/type-guards';
 
 /**
@@ -35,7 +35,7 @@ async function parseBackupFile(bytes: Uint8Array): Promise<unknown> {
 function formatBackupDate(backupData: unknown): string {
   const at = isRecord(backupData) ? backupData['exportedAt'] : null;
   const moment = typeof at === 'string' && /^\d{4}-/.test(at) ? Date.parse(at) : NaN;
-  return Number.isNaN(moment) ? '—' : fmtDate(isoDate(new Date(moment)));
+  return Number.isNaN(moment) ? '—' : formatDate(formatIsoDay(new Date(moment)));
 }
 
 /**
@@ -80,12 +80,12 @@ async function confirmRestore(backupData: unknown, backup: ValidatedBackup): Pro
 
 /** Shows the loading screen while the work runs, because a backup of many portfolios takes seconds. */
 async function runWithLoadingScreen<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
-  loading(true, text);
+  setLoadingOverlay(true, text);
   try {
     await waitForPaint();
     return await work();
   } finally {
-    loading(false);
+    setLoadingOverlay(false);
   }
 }
 

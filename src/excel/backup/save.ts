@@ -1,8 +1,8 @@
-import { backupObject, listPortfoliosMissingInBackup } from '../../account/cloud/backup-object';
+import { createBackup, listPortfoliosMissingInBackup } from '../../account/cloud/backup-object';
 import type { BackupObject } from '../../account/merge/backup-data';
-import { updateStatus } from '../../app/frame/status';
-import { rerender } from '../../app/pages/navigation';
-import { save } from '../../app/save';
+import { updateQuoteStatus } from '../../app/frame/status';
+import { redrawCurrentPage } from '../../app/pages/navigation';
+import { saveDiaryLater } from '../../app/save';
 import { state } from '../../app/state';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { i18n, T } from '../../foundation/i18n';
@@ -12,12 +12,12 @@ import { notifyBackupOutcome } from './notify-outcome';
 import { toast } from '../../foundation/ui/toasts';
 import { getErrorMessage } from '../../foundation/helpers';
 import { utf8Encode } from '../../foundation/bytes';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 function createBackupFileName(): string {
   // Not translated: the file name is Russian or English.
   const label = i18n.base() === 'ru' ? 'копия' : 'backup';
-  return `Jovimar-${label}-${dayNow()}.json`;
+  return `Jovimar-${label}-${getToday()}.json`;
 }
 
 /**
@@ -28,9 +28,9 @@ function findInvalidPortfolios({ db, portfolios = [] }: BackupObject): { name: s
 }
 
 /** Saves all portfolios with their history and settings as one file. */
-export async function backup(): Promise<void> {
+export async function saveBackupFile(): Promise<void> {
   try {
-    const backupData = backupObject();
+    const backupData = createBackup();
     const omittedPortfolios = [...listPortfoliosMissingInBackup(backupData), ...findInvalidPortfolios(backupData)];
     // After a restore, the app shows the moment of this backup and not that of the previous one.
     backupData.db.lastBackup = Date.now();
@@ -41,12 +41,12 @@ export async function backup(): Promise<void> {
     );
     if (!ok) return;
     requireOpenDiary().lastBackup = Date.now();
-    save();
+    saveDiaryLater();
     notifyBackupOutcome(omittedPortfolios, T('Резервная копия сохранена'), (n) =>
       T('Копия сохранена не полностью. Не удалось прочитать портфели: {n}', { n }),
     );
-    updateStatus();
-    if (state.view === 'settings') rerender();
+    updateQuoteStatus();
+    if (state.view === 'settings') redrawCurrentPage();
   } catch (error) {
     toast(getErrorMessage(error), 'err');
   }

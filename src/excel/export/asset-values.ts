@@ -1,7 +1,7 @@
 /** The sheet with each asset's value and the gains and losses from price changes, grouped by category. */
 import type { Asset, DayView } from '../../diary/types';
 import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
-import { ref } from '../write/references';
+import { formatCellReference } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { DayTable } from './day-table';
 import { type ExportedHoldings, getQuantityColumn } from './quantities';
@@ -28,7 +28,7 @@ function writeAssetColumns(
 ): void {
   const getHolding = (day: DayView | undefined) => day?.a?.[id];
   const product = (row: number): string =>
-    `${SHEET_NAMES.quantities}!${ref(row, quantityColumn)}*${SHEET_NAMES.quantities}!${ref(row, quantityColumn + 1)}`;
+    `${SHEET_NAMES.quantities}!${formatCellReference(row, quantityColumn)}*${SHEET_NAMES.quantities}!${formatCellReference(row, quantityColumn + 1)}`;
   const values = table.days.map(getHolding).map((held) => held && held.q * held.p);
   /** Returns the price on `day` in the units of the earlier day: after a 2:1 split, the price of two shares. */
   const getComparablePrice = (day: DayView, before: DayView): number =>

@@ -3,7 +3,7 @@ import type { DayView } from '../../diary/types';
 import { isoToExcelSerial } from '../../foundation/time/days';
 import { FIRST_DAY_ROW, SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import type { WorkbookChart } from '../write/chart';
-import { quoteSheet, ref } from '../write/references';
+import { quoteSheetName, formatCellReference } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { ensureHexColor } from '../write/xml';
 import { getCategoryValueColumn, getDayCategoryValue } from './categories';
@@ -24,7 +24,7 @@ function createMonthlyPnlChart(period: ExportPeriod): Pick<WorkbookChart, 'title
   const months = calculateMonthlyResults(period);
   const from = getFirstRowOfMonthlyResults(period);
   const range = (at: number): string =>
-    `${quoteSheet(SHEET_NAMES.results)}!${ref(from, at, true, true)}:${ref(from + months.length - 1, at, true, true)}`;
+    `${quoteSheetName(SHEET_NAMES.results)}!${formatCellReference(from, at, true, true)}:${formatCellReference(from + months.length - 1, at, true, true)}`;
   return {
     title: 'Доход по месяцам, $',
     bars: true,
@@ -46,7 +46,7 @@ export function writeChartsSheet(workbook: Workbook, period: ExportPeriod): void
   const { rows, first, last, categories, getCategoryColor } = period;
   const sheet = workbook.sheet(SHEET_NAMES.charts);
   const range = (name: string, at: number, of: (day: DayView) => number | null | undefined) => ({
-    ref: `${quoteSheet(name)}!${ref(FIRST_DAY_ROW, at, true, true)}:${ref(FIRST_DAY_ROW + rows.length - 1, at, true, true)}`,
+    ref: `${quoteSheetName(name)}!${formatCellReference(FIRST_DAY_ROW, at, true, true)}:${formatCellReference(FIRST_DAY_ROW + rows.length - 1, at, true, true)}`,
     vals: rows.map(of),
   });
   const days = range(SHEET_NAMES.totals, TOTALS_COLUMNS.dates, getDaySerial);

@@ -3,7 +3,7 @@ import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { isoToExcelSerial } from '../../foundation/time/days';
 import { FIRST_DAY_ROW, HEADER_ROW, TITLE_ROW, SHEET_LABELS } from '../monthly/layout';
-import { ref } from '../write/references';
+import { formatCellReference } from '../write/references';
 import type { ExportedSheet } from '../write/sheet';
 import type { CellStyle } from '../write/styles';
 import {
@@ -72,7 +72,7 @@ class Column {
 
   #range(skippedRows: number, hasFixedRows: boolean): string {
     const last = FIRST_DAY_ROW + this.figures.length - 1;
-    return `${ref(FIRST_DAY_ROW + skippedRows, this.at, hasFixedRows)}:${ref(last, this.at, hasFixedRows)}`;
+    return `${formatCellReference(FIRST_DAY_ROW + skippedRows, this.at, hasFixedRows)}:${formatCellReference(last, this.at, hasFixedRows)}`;
   }
 }
 

@@ -1,10 +1,14 @@
 /** The data of a workbook: the diary's figures for one period, which don't change while the workbook is written. */
 import { getTotalInRublesAndBitcoin } from '../../diary/rates/day-in-currency';
-import { allViews, rangeViews } from '../../diary/days/find-views';
+import { listDayViewsWithToday, listDayViewsInRange } from '../../diary/days/find-views';
 import type { ComputedDiary } from '../../diary/document/computed-diary';
-import { catColor } from '../../diary/document/categories';
-import { allocation, type AllocationRow } from '../../diary/figures/structure';
-import { allocAt, getUnitChangeByOperation, getQuantitySetByCorrection } from '../../diary/ledger/ledger';
+import { getCategoryColor } from '../../diary/document/categories';
+import { compareAllocationWithPlan, type AllocationRow } from '../../diary/figures/structure';
+import {
+  getCategoryHoldingsOnDay,
+  getUnitChangeByOperation,
+  getQuantitySetByCorrection,
+} from '../../diary/ledger/ledger';
 import type { Allocation, Asset, Day, DayView, LiveView, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 
@@ -71,21 +75,21 @@ export function createExportPeriod(
   to?: Day | null,
   live?: LiveView | null,
 ): ExportPeriod {
-  const views = rangeViews(computed, from, to, live);
+  const views = listDayViewsInRange(computed, from, to, live);
   const [first, last] = [views[0], views.at(-1)];
   if (!first || !last) throw new Error(T('Нет данных за выбранный период'));
-  const opening = allViews(computed).findLast(({ d }) => d < first.d);
+  const opening = listDayViewsWithToday(computed).findLast(({ d }) => d < first.d);
   const rows = opening ? [opening, ...views] : views;
   return {
     rows,
     first,
     last,
     categories: listCategoriesWithValue(computed, rows),
-    plan: allocation(computed, last).rows,
+    plan: compareAllocationWithPlan(computed, last).rows,
     // The operations include those of days that aren't closed yet.
     ...collectOperations(computed, from, to),
-    getCategoryColor: (category) => catColor(computed.doc, category),
-    getAllocationAt: (day) => allocAt(computed, day),
+    getCategoryColor: (category) => getCategoryColor(computed.doc, category),
+    getAllocationAt: (day) => getCategoryHoldingsOnDay(computed, day),
     unitsBetween: (id, from, to) => computed.index.splits.getRatioBetween(id, from, to),
   };
 }

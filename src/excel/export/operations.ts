@@ -1,6 +1,6 @@
-import { opTime } from '../../diary/document/moments';
-import { OP_TYPES } from '../../diary/ledger/operations';
-import { feeUsd } from '../../diary/ledger/trade-totals';
+import { getOperationTime } from '../../diary/document/moments';
+import { OPERATION_TYPE_NAMES } from '../../diary/ledger/operations';
+import { getFeeInDollars } from '../../diary/ledger/trade-totals';
 import type { Operation } from '../../diary/types';
 import { isoToExcelSerial } from '../../foundation/time/days';
 import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
@@ -82,8 +82,13 @@ function createColumns(
   // Not translated: column headers, Russian in every language.
   return [
     [SHEET_LABELS.date, 12, DATE_STYLE, ({ d }) => isoToExcelSerial(d)],
-    ['Время', 8, CENTERED_STYLE, opTime],
-    ['Операция', 16, TEXT_STYLE, ({ type }) => (Object.hasOwn(OP_TYPES, type) ? OP_TYPES[type] : type)],
+    ['Время', 8, CENTERED_STYLE, getOperationTime],
+    [
+      'Операция',
+      16,
+      TEXT_STYLE,
+      ({ type }) => (Object.hasOwn(OPERATION_TYPE_NAMES, type) ? OPERATION_TYPE_NAMES[type] : type),
+    ],
     ['Актив', 12, TEXT_STYLE, (op) => getTicker(op.asset)],
     [
       'Количество',
@@ -93,7 +98,7 @@ function createColumns(
       ({ type }) => type === 'adjust' && createNumberCellStyle(QUANTITY_CHANGE_FORMAT),
     ],
     ['Цена ($)', 12, createNumberCellStyle(PRICE_FORMAT), ({ price }) => Number(price ?? NaN)],
-    ['Комиссия ($)', 15, createNumberCellStyle(DOLLAR_FORMAT), (op) => (op.fee ? feeUsd(op) : null)],
+    ['Комиссия ($)', 15, createNumberCellStyle(DOLLAR_FORMAT), (op) => (op.fee ? getFeeInDollars(op) : null)],
     ['Сумма ($)', 13, createNumberCellStyle(DOLLAR_CHANGE_FORMAT), labels.getAmount],
     ['Источник / назначение', 24, CENTERED_STYLE, getCounterpart],
     ['Биржа', 12, CENTERED_STYLE, ({ ex }) => ex && labels.getExchangeName(ex)],

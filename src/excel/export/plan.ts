@@ -2,7 +2,7 @@
 import type { AllocationRow } from '../../diary/figures/structure';
 import { sum } from '../../foundation/lists';
 import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
-import { ref } from '../write/references';
+import { formatCellReference } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { type ExportPeriod, getDayRubleRate } from './export-period';
 import { formatLongRussianDate, formatRussianNumber } from './russian-format';
@@ -71,7 +71,9 @@ export function writePlannedAllocationSheet(workbook: Workbook, { plan, last }: 
     const fill = line % 2 ? 'F4F7FC' : 'FFFFFF';
     const values = plan.map((category) => of(category, rate));
     const formula =
-      isSummed && plan.length > 0 ? `SUM(${ref(row, FIRST_CATEGORY_COLUMN)}:${ref(row, totalColumn - 1)})` : null;
+      isSummed && plan.length > 0
+        ? `SUM(${formatCellReference(row, FIRST_CATEGORY_COLUMN)}:${formatCellReference(row, totalColumn - 1)})`
+        : null;
     sheet.set(row, LABEL_COLUMN, label, { bold: true, border: true, fill });
     for (const [i, value] of values.entries())
       sheet.set(row, FIRST_CATEGORY_COLUMN + i, value, { ...createNumberCellStyle(fmt), fill });

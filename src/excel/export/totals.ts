@@ -6,8 +6,8 @@ import { getTotalInRublesAndBitcoin } from '../../diary/rates/day-in-currency';
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { FIRST_DAY_ROW, HEADER_ROW, SHEET_NAMES, TITLE_ROW, SHEET_LABELS } from '../monthly/layout';
-import { colToIdx } from '../read/references';
-import { quoteSheet, ref } from '../write/references';
+import { parseColumnLetters } from '../read/references';
+import { quoteSheetName, formatCellReference } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { getCategoryValueColumn, getDayCategoryValue } from './categories';
 import { DayTable, type DailyFigures } from './day-table';
@@ -30,15 +30,15 @@ import {
  * cent.
  */
 export const TOTALS_COLUMNS = {
-  dates: colToIdx('B'),
-  usd: colToIdx('C'),
-  rub: colToIdx('F'),
-  btc: colToIdx('I'),
-  sale: colToIdx('M'),
-  purchase: colToIdx('P'),
-  bitcoin: colToIdx('T'),
+  dates: parseColumnLetters('B'),
+  usd: parseColumnLetters('C'),
+  rub: parseColumnLetters('F'),
+  btc: parseColumnLetters('I'),
+  sale: parseColumnLetters('M'),
+  purchase: parseColumnLetters('P'),
+  bitcoin: parseColumnLetters('T'),
 };
-const SPACER_COLUMNS = ['A', 'L', 'S'].map(colToIdx);
+const SPACER_COLUMNS = ['A', 'L', 'S'].map(parseColumnLetters);
 const CENT = 0.01;
 
 // Not translated: the texts of workbooks are Russian in every language.
@@ -54,7 +54,10 @@ function writeDollarColumns(table: DayTable, { rows, categories }: ExportPeriod)
   const createCategorySumFormula = (row: number, day: DayView): string | null =>
     Math.abs(sum(categories, (name) => getDayCategoryValue(day, name)) - day.usd) <= CENT && day.cats
       ? categories
-          .map((_, place) => `${quoteSheet(SHEET_NAMES.categories)}!${ref(row, getCategoryValueColumn(place))}`)
+          .map(
+            (_, place) =>
+              `${quoteSheetName(SHEET_NAMES.categories)}!${formatCellReference(row, getCategoryValueColumn(place))}`,
+          )
           .join('+')
       : null;
   const [values, incomes, returns] = [

@@ -5,10 +5,10 @@ import { NO_BITCOIN_AND_USDC_PRICES } from '../../diary/rates/market-snapshot';
 import { i18n } from '../../foundation/i18n';
 import { createEdgeCaseDiary, exportTestDiary, readWithExcelJs, CATEGORY_NAMES } from '../fixture';
 import { SHEET_NAMES } from '../monthly/layout';
-import { colToIdx, splitRef } from '../read/references';
+import { parseColumnLetters, parseCellReference } from '../read/references';
 import type { ExportedCell } from '../write/sheet';
 import type { Workbook } from '../write/workbook';
-import { fileName } from './file-name';
+import { getWorkbookFileName } from './file-name';
 import { createExportPeriod } from './export-period';
 
 const whole = exportTestDiary(createEdgeCaseDiary());
@@ -16,7 +16,7 @@ const names = ({ sheets }: Workbook): string[] => sheets.map(({ name }) => name)
 const report = (d: string, usd: number) => ({ d, usd, rub: usd * 90, btc: usd / 1000, cats: { Старая: usd } });
 
 function cell(workbook: Workbook, sheet: keyof typeof SHEET_NAMES, place: string): ExportedCell | undefined {
-  const { r = 0, c = 0 } = splitRef(place) ?? {};
+  const { r = 0, c = 0 } = parseCellReference(place) ?? {};
   return workbook.sheets.find(({ name }) => name === SHEET_NAMES[sheet])?.rows.get(r)?.[c];
 }
 
@@ -88,7 +88,11 @@ describe('the exported workbook of a period', () => {
 
   it('widens a column only when its figures would not fit', () => {
     const { cols } = whole.sheets.find(({ name }) => name === SHEET_NAMES.totals) ?? {};
-    expect(['F', 'G', 'J'].map((column) => cols?.get(colToIdx(column)))).toEqual([13, 10, '-0.00019608 '.length]);
+    expect(['F', 'G', 'J'].map((column) => cols?.get(parseColumnLetters(column)))).toEqual([
+      13,
+      10,
+      '-0.00019608 '.length,
+    ]);
   });
 
   it('has no sheets of assets when the reports have no quantities, and shows no change across missing days', () => {
@@ -187,6 +191,6 @@ describe('the file name of an export', () => {
     ['', '2024-02-29', 'Инвестиции.xlsx'],
   ])('of the period from %s to %s', (from, to, name) => {
     vi.setSystemTime(new Date(2024, 2, 7, 12));
-    expect(fileName(from, to)).toBe(name);
+    expect(getWorkbookFileName(from, to)).toBe(name);
   });
 });

@@ -2,7 +2,7 @@
 import { createAmounts } from '../../diary/document/computed-diary';
 import type { Amounts, Day } from '../../diary/types';
 import { LABEL_PATTERNS, FIRST_DAY_ROW, HEADER_ROW, TITLE_ROW } from '../monthly/layout';
-import { normCat } from '../monthly/names';
+import { normalizeCategoryName } from '../monthly/names';
 import type { ImportedSheet } from '../read/sheet';
 import {
   findFirstDateColumn,
@@ -40,7 +40,9 @@ export function parseCategoryValues(sheet: ImportedSheet): CategoryRow[] | null 
   if (dayColumn < 0) return null;
   // The next table, in rubles, may have no title. It begins at its own column of dates.
   const end = findDateColumns(sheet, FIRST_DAY_ROW).find((column) => column > first) ?? Infinity;
-  const names = new Map(headers.filter(([column]) => column < end).map(([column, text]) => [column, normCat(text)]));
+  const names = new Map(
+    headers.filter(([column]) => column < end).map(([column, text]) => [column, normalizeCategoryName(text)]),
+  );
 
   return findRowsWithDate(sheet, FIRST_DAY_ROW, dayColumn).flatMap(([row, d]) => {
     const cats = createAmounts();

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { readWorkbook } from '../read/workbook';
 import { ImportMemoryBudget } from '../zip/import-budget';
 import { listZipEntries } from '../zip/read';
-import { merge, type MergedImport } from './merge-workbooks';
+import { mergeWorkbooks, type MergedImport } from './merge-workbooks';
 import { type ParsedWorkbook, parseWorkbook } from './workbook';
 
 interface SelectedFile {
@@ -64,5 +64,5 @@ export function importFiles(files: readonly SelectedFile[]): MergedImport & { er
   if (parsed.every(({ summary }) => summary)) {
     throw new Error(T('Это сводные файлы по месяцам, а не дневная динамика. Выберите месячные отчёты.'));
   }
-  return { ...merge(parsed), errors };
+  return { ...mergeWorkbooks(parsed), errors };
 }

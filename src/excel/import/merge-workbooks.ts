@@ -4,8 +4,8 @@
  */
 import type { ImportResult, ReportDay } from '../../diary/opening/import';
 import type { Day } from '../../diary/types';
-import { KNOWN } from '../../forms/asset/known-coins';
-import { monthKey } from '../../foundation/time/days';
+import { KNOWN_COINS } from '../../forms/asset/known-coins';
+import { getYearAndMonth } from '../../foundation/time/days';
 import { OTHER_CATEGORY } from '../monthly/names';
 import type { CategoryRow } from './categories';
 import type { ImportedNote } from './notes';
@@ -44,7 +44,7 @@ class RowsByDay<Row extends { d: Day }> {
   add(workbook: ParsedWorkbook, rows: readonly Row[]): void {
     for (const row of rows) {
       const currentWorkbook = this.#won.get(row.d)?.book ?? workbook;
-      if (currentWorkbook === workbook || monthKey(row.d) === workbook.month)
+      if (currentWorkbook === workbook || getYearAndMonth(row.d) === workbook.month)
         this.#won.set(row.d, { row, book: workbook });
     }
   }
@@ -83,17 +83,17 @@ function mergeDays(workbooks: readonly ParsedWorkbook[]): ReportDay[] {
 
 function createImportedAsset(ticker: string): MergedImport['assets'][number] {
   const unknown = { name: ticker, sym: `${ticker.toUpperCase()}${DOLLAR}`, cat: OTHER_CATEGORY, color: '#7C8DB5' };
-  return { id: ticker, ticker, ...(KNOWN.get(ticker) ?? unknown), kind: ticker === DOLLAR ? 'cash' : 'market' };
+  return { id: ticker, ticker, ...(KNOWN_COINS.get(ticker) ?? unknown), kind: ticker === DOLLAR ? 'cash' : 'market' };
 }
 
 function summarizeFile({ file, month, totals, assets, summary }: ParsedWorkbook): ImportedFileSummary {
   const hasQuantities = Boolean(assets?.rows.length);
   if (summary) return { file, month: null, days: 0, assets: hasQuantities, summary };
-  const days = new Set(totals?.map(({ d }) => d).filter((d) => monthKey(d) === month));
+  const days = new Set(totals?.map(({ d }) => d).filter((d) => getYearAndMonth(d) === month));
   return { file, month, days: days.size, assets: hasQuantities };
 }
 
-export function merge(workbooks: readonly ParsedWorkbook[]): MergedImport {
+export function mergeWorkbooks(workbooks: readonly ParsedWorkbook[]): MergedImport {
   const inOrder = workbooks.toSorted((a, b) => (a.month ?? '').localeCompare(b.month ?? '', 'en'));
   const monthly = inOrder.filter(({ summary }) => !summary);
   const notes = new Map(monthly.flatMap((workbook) => workbook.notes).map((note) => [note.d + note.text, note]));

@@ -5,7 +5,7 @@
 import { createAmounts } from '../../diary/document/computed-diary';
 import type { Amounts } from '../../diary/types';
 import { LABEL_PATTERNS } from '../monthly/layout';
-import { findCategoryByGroupTitle, normCat, normTicker } from '../monthly/names';
+import { findCategoryByGroupTitle, normalizeCategoryName, normalizeTicker } from '../monthly/names';
 import type { ImportedSheet } from '../read/sheet';
 import { findRowWithMatchingText, listHeaderCells, getNumberAt, toCellText } from './find-cells';
 
@@ -32,7 +32,8 @@ export function parsePlannedCategoryWeights(sheet: ImportedSheet): Amounts | nul
   const plan = createAmounts();
   for (const [column, name] of listHeaderCells(sheet, row - 1)) {
     const share = getNumberAt(sheet, row, column) ?? Infinity;
-    if (column > labelColumn && share <= MAX_SHARE && !LABEL_PATTERNS.planTotal.test(name)) plan[normCat(name)] = share;
+    if (column > labelColumn && share <= MAX_SHARE && !LABEL_PATTERNS.planTotal.test(name))
+      plan[normalizeCategoryName(name)] = share;
   }
   return nullIfEmpty(plan);
 }
@@ -43,7 +44,7 @@ function parseGroupShares(sheet: ImportedSheet, row: number, labelColumn: number
     const ticker = toCellText(sheet.get(row - 1, column));
     const share = getNumberAt(sheet, row, column);
     if (LABEL_PATTERNS.groupTotal.test(ticker)) break;
-    if (ticker && share !== undefined) shares[normTicker(ticker)] = share;
+    if (ticker && share !== undefined) shares[normalizeTicker(ticker)] = share;
   }
   return nullIfEmpty(shares);
 }

@@ -1,7 +1,7 @@
 /** Reads the quantities and prices of assets from a monthly report. */
 import type { Day } from '../../diary/types';
 import { LABEL_PATTERNS, FIRST_DAY_ROW, HEADER_ROW, TITLE_ROW, SHEET_LABELS } from '../monthly/layout';
-import { normTicker } from '../monthly/names';
+import { normalizeTicker } from '../monthly/names';
 import type { ImportedSheet } from '../read/sheet';
 import {
   findFirstDateColumn,
@@ -47,7 +47,7 @@ export function parseQuantities(sheet: ImportedSheet): QuantityTable | null {
         ([column, text]) =>
           text !== SHEET_LABELS.price && toCellText(sheet.get(HEADER_ROW, column + 1)) === SHEET_LABELS.price,
       )
-      .map(([column, text]) => [column, normTicker(text)]),
+      .map(([column, text]) => [column, normalizeTicker(text)]),
   );
   const [first] = tickers.keys();
   if (first === undefined) return null;

@@ -1,6 +1,6 @@
 /** Reads the portfolio's value by day, and finds out from the days which period the report covers. */
 import type { Day } from '../../diary/types';
-import { diffDays, monthKey } from '../../foundation/time/days';
+import { countDaysBetween, getYearAndMonth } from '../../foundation/time/days';
 import { SHEET_LABELS } from '../monthly/layout';
 import type { ImportedSheet } from '../read/sheet';
 import {
@@ -68,14 +68,14 @@ export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
  */
 export function findReportMonth(rows: readonly TotalRow[]): string | null {
   const counts = new Map<string, number>();
-  for (const { d } of rows) counts.set(monthKey(d), (counts.get(monthKey(d)) ?? 0) + 1);
+  for (const { d } of rows) counts.set(getYearAndMonth(d), (counts.get(getYearAndMonth(d)) ?? 0) + 1);
   return [...counts].toSorted((a, b) => b[1] - a[1])[0]?.[0] ?? null;
 }
 
 /** Whether the rows are the months of a year instead of days. */
 export function hasMonthlyRows(rows: readonly TotalRow[]): boolean {
   const days = rows.map(({ d }) => d).toSorted();
-  const gaps = days.slice(1).map((day, i) => diffDays(days[i] ?? day, day));
+  const gaps = days.slice(1).map((day, i) => countDaysBetween(days[i] ?? day, day));
   const median = gaps.toSorted((a, b) => a - b)[gaps.length >> 1] ?? 0;
   return rows.length >= 3 && median >= SUMMARY_GAP;
 }

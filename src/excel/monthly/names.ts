@@ -28,7 +28,7 @@ const CAT_ALIASES = new Map([
 ]);
 
 // Not translated: the categories whose value the user enters by hand.
-export const MANUAL_CATS: readonly string[] = ['Трейдинг', 'Торговый бот'];
+export const MANUAL_CATEGORIES: readonly string[] = ['Трейдинг', 'Торговый бот'];
 
 // Not translated: the category of unknown tickers.
 export const OTHER_CATEGORY = 'Прочее';
@@ -40,13 +40,13 @@ const CATEGORIES_BY_GROUP_TITLE = [
 ] as const;
 
 /** Returns the current name of a category that a report may call differently. */
-export function normCat(name: string | null | undefined): string {
+export function normalizeCategoryName(name: string | null | undefined): string {
   const clean = (name ?? '').trim().replace(/\s+/g, ' ');
   return CAT_ALIASES.get(clean.toLowerCase()) ?? clean;
 }
 
 /** Returns the current ticker of an asset that a report may call differently. */
-export function normTicker(ticker: string): string {
+export function normalizeTicker(ticker: string): string {
   return TICKER_ALIASES.get(ticker.trim()) ?? ticker.trim();
 }
 

@@ -7,7 +7,7 @@ const BEFORE_A = 64;
 const CELL_REFERENCE = /^([A-Z]+)(\d+)$/;
 
 /** The index of a column by its letters: 0 for "A", 26 for "AA". */
-export function colToIdx(letters: string): number {
+export function parseColumnLetters(letters: string): number {
   let number = 0;
   for (let i = 0; i < letters.length; i++) number = number * 26 + letters.charCodeAt(i) - BEFORE_A;
   return number - 1;
@@ -17,16 +17,17 @@ export function colToIdx(letters: string): number {
 const columnLetters: string[] = [];
 
 /** The letters of a column by its index: "A" for 0, "AA" for 26. */
-export function idxToCol(index: number): string {
+export function getColumnLetters(index: number): string {
   return (columnLetters[index] ??=
-    (index < 26 ? '' : idxToCol(Math.floor(index / 26) - 1)) + String.fromCharCode(BEFORE_A + 1 + (index % 26)));
+    (index < 26 ? '' : getColumnLetters(Math.floor(index / 26) - 1)) +
+    String.fromCharCode(BEFORE_A + 1 + (index % 26)));
 }
 
 /**
  * Returns the row and the column of a reference such as "B3", both counted from 0. Returns null for any other form,
  * such as "$B$3".
  */
-export function splitRef(reference: string): { r: number; c: number } | null {
+export function parseCellReference(reference: string): { r: number; c: number } | null {
   const found = CELL_REFERENCE.exec(reference);
-  return found && { r: Number(found[2]) - 1, c: colToIdx(found[1] ?? '') };
+  return found && { r: Number(found[2]) - 1, c: parseColumnLetters(found[1] ?? '') };
 }

@@ -1,6 +1,6 @@
 import { excelSerialToIso } from '../../foundation/time/days';
 import { type ImportMemoryBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
-import { splitRef } from './references';
+import { parseCellReference } from './references';
 import { XmlTagReader } from './xml-tag-reader';
 import { decodeExcelEscapes } from './decode-text';
 
@@ -57,7 +57,7 @@ export class ImportedSheet {
   }
 
   cell(reference: string): ImportedValue {
-    const place = splitRef(reference);
+    const place = parseCellReference(reference);
     return place && this.get(place.r, place.c);
   }
 
@@ -130,7 +130,7 @@ function readCells(sheet: ImportedSheet, tags: XmlTagReader, shared: SharedWorkb
       // Cells that are ignored count, too, because reading them takes as long.
       shared.budget.spend(ITEM_MEMORY_COST);
       const reference = tags.getAttribute('r');
-      const at = reference === null ? { r: position.r, c: position.c + 1 } : splitRef(reference);
+      const at = reference === null ? { r: position.r, c: position.c + 1 } : parseCellReference(reference);
       rawCell = at && { type: tags.getAttribute('t') ?? 'n', style: Number(tags.getAttribute('s')) };
       position = at ?? position;
     }

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { createTestArchive } from '../fixture';
 import { ImportMemoryBudget } from '../zip/import-budget';
 import { isDateFormat } from './date-styles';
-import { colToIdx, idxToCol, splitRef } from './references';
+import { parseColumnLetters, getColumnLetters, parseCellReference } from './references';
 import type { ImportedSheet } from './sheet';
 import { readWorkbook } from './workbook';
 
@@ -71,9 +71,9 @@ it('formats of dates are distinguished from formats of numbers', () => {
 
 it('column letters are converted to indexes and back, and cell references are split', () => {
   const columns = { A: 0, Z: 25, AA: 26, ZZ: 701, AAA: 702, XFD: 16_383 };
-  expect(Object.keys(columns).map(colToIdx)).toEqual(Object.values(columns));
-  expect(Object.values(columns).map(idxToCol)).toEqual(Object.keys(columns));
-  expect(['B3', 'b3', 'A1:B2'].map(splitRef)).toEqual([{ r: 2, c: 1 }, null, null]);
+  expect(Object.keys(columns).map(parseColumnLetters)).toEqual(Object.values(columns));
+  expect(Object.values(columns).map(getColumnLetters)).toEqual(Object.keys(columns));
+  expect(['B3', 'b3', 'A1:B2'].map(parseCellReference)).toEqual([{ r: 2, c: 1 }, null, null]);
 });
 
 describe('reading a workbook', () => {

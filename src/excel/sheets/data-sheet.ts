@@ -8,14 +8,14 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getDeletionWarning, canBrowserDeleteOnlyDiaryCopy } from '../../settings/notices/browser-deletion';
 import { restoreBackup } from '../backup/restore';
-import { backup } from '../backup/save';
-import { exportExcel } from './export-sheet';
-import { $, haptic } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { saveBackupFile } from '../backup/save';
+import { openExportSheet } from './export-sheet';
+import { $, vibrate } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { fmtDate } from '../../foundation/time/date-text';
-import { fmtTime, isoAt } from '../../foundation/time/clock';
-import { num } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
+import { formatNumber } from '../../foundation/text/numbers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 /** How long to wait after closing this dialog before the next one opens. */
@@ -28,20 +28,22 @@ function renderCounts({ days, ops, assets }: Diary): Markup {
     [assets.filter(({ archived }) => !archived).length, 'активов'],
   ] as const;
   const cells = counts.map(
-    ([count, noun]) => html`<p><b class="num">${num(count, 0)}</b>${getPluralForm(count, noun)}</p>`,
+    ([count, noun]) => html`<p><b class="num">${formatNumber(count, 0)}</b>${getPluralForm(count, noun)}</p>`,
   );
   return html`<div class="data-figures">${cells}</div>`;
 }
 
 function renderBackupHistory({ lastBackup, importInfo: imported }: Diary): Markup {
-  const when = lastBackup ? `${fmtDate(isoAt(lastBackup))} ${fmtTime(lastBackup, false)}` : T('не создавалась');
+  const when = lastBackup
+    ? `${formatDate(getDayOfMoment(lastBackup))} ${formatTime(lastBackup, false)}`
+    : T('не создавалась');
   const [before, after] = T('Резервная копия: {t}').split('{t}');
   const reports =
     imported &&
     T('Импорт: {n} файл(ов), {a} — {b} ({d} дн.)', {
       n: imported.files?.length ?? 0,
-      a: fmtDate(imported.from, 'num'),
-      b: fmtDate(imported.to, 'num'),
+      a: formatDate(imported.from, 'num'),
+      b: formatDate(imported.to, 'num'),
       d: imported.days,
     });
   return html`${before}<b>${when}</b>${after}${reports && ` · ${reports}`}`;
@@ -84,7 +86,7 @@ function renderSection(title: string, ...actions: Markup[]): Markup {
   return html`<section class="data-ways"><h3>${title}</h3><div class="rows">${actions}</div></section>`;
 }
 
-export function dataSheet(): void {
+export function openDataSheet(): void {
   const doc = requireOpenDiary();
   const warning = renderStorageWarning();
   const exportSection = renderSection(
@@ -115,10 +117,10 @@ export function dataSheet(): void {
   sheet.body.addEventListener('click', (event) => {
     const chosen = findClosestTarget(event, '[data-way]')?.dataset['way'];
     if (!chosen || sheet.closed) return;
-    haptic();
+    vibrate();
     if (chosen === 'backup')
-      return void backup().then(() => renew($('.data-history', sheet.body), renderBackupHistory(doc)));
+      return void saveBackupFile().then(() => reconcileHtml($('.data-history', sheet.body), renderBackupHistory(doc)));
     sheet.close();
-    setTimeout(chosen === 'excel' ? exportExcel : restoreBackup, SHEET_CLOSING_MS);
+    setTimeout(chosen === 'excel' ? openExportSheet : restoreBackup, SHEET_CLOSING_MS);
   });
 }

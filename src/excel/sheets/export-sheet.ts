@@ -5,8 +5,8 @@ import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { store } from '../../foundation/store';
 import { html, type Markup } from '../../foundation/text/markup';
-import { addDays, dayNow } from '../../foundation/time/days';
-import { pause } from '../../foundation/time/waiting';
+import { addDays, getToday } from '../../foundation/time/days';
+import { sleep } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { exporter } from '../exporter';
 import { XLSX_TYPE } from '../write/package-parts';
@@ -23,7 +23,7 @@ import { toggleSwitch, renderSwitchRow } from '../../foundation/ui/choices';
 import { $$, $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
-import { loading } from '../../foundation/ui/loading-overlay';
+import { setLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { getErrorMessage } from '../../foundation/helpers';
 
 /** How long the export waits, so that the browser can draw the loading screen before the export blocks the page. */
@@ -55,18 +55,18 @@ function renderBody(): Markup {
 
 async function buildWorkbook(sheet: Sheet, [from, to]: DayRange) {
   const isOn = (name: string): boolean => $(`[data-${name}].on`, sheet.body) !== null;
-  const yesterday = addDays(dayNow(), -1);
+  const yesterday = addDays(getToday(), -1);
   const until = isOn('today') || to < yesterday ? to : yesterday;
-  loading(true, T('Формирование Excel…'));
+  setLoadingOverlay(true, T('Формирование Excel…'));
   try {
-    await pause(LOADING_SCREEN_DELAY_MS);
+    await sleep(LOADING_SCREEN_DELAY_MS);
     return await exporter.build(from, until, {
       charts: isOn('charts'),
       live: isOn('today') ? state.live : null,
       async: true,
     });
   } finally {
-    loading(false);
+    setLoadingOverlay(false);
   }
 }
 
@@ -87,7 +87,7 @@ async function exportPeriod(sheet: Sheet, button: HTMLButtonElement): Promise<vo
   }
 }
 
-export function exportExcel(): void {
+export function openExportSheet(): void {
   const sheet = openSheet({
     title: T('Экспорт в Excel'),
     body: renderBody(),

@@ -6,11 +6,11 @@ import type { Day } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { addDays, firstOfMonth, isCalendarDay, dayNow } from '../../foundation/time/days';
+import { addDays, firstOfMonth, isCalendarDay, getToday } from '../../foundation/time/days';
 import './sheets.css';
 import { $$ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
-import { chips } from '../../foundation/ui/choices';
+import { renderChoiceChips } from '../../foundation/ui/choices';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 /**
@@ -25,7 +25,7 @@ export type DayRange = [from: Day, to: Day];
  * period "all".
  */
 export function getPresetRange(preset: PeriodPreset, firstDay: Day = engine.firstDate()): DayRange {
-  const now = dayNow();
+  const now = getToday();
   const endOfLastMonth = addDays(firstOfMonth(now), -1);
   const days: Record<PeriodPreset, DayRange> = {
     m0: [firstOfMonth(now), now],
@@ -39,7 +39,7 @@ export function getPresetRange(preset: PeriodPreset, firstDay: Day = engine.firs
 
 function dayField(label: string, name: string, day: Day, firstDay: Day): Markup {
   return html`<label class="field"><span class="field-l">${label}</span><span class="in">
-    <input type="date" name="${name}" value="${day}" min="${firstDay}" max="${dayNow()}">${icon('calendar')}</span></label>`;
+    <input type="date" name="${name}" value="${day}" min="${firstDay}" max="${getToday()}">${icon('calendar')}</span></label>`;
 }
 
 export function renderPeriodFields(
@@ -48,7 +48,7 @@ export function renderPeriodFields(
   [from, to]: DayRange,
   firstDay: Day = engine.firstDate(),
 ): Markup {
-  return html`${chips(presets, activePreset, 'preset')}
+  return html`${renderChoiceChips(presets, activePreset, 'preset')}
     <div class="two">${dayField(T('С'), 'from', from, firstDay)}${dayField(T('По'), 'to', to, firstDay)}</div>`;
 }
 

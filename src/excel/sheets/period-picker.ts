@@ -4,14 +4,14 @@ import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { readValidPeriod, renderPeriodFields, type PeriodPreset, bindPeriodFields } from './period-fields';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { fmtDate } from '../../foundation/time/date-text';
-import { dayNow, addDays } from '../../foundation/time/days';
+import { formatDate } from '../../foundation/time/date-text';
+import { getToday, addDays } from '../../foundation/time/days';
 
 /**
  * Lets the user choose a period. Without `from` and `to`, the dialog first shows the period from 30 days ago until
  * today. `onApply` is called only when the user confirms a valid period.
  */
-export function periodPicker(
+export function openPeriodPicker(
   from: Day | null | undefined,
   to: Day | null | undefined,
   onApply: (from: Day, to: Day) => void,
@@ -23,8 +23,8 @@ export function periodPicker(
     ['y', T('Этот год')],
     ['all', T('Всё время')],
   ];
-  const fields = renderPeriodFields(presets, null, [from || addDays(dayNow(), -30), to || dayNow()]);
-  const since = T('История доступна с {d}', { d: fmtDate(engine.firstDate()) });
+  const fields = renderPeriodFields(presets, null, [from || addDays(getToday(), -30), to || getToday()]);
+  const since = T('История доступна с {d}', { d: formatDate(engine.firstDate()) });
   const sheet = openSheet({
     title: T('Период анализа'),
     body: html`<div class="form period-form">${fields}<p class="hint">${since}</p></div>`,

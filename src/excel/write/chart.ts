@@ -5,7 +5,7 @@
 import { XML_NAMESPACES, ensureHexColor, type XmlFragment, xml } from './xml';
 
 interface ChartRange {
-  /** The cell range, created with `quoteSheet` and `ref`. */
+  /** The cell range, created with `quoteSheetName` and `formatCellReference`. */
   ref: string;
   /** The values of the cells. Null leaves a gap in the line. */
   vals: readonly (number | null | undefined)[];

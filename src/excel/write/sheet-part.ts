@@ -5,9 +5,9 @@
 import { utf8Encode } from '../../foundation/bytes';
 import type { Bytes } from '../../foundation/storage/file-dialogs';
 import { isFiniteNumber } from '../../foundation/type-guards';
-import { idxToCol } from '../read/references';
+import { getColumnLetters } from '../read/references';
 import { concatenateBytes } from '../zip/format';
-import { ref } from './references';
+import { formatCellReference } from './references';
 import type { ExportedCell, ExportedSheet } from './sheet';
 import { escapeAndTruncateXml, XML_NAMESPACES, serializeXmlFile, ensureHexColor, type XmlFragment, xml } from './xml';
 
@@ -40,7 +40,7 @@ function buildRowXml({ rows, heights }: ExportedSheet, row: number, getStringInd
   const pieces = [xml`<row r="${number}"${heights.has(row) && xml` ht="${heights.get(row)}" customHeight="1"`}>`.text];
   // `forEach` skips the columns without a cell.
   rows.get(row)?.forEach((cell, column) => {
-    pieces.push(buildCellXml(idxToCol(column) + number, cell, getStringIndex));
+    pieces.push(buildCellXml(getColumnLetters(column) + number, cell, getStringIndex));
   });
   return `${pieces.join('')}</row>`;
 }
@@ -52,7 +52,7 @@ function findLastCell({ rows }: ExportedSheet): string {
     lastRow = Math.max(lastRow, row);
     lastColumn = Math.max(lastColumn, cells.length - 1);
   }
-  return ref(lastRow, lastColumn);
+  return formatCellReference(lastRow, lastColumn);
 }
 
 function buildPaneXml({ freeze }: ExportedSheet): XmlFragment | null {
@@ -60,7 +60,7 @@ function buildPaneXml({ freeze }: ExportedSheet): XmlFragment | null {
   const { r, c } = freeze;
   const active = `${r > 0 ? 'bottom' : 'top'}${c > 0 ? 'Right' : 'Left'}`;
   const splits = [c > 0 && xml` xSplit="${c}"`, r > 0 && xml` ySplit="${r}"`];
-  return xml`<pane${splits} topLeftCell="${ref(r, c)}" activePane="${active}" state="frozen"/>`;
+  return xml`<pane${splits} topLeftCell="${formatCellReference(r, c)}" activePane="${active}" state="frozen"/>`;
 }
 
 /**
@@ -70,7 +70,7 @@ function buildPaneXml({ freeze }: ExportedSheet): XmlFragment | null {
 const PAGE_WIDTH = 280;
 
 /** The number of printed pages side by side that the sheet's columns need. */
-export function countPagesAcross({ cols }: ExportedSheet): number {
+export function countPrintedPagesAcross({ cols }: ExportedSheet): number {
   return Math.max(1, Math.ceil([...cols.values()].reduce((all, width) => all + width, 0) / PAGE_WIDTH));
 }
 
@@ -97,7 +97,7 @@ export function encodeSheetXml(sheet: ExportedSheet, isSelected: boolean, getStr
   const foot = xml`</sheetData>
     ${merges.length > 0 && xml`<mergeCells count="${merges.length}">${merges}</mergeCells>`}
     <pageMargins left="0.4" right="0.4" top="0.5" bottom="0.5" header="0.3" footer="0.3"/>
-    <pageSetup paperSize="9" orientation="landscape" fitToWidth="${countPagesAcross(sheet)}" fitToHeight="${sheet.charts.length > 0 ? 1 : 0}"/>
+    <pageSetup paperSize="9" orientation="landscape" fitToWidth="${countPrintedPagesAcross(sheet)}" fitToHeight="${sheet.charts.length > 0 ? 1 : 0}"/>
     ${sheet.charts.length > 0 && xml`<drawing r:id="rId1"/>`}
   </worksheet>`;
   const rows = sortAscending(new Set([...sheet.rows.keys(), ...sheet.heights.keys()]));

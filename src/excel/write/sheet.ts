@@ -1,5 +1,5 @@
 import type { WorkbookChart } from './chart';
-import { ref } from './references';
+import { formatCellReference } from './references';
 import type { CellStyle, CellStyles } from './styles';
 
 /**
@@ -54,7 +54,7 @@ export class ExportedSheet {
   }
 
   merge(row1: number, column1: number, row2: number, column2: number): this {
-    this.merges.push(`${ref(row1, column1)}:${ref(row2, column2)}`);
+    this.merges.push(`${formatCellReference(row1, column1)}:${formatCellReference(row2, column2)}`);
     return this;
   }
 }

@@ -4,7 +4,7 @@ import { readWithExcelJs } from '../fixture';
 import { readWorkbook } from '../read/workbook';
 import { listZipEntries } from '../zip/read';
 import type { WorkbookChart } from './chart';
-import { quoteSheet, ref } from './references';
+import { quoteSheetName, formatCellReference } from './references';
 import { Workbook } from './workbook';
 
 function partsOf(workbook: Workbook): (path: string) => string {
@@ -60,7 +60,7 @@ it.each([
 });
 
 it('charts are numbered across the whole workbook, and store their values with gaps for missing ones', () => {
-  const range = `${quoteSheet("R&D's")}!${ref(2, 1, true, true)}`;
+  const range = `${quoteSheetName("R&D's")}!${formatCellReference(2, 1, true, true)}`;
   const chart: WorkbookChart = {
     title: 'a < b',
     anchor: { c1: 1, r1: 2, c2: 3, r2: 4 },

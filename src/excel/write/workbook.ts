@@ -1,6 +1,6 @@
 import type { Bytes } from '../../foundation/storage/file-dialogs';
-import { Writer } from '../zip/writer';
-import { idxToCol } from '../read/references';
+import { ZipWriter } from '../zip/writer';
+import { getColumnLetters } from '../read/references';
 import { buildChartXml } from './chart';
 import { buildDrawingXml } from './drawing';
 import { UniqueStringList } from './indexed-strings';
@@ -13,9 +13,9 @@ import {
   buildSharedStringsXml,
   buildWorkbookXml,
 } from './package-parts';
-import { quoteSheet } from './references';
+import { quoteSheetName } from './references';
 import { ExportedSheet } from './sheet';
-import { countPagesAcross, encodeSheetXml } from './sheet-part';
+import { countPrintedPagesAcross, encodeSheetXml } from './sheet-part';
 import { CellStyles } from './styles';
 import { serializeXmlFile, type XmlFragment } from './xml';
 
@@ -60,8 +60,8 @@ function addCharts(sheets: readonly ExportedSheet[], addPart: AddPart): PackageP
  */
 function getPrintTitles(sheet: ExportedSheet): string | null {
   const { r = 0, c = 0 } = sheet.freeze ?? {};
-  const of = quoteSheet(sheet.name);
-  const columns = c > 0 && countPagesAcross(sheet) > 1 && `${of}!$A:$${idxToCol(c - 1)}`;
+  const of = quoteSheetName(sheet.name);
+  const columns = c > 0 && countPrintedPagesAcross(sheet) > 1 && `${of}!$A:$${getColumnLetters(c - 1)}`;
   return [columns, r > 0 && `${of}!$1:$${r}`].filter(Boolean).join(',') || null;
 }
 
@@ -93,8 +93,8 @@ export class Workbook {
     return this.#archive().finishAsync();
   }
 
-  #archive(): Writer {
-    const archive = new Writer();
+  #archive(): ZipWriter {
+    const archive = new ZipWriter();
     const addPart: AddPart = (path, content) => archive.add(path, serializeXmlFile(content));
     const { sheets } = this;
     const sheetParts = addCharts(sheets, addPart);

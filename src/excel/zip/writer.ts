@@ -53,7 +53,7 @@ async function deflate(data: Bytes): Promise<Bytes | null> {
 }
 
 /** Collects files and returns them as a ZIP archive: uncompressed with `finish`, compressed with `finishAsync`. */
-export class Writer {
+export class ZipWriter {
   readonly #entries: { name: Bytes; data: Bytes; packed: Bytes | null }[] = [];
 
   add(name: string, data: string | Bytes): void {

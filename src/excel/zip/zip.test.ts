@@ -8,7 +8,7 @@ import { ImportMemoryBudget } from './import-budget';
 import { concatenateBytes } from './format';
 import { inflateRaw } from './inflate';
 import { listZipEntries } from './read';
-import { Writer } from './writer';
+import { ZipWriter } from './writer';
 
 const TEXT = utf8Encode('Доход по дням. '.repeat(200));
 const packed = await createTestArchive({ a: TEXT }).finishAsync();
@@ -37,7 +37,7 @@ describe('writing an archive', () => {
     expect([...files.values()].map(({ method }) => method)).toEqual([8, 0, 8, 0, 0]);
     expect(Object.fromEntries([...files].map(([name, entry]) => [name, entry.read()]))).toEqual(parts);
     expect(unzipSync(bytes)).toEqual(parts);
-    expect([...new Writer().finish()]).toEqual([0x50, 0x4b, 5, 6, ...new Uint8Array(18)]);
+    expect([...new ZipWriter().finish()]).toEqual([0x50, 0x4b, 5, 6, ...new Uint8Array(18)]);
   });
 
   it('stores entries uncompressed when the platform has no CompressionStream', async () => {

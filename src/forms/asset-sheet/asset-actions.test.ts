@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { createCoin, createDiary, createOperation } from '../../diary/fixture';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 import { runAssetAction } from './asset-actions';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
@@ -13,7 +13,7 @@ const field = (key: string) => document.querySelector(`[data-f=${key}]`) as HTML
 it.each(['buy', 'sell', 'deposit', 'withdraw', 'income', 'loss'])(
   'the form opened by the action "%s" offers the live price for today and none for an earlier day',
   (action) => {
-    const today = dayNow();
+    const today = getToday();
     engine.set(
       createDiary({ ops: [createOperation(addDays(today, -9), 'deposit', { asset: 'BTC', qty: 5, price: 60_000 })] }),
     );

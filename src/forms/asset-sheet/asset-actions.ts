@@ -7,8 +7,8 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getLatestAssetPriceInDollars } from '../draft/market-price';
-import { opForm } from '../operation/operation-form';
-import { moveAsset } from '../removal/move-asset-sheet';
+import { openOperationEditor } from '../operation/operation-form';
+import { openMoveAssetSheet } from '../removal/move-asset-sheet';
 import type { OperationPreset } from '../types';
 import { type AssetAction, getOrderedAssetActions } from './tile-order';
 
@@ -22,7 +22,8 @@ function createFormOpener(
   type: OperationType,
   createPreset: (id: string, category: string | null) => OperationPreset,
 ): Tile['run'] {
-  return (id, category) => opForm(type, null, { ...createPreset(id, category), ...(category && { cat: category }) });
+  return (id, category) =>
+    openOperationEditor(type, null, { ...createPreset(id, category), ...(category && { cat: category }) });
 }
 
 function createPresetAtCurrentPrice(id: string): OperationPreset {
@@ -50,7 +51,7 @@ const TILES = new Map<string, Tile>(
     loss: { label: 'Убыток', sign: 'trendDown', run: createFormOpener('loss', createPresetAtCurrentPrice) },
     adjust: { label: 'Корректировка', sign: 'tag', run: createFormOpener('adjust', createPresetWithHeldUnits) },
     stake: { label: 'Стейкинг', sign: 'lock', run: (asset) => QZ.staking?.form(null, { asset }) },
-    move: { label: 'Перенос', sign: 'layers', run: (id, category) => category && moveAsset(category, id) },
+    move: { label: 'Перенос', sign: 'layers', run: (id, category) => category && openMoveAssetSheet(category, id) },
   } satisfies Record<AssetAction, Tile>),
 );
 
@@ -72,7 +73,7 @@ function renderTileRow(ids: readonly string[]): Markup {
 }
 
 /** Renders the buttons for the actions on an asset. The caller handles their clicks with `runAssetAction`. */
-export function assetActions(asset: Asset, category: string | null, isExtraOpen: boolean): Markup {
+export function renderAssetActions(asset: Asset, category: string | null, isExtraOpen: boolean): Markup {
   const { main, extra } = getOrderedAssetActions(asset);
   return html`${renderTileRow(category ? [...main, 'move'] : main)}
     <button type="button" class="link" data-more aria-expanded="${String(isExtraOpen)}">${isExtraOpen ? T('Скрыть') : T('Ещё')}${icon(isExtraOpen ? 'chevU' : 'chevD')}</button>

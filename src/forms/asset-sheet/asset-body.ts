@@ -1,5 +1,5 @@
 /** The content of an asset's sheet, which the workspace also shows beside the chart. */
-import { hasMovingPrice, isPricedByCryptoExchange } from '../../diary/document/price-sources';
+import { hasMarketDependentPrice, isPricedByCryptoExchange } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import { sumpf } from '../../app/sumpf';
 import type { Asset } from '../../diary/types';
@@ -13,13 +13,13 @@ import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { ex } from '../../market/ex';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { Instrument } from '../../market/types';
-import { exSpread, marketListingHtml } from '../asset/market-listing';
+import { renderHoldingsByExchange, renderMarketListing } from '../asset/market-listing';
 import { isManualEntryLocked, getManualEntryLockedMessage } from '../manual-entry';
-import { tradeCard } from '../trade-card/trade-card-sheet';
-import { deleteOp } from '../operation/delete-operation-sheet';
-import { opForm } from '../operation/operation-form';
+import { openTradeCard } from '../trade-card/trade-card-sheet';
+import { openOperationDeletionSheet } from '../operation/delete-operation-sheet';
+import { openOperationEditor } from '../operation/operation-form';
 import { AssetPricePoller } from '../operation/asset-price-watcher';
-import { deleteAsset } from '../removal/delete-asset-sheet';
+import { openAssetDeletionSheet } from '../removal/delete-asset-sheet';
 import type { AssetBody, AssetBodyOptions, DiaryForms } from '../types';
 import { createAssetChart } from './asset-chart';
 import { enableTileDragging } from './drag-tiles';
@@ -40,11 +40,11 @@ import {
 } from './asset-history';
 import { renderClosedPosition, renderHoldingDetails } from './position';
 import { correctMissedSplit, renderMissedSplitNotice } from './split-notice';
-import { assetActions, runAssetAction } from './asset-actions';
+import { renderAssetActions, runAssetAction } from './asset-actions';
 import './asset-sheet.css';
-import { haptic, $, el } from '../../foundation/ui/elements';
-import { fitAll } from '../../foundation/ui/fit-text';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { vibrate, $, createElementFromMarkup } from '../../foundation/ui/elements';
+import { fitMarkedTexts } from '../../foundation/ui/fit-text';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 function renderLockedNotice(asset: Asset): Markup {
   const sign = icon(sumpf.isSum() ? 'layers' : 'zap');
@@ -89,7 +89,9 @@ class AssetBodyView implements AssetBody {
       isLocked: isManualEntryLocked(),
     };
     this.instrument = findExchangeInstrument(asset);
-    this.root = el(renderLayout(asset, this.historyOptions, options.chart !== false && hasMovingPrice(asset)));
+    this.root = createElementFromMarkup(
+      renderLayout(asset, this.historyOptions, options.chart !== false && hasMarketDependentPrice(asset)),
+    );
     host.replaceChildren(this.root);
     this.refresh();
     this.drawTiles();
@@ -115,8 +117,8 @@ class AssetBodyView implements AssetBody {
     const renderPrice = createPriceRenderer(asset, row);
     const sections = [
       renderMissedSplitNotice(asset),
-      exSpread(asset),
-      marketListingHtml(asset, this.listings ?? ex.aggregateInfo(asset.sym ?? '')),
+      renderHoldingsByExchange(asset),
+      renderMarketListing(asset, this.listings ?? ex.aggregateInfo(asset.sym ?? '')),
       category && renderHoldingInCategory(asset, category, row),
       !(row && row.q > UNIT_EPSILON) && renderClosedPosition(asset.id, this.historyOptions.records),
       row && renderHoldingDetails(row),
@@ -139,7 +141,7 @@ class AssetBodyView implements AssetBody {
 
   private renderPart(partName: string, markup: Markup): void {
     const part = this.isDestroyed ? null : this.findPart(partName);
-    if (part && renew(part, markup)) fitAll(part);
+    if (part && reconcileHtml(part, markup)) fitMarkedTexts(part);
   }
 
   private drawPrice(): void {
@@ -147,7 +149,7 @@ class AssetBodyView implements AssetBody {
   }
 
   private drawTiles(): void {
-    this.renderPart('tiles', assetActions(this.asset, this.cat, this.isExtraOpen));
+    this.renderPart('tiles', renderAssetActions(this.asset, this.cat, this.isExtraOpen));
   }
 
   private drawHistory(change?: Partial<HistoryOptions>): void {
@@ -185,19 +187,19 @@ class AssetBodyView implements AssetBody {
     if (this.isDestroyed || QZ.staking?.handleClick(clicked, close)) return;
     const { entry, split, delasset, apicat, more, all, delop, card, act, stakeend, op } =
       clicked.closest('button')?.dataset ?? {};
-    if (apicat !== undefined || delop || card || act) haptic();
+    if (apicat !== undefined || delop || card || act) vibrate();
     if (act || stakeend || op) close?.();
 
     if (entry !== undefined) openAveragePurchasePriceSheet(asset, () => this.handleAveragePriceChange());
     else if (split) void correctMissedSplit(split).then(reopen);
-    else if (delasset !== undefined) deleteAsset(asset.id, close);
+    else if (delasset !== undefined) openAssetDeletionSheet(asset.id, close);
     else if (apicat !== undefined) QZ.apiui?.pickCat(asset.id, () => reopen?.());
     else if (all !== undefined) this.drawHistory({ showsAll: true });
-    else if (delop) deleteOp(delop, reopen);
-    else if (card) tradeCard(card);
+    else if (delop) openOperationDeletionSheet(delop, reopen);
+    else if (card) openTradeCard(card);
     else if (act) runAssetAction(act, asset, category);
     else if (stakeend) QZ.staking?.detail(stakeend);
-    else if (op) opForm(null, op);
+    else if (op) openOperationEditor(null, op);
     else if (more !== undefined) {
       this.isExtraOpen = !this.isExtraOpen;
       this.drawTiles();
@@ -209,7 +211,7 @@ class AssetBodyView implements AssetBody {
  * Renders the content of an asset's sheet into `host` and keeps its prices current until `destroy` is called. Renders
  * nothing if the asset doesn't exist.
  */
-export const assetBody: DiaryForms['assetBody'] = (host, id, context, options = {}) => {
+export const mountAssetBody: DiaryForms['assetBody'] = (host, id, context, options = {}) => {
   const asset = engine.asset(id);
   if (!asset) return { refresh() {}, destroy() {} };
   return new AssetBodyView(host, asset, engine.category(context?.cat)?.name ?? null, options);

@@ -8,7 +8,7 @@ import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { coin } from '../../foundation/icons';
+import { renderAssetIcon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { candles } from '../../market/candles';
@@ -23,7 +23,7 @@ import {
   formatUnitsWithTicker,
   formatValueOrDash,
 } from '../removal/holdings-list';
-import { pct } from '../../foundation/text/numbers';
+import { formatPercent } from '../../foundation/text/numbers';
 
 /**
  * Returns the asset's row with its value and gains. Null if the asset isn't held, or if today's figures aren't
@@ -72,7 +72,7 @@ function describePriceSource(asset: Asset): MarkupPart[] {
   if (!key) return [T(asset.cat)];
   const market = ex.parse(key);
   const change = app.quotes[key]?.ch24;
-  return [ex.name(market.ex), market.sym, change != null && `${T('24ч')} ${pct(change)}`];
+  return [ex.name(market.ex), market.sym, change != null && `${T('24ч')} ${formatPercent(change)}`];
 }
 
 /**
@@ -80,7 +80,7 @@ function describePriceSource(asset: Asset): MarkupPart[] {
  * often.
  */
 export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
-  const badge = coin(asset);
+  const badge = renderAssetIcon(asset);
   const [mainSource, ...details] = describePriceSource(asset);
   // The change is that of the price in dollars, as in the asset's chart. Only if the asset is the display currency
   // itself, such as euros, the change of its price in this currency is shown.

@@ -4,7 +4,7 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { createDiary, createOperation } from '../../diary/fixture';
 import { ex } from '../../market/ex';
-import { assetBody } from './asset-body';
+import { mountAssetBody } from './asset-body';
 import { createAssetChart } from './asset-chart';
 
 vi.mock('./asset-chart', () => ({
@@ -17,7 +17,7 @@ it('changing the average price by hand moves its line in the chart of the same s
   engine.set(createDiary({ ops: [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 100 })] }));
   app.live = engine.liveView({ BTC: { p: 200 } });
   const host = document.body.appendChild(document.createElement('div'));
-  const body = assetBody(host, 'BTC', null, { watch: false });
+  const body = mountAssetBody(host, 'BTC', null, { watch: false });
   host.querySelector<HTMLElement>('[data-entry]')?.click();
   const field = document.querySelector<HTMLInputElement>('.confirm-sheet input');
   if (!field) throw new Error('no field');

@@ -13,7 +13,7 @@ import { formatPriceForInput } from '../fields/number-format';
 import { findHeldAssetRow } from './asset-price';
 import { hasFinePointer } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatDate } from '../../foundation/time/date-text';
 
 export function openAveragePurchasePriceSheet(asset: Asset, onChange: () => void): void {
   // A combined portfolio is rebuilt from its members and would lose the price, so no price can be entered there.
@@ -39,7 +39,7 @@ export function openAveragePurchasePriceSheet(asset: Asset, onChange: () => void
   function draw(): void {
     const explanation = T(
       'По умолчанию цена считается по истории: с первого отчёта с количеством активов ({d}) и дальше по операциям. Если вы знаете свою настоящую цену покупки, впишите её — «С покупки» будет считаться от неё, а следующие покупки и продажи изменят её как обычно.',
-      { d: row?.since ? fmtDate(row.since, 'num') : '—' },
+      { d: row?.since ? formatDate(row.since, 'num') : '—' },
     );
     numbers.draw(
       html`<div class="form">${price.field({ label: T('Ваша средняя цена, $'), money: '$' })}<p class="hint">${explanation}</p></div>`,

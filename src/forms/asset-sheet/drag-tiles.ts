@@ -4,7 +4,7 @@
  */
 import type { Asset } from '../../diary/types';
 import { moveAssetAction } from './tile-order';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 
 /**
  * A touch must last this many milliseconds before the tile can be dragged. If the finger moves more than
@@ -41,7 +41,7 @@ export function enableTileDragging(container: HTMLElement, asset: Asset, redraw:
     } catch {
       // Without pointer capture the tile can only be dragged while the pointer is over the tiles.
     }
-    haptic();
+    vibrate();
   }
 
   function endDrag(): void {

@@ -9,12 +9,12 @@ import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { closedTrade } from '../operation/closed-trade';
+import { isSaleWithResult } from '../operation/closed-trade';
 import { formatDollarPriceOrDash, formatUnitsWithTicker, formatValueOrDash } from '../removal/holdings-list';
-import { fmtDate } from '../../foundation/time/date-text';
-import { pct } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatPercent } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
-import { signClass } from '../../foundation/helpers';
+import { getSignClass } from '../../foundation/helpers';
 
 function renderFigure(label: string, value: MarkupPart, cls = '', action?: Markup): Markup {
   return html`<div><dt>${label}</dt><dd><b class="num ${cls}" data-fit="10">${value}</b>${action}</dd></div>`;
@@ -24,17 +24,17 @@ function formatSignedMoney(dollars: number | null): string {
   return vc.money(dollars, app.live, app.live ? undefined : 'USD', { sign: true });
 }
 
-const getAmountClass = (dollars: number | null): string => signClass(toWholeCents(dollars));
+const getAmountClass = (dollars: number | null): string => getSignClass(toWholeCents(dollars));
 
 function renderCostFigures({ cost, gain, gainPct, id, ownAvg, since: firstDay, p }: AssetRow): Markup[] {
   const editButton = html`<button type="button" class="mini" data-entry>${icon('edit')}${ownAvg ? T('своя') : T('задать')}</button>`;
   return [
     renderFigure(T('Вложено'), vc.money(cost, app.live)),
     p > 0
-      ? renderFigure(T('С покупки'), `${formatSignedMoney(gain)} · ${pct(gainPct)}`, getAmountClass(gain))
+      ? renderFigure(T('С покупки'), `${formatSignedMoney(gain)} · ${formatPercent(gainPct)}`, getAmountClass(gain))
       : renderFigure(T('С покупки'), '—'),
     renderFigure(T('Средняя цена покупки'), formatDollarPriceOrDash(engine.avgPrice(id)), '', editButton),
-    renderFigure(T('Учёт с'), firstDay ? fmtDate(firstDay, 'num') : '—'),
+    renderFigure(T('Учёт с'), firstDay ? formatDate(firstDay, 'num') : '—'),
   ];
 }
 
@@ -52,7 +52,7 @@ export function renderHoldingDetails(row: AssetRow): Markup {
   const cells = [
     renderFigure(T('Количество'), formatUnitsWithTicker(row.id, row.q)),
     renderFigure(T('Стоимость'), formatValueOrDash(row.q, row.p)),
-    renderFigure(T('Доля в активах'), pct(row.share, 2, false)),
+    renderFigure(T('Доля в активах'), formatPercent(row.share, 2, false)),
     renderFigure(T('Изменение за день'), formatSignedMoney(row.dayAbs), getAmountClass(row.dayAbs)),
     row.cost !== null && !engine.isStable(row.asset) && renderCostFigures(row),
     renderStakeFigures(row),
@@ -61,7 +61,7 @@ export function renderHoldingDetails(row: AssetRow): Markup {
 }
 
 export function isSaleWithProfitOrLoss(record: JournalRecord, assetId: string): record is Operation {
-  return record.type === 'sell' && record.asset === assetId && closedTrade(record);
+  return record.type === 'sell' && record.asset === assetId && isSaleWithResult(record);
 }
 
 function renderSalesResult(sales: readonly Operation[]): MarkupPart {
@@ -69,14 +69,14 @@ function renderSalesResult(sales: readonly Operation[]): MarkupPart {
   if (known.length === 0) return false;
   const pnl = sum(known, (one) => one?.pnl ?? 0);
   const cost = sum(known, (one) => one?.cost ?? 0);
-  return html`<b class="num ${getAmountClass(pnl)}">${formatSignedMoney(pnl)}${cost > 0 && ` · ${pct(pnl / cost)}`}</b>`;
+  return html`<b class="num ${getAmountClass(pnl)}">${formatSignedMoney(pnl)}${cost > 0 && ` · ${formatPercent(pnl / cost)}`}</b>`;
 }
 
 export function renderClosedPosition(assetId: string, recordsNewestFirst: readonly JournalRecord[]): MarkupPart {
   const sales = recordsNewestFirst.filter((record) => isSaleWithProfitOrLoss(record, assetId));
   const last = sales[0];
   if (!last) return false;
-  const when = T('Последняя продажа {d}', { d: fmtDate(last.d, 'num') });
+  const when = T('Последняя продажа {d}', { d: formatDate(last.d, 'num') });
   const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
   // The display currency has no gain or loss in itself.
   const outcome = !isFiatAssetInDisplayCurrency(engine.asset(assetId)) && renderSalesResult(sales);

@@ -7,7 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { getRealTimePriceFeed } from '../../market/ticks/real-time-price';
-import { assetBody } from './asset-body';
+import { mountAssetBody } from './asset-body';
 
 it('the asset sheet shows the price and change of the chart’s real-time feed, and the last quote when that feed stops', () => {
   vi.useFakeTimers({ now: Date.parse('2024-03-12T12:00Z') });
@@ -19,7 +19,7 @@ it('the asset sheet shows the price and change of the chart’s real-time feed, 
   Object.assign(app.prices, { BTC: { p: 200, ts: Date.now() } });
   app.live = engine.liveView(app.prices);
   const host = document.body.appendChild(document.createElement('div'));
-  const body = assetBody(host, 'BTC', null, { chart: false, watch: false });
+  const body = mountAssetBody(host, 'BTC', null, { chart: false, watch: false });
   const shown = () => ['.fig', '.pill'].map((part) => host.querySelector(`.asset-price ${part}`)?.textContent);
   expect(shown()).toEqual(['200,00\u00a0$', '+25,00%']);
 

@@ -8,7 +8,7 @@ import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type MarkupPart } from '../../foundation/text/markup';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatDate } from '../../foundation/time/date-text';
 import { isManualEntryLocked } from '../manual-entry';
 import { addOperationAndDetectedSplits, findFirstMissedSplit, createSplitCorrection } from '../missed-splits';
 import { formatUnitsWithTicker } from '../removal/holdings-list';
@@ -17,7 +17,7 @@ export function renderMissedSplitNotice(asset: Asset): MarkupPart {
   const missed = findFirstMissedSplit(asset);
   if (!missed) return false;
   const [a, b] = [missed.before, missed.after].map((units) => formatUnitsWithTicker(asset.id, units));
-  const text = T('Сплит акций {d}: в дневнике осталось {a}, а стало {b}.', { d: fmtDate(missed.d, 'num'), a, b });
+  const text = T('Сплит акций {d}: в дневнике осталось {a}, а стало {b}.', { d: formatDate(missed.d, 'num'), a, b });
   return html`<div class="asset-note">${icon('info')}<div><p>${text}</p>${!isManualEntryLocked() && html`<button type="button" class="btn sm" data-split="${asset.id}">${T('Исправить количество')}</button>`}</div></div>`;
 }
 

@@ -1,9 +1,9 @@
 /** Finds the asset that the user can add from an instrument on a chart. */
-import { quoteData } from '../../app/quotes/quote-display';
+import { getQuoteFigures } from '../../app/quotes/quote-display';
 import { getQuoteName } from '../../app/quotes/quote-rows';
 import { engine } from '../../diary/engine';
 import { currency } from '../../market/currency';
-import { aggregateSymbol, baseOf, isTokenizedShare } from '../../market/exchanges/exchanges';
+import { getCommonPairSymbol, getCoinOfPair, isTokenizedShare } from '../../market/exchanges/exchanges';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { createPendingAsset } from './pending-asset';
@@ -18,7 +18,7 @@ const CURRENCY_PAIR = /^([A-Z]{3})([A-Z]{3})$/;
  * the average price of all exchanges, or at one dollar if it is a stablecoin.
  */
 function matchPair(pair: string, price: number | null): InstrumentMatch {
-  const base = baseOf(null, pair);
+  const base = getCoinOfPair(null, pair);
   const builtin = engine.BUILTIN.find(({ ticker }) => ticker === base);
   return builtin
     ? { kind: 'builtin', id: builtin.id }
@@ -39,7 +39,8 @@ function matchCurrency(symbol: string): InstrumentMatch | null {
 function matchListedInstrument(item: QuoteItem): InstrumentMatch | null {
   const { sym, type = '', cur = '', logo = null, sub2 } = item;
   const [exchange = '', symbol = sym] = sym.split(':');
-  const pair = tv.isCrypto({ type, typespecs: '' }) || symbol === 'USDTUSD' ? `${baseOf(null, symbol)}USDT` : null;
+  const pair =
+    tv.isCrypto({ type, typespecs: '' }) || symbol === 'USDTUSD' ? `${getCoinOfPair(null, symbol)}USDT` : null;
   if (pair) return matchPair(pair, null);
   const found = {
     tv: sym,
@@ -57,8 +58,8 @@ function matchListedInstrument(item: QuoteItem): InstrumentMatch | null {
 
 function matchQuoteItem(item: QuoteItem): InstrumentMatch | null {
   if (item.src === 'tv') return matchListedInstrument(item);
-  const pair = aggregateSymbol(item.src, item.sym);
-  return pair ? matchPair(pair, quoteData(item).p) : null;
+  const pair = getCommonPairSymbol(item.src, item.sym);
+  return pair ? matchPair(pair, getQuoteFigures(item).p) : null;
 }
 
 /**

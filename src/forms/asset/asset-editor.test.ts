@@ -2,8 +2,8 @@
 import { expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary, createOperation } from '../../diary/fixture';
-import { addDays, dayNow } from '../../foundation/time/days';
-import { pause } from '../../foundation/time/waiting';
+import { addDays, getToday } from '../../foundation/time/days';
+import { sleep } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { ex, type Ticker24Hours } from '../../market/ex';
 import { AssetEditor } from './asset-editor';
@@ -34,13 +34,13 @@ it.each([
 
 async function press(text: string): Promise<void> {
   [...document.querySelectorAll('button')].findLast((button) => button.textContent?.trim() === text)?.click();
-  await pause(5);
+  await sleep(5);
 }
 
 it('a first purchase dated in the past asks for confirmation if later purchases have spent the same money', async () => {
   vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
   document.body.innerHTML = '<div id="sheet-root"></div>';
-  const [then, later] = [-9, -2].map((days) => addDays(dayNow(), days)) as [string, string];
+  const [then, later] = [-9, -2].map((days) => addDays(getToday(), days)) as [string, string];
   const bought = { asset: 'BTC', qty: 1, price: 900, fund: 'USDT', cat: 'BTC', payCat: 'Валютный фонд' };
   engine.set(
     createDiary({

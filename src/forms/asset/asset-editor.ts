@@ -21,20 +21,20 @@ import {
 import { showFormProblem } from '../fields/form-editor';
 import { OperationFormValues } from '../fields/operation-form-values';
 import { FormFields } from '../fields/form-fields';
-import { fillInDefaults } from '../draft/draft-defaults';
+import { fillInOperationDefaults } from '../draft/draft-defaults';
 import type { OperationFormState } from '../fields/operation-form-state';
 import { OperationContextCache } from '../draft/operation-context';
-import { getDerivedAmountField } from '../draft/trade-amounts';
+import { getCalculatedAmountField } from '../draft/trade-amounts';
 import { validateAndCreateOperation } from '../draft/create-operation';
 import { getFiatDollarPriceOnDay } from '../draft/market-price';
-import { cachePastClosingPrice } from '../draft/past-price';
+import { prefetchPastClosingPrice } from '../draft/past-price';
 import {
   findDefaultPaymentSource,
   EXTERNAL_FUNDS,
   type PaymentSource,
   listPaymentSourcesOrDestinations,
 } from '../draft/payment';
-import { findShortage } from '../draft/shortage';
+import { findShortageOfUnitsOrMoney } from '../draft/shortage';
 import { confirmLaterShortfalls } from '../draft/later-shortfalls';
 import {
   fillInMissingAssetFields,
@@ -54,8 +54,8 @@ import { waitForPriceOrTimeout } from '../operation/asset-price-watcher';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { dayNow } from '../../foundation/time/days';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { getToday } from '../../foundation/time/days';
 
 export interface AssetFormCallbacks {
   onCreated?: ((asset: Asset) => void) | null;
@@ -105,7 +105,7 @@ export class AssetEditor {
   ) {
     this.asset = asset;
     this.hasPosition = withPosition;
-    const when = { d: dayNow(), time: engine.hhmm(Date.now()) };
+    const when = { d: getToday(), time: engine.hhmm(Date.now()) };
     this.operationFormValues = new OperationFormValues({ type: 'buy', ...when }, ['price']);
     this.contextCache = new OperationContextCache(when);
     this.search = new InstrumentSearch(getInstrumentMarket(asset), isNew, () => this.draw());
@@ -119,7 +119,7 @@ export class AssetEditor {
     const existing = this.findExisting();
     const position = positionState && { entry: formValues, view: positionState, isUnanswered: this.isPriceUnavailable };
     const markup = renderAssetFields({ asset, isNew: this.isNew, existingAsset: existing, search, fields, position });
-    renew(this.element, markup);
+    reconcileHtml(this.element, markup);
     fields.writeValues(this.element);
   }
 
@@ -181,7 +181,7 @@ export class AssetEditor {
    */
   async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
     const { isAutomaticPrice: ownPrice, draft } = this.operationFormValues;
-    const isOffered = this.hasPosition && ownPrice && draft.d === dayNow() && hasPurchaseAmount(draft);
+    const isOffered = this.hasPosition && ownPrice && draft.d === getToday() && hasPurchaseAmount(draft);
     if (this.priceRequest && isOffered) await disableWhilePending(button, this.priceRequest);
     if (!sheet.closed) this.save(sheet);
   }
@@ -309,13 +309,14 @@ export class AssetEditor {
       asset: asset.id,
       cat: (context.catsOn && asset.cat) || undefined,
     };
-    const draft = fillInDefaults(
+    const draft = fillInOperationDefaults(
       context,
       typed.fund ? typed : { ...typed, ...findDefaultPaymentSource(context, typed) },
     );
     // If the portfolio's coins can't pay for the purchase, it is paid from outside, unless the user selects another
     // source.
-    if (!typed.fund && findShortage(context, draft)) Object.assign(draft, { fund: EXTERNAL_FUNDS, payCat: undefined });
+    if (!typed.fund && findShortageOfUnitsOrMoney(context, draft))
+      Object.assign(draft, { fund: EXTERNAL_FUNDS, payCat: undefined });
     return {
       context,
       draft,
@@ -330,14 +331,14 @@ export class AssetEditor {
    * the user knows what was paid for other assets.
    */
   private getPriceOnDay(day: Day): number | null {
-    if (day === dayNow()) return this.marketPrice;
+    if (day === getToday()) return this.marketPrice;
     const asset = this.findExisting() ?? fillInMissingAssetFields(this.asset);
     if (getNonDollarFiatCurrency(asset)) void this.fetchPastPrice(asset, day);
     return getFiatDollarPriceOnDay(day, asset);
   }
 
   private async fetchPastPrice(asset: Asset, day: Day): Promise<void> {
-    if ((await cachePastClosingPrice(asset, day)) && this.element.isConnected) this.draw();
+    if ((await prefetchPastClosingPrice(asset, day)) && this.element.isConnected) this.draw();
   }
 
   private async fetchCurrentPrice(asset: PendingAsset): Promise<void> {
@@ -364,7 +365,7 @@ export class AssetEditor {
       typed: { qty, sum, d },
     } = this.operationFormValues;
     this.marketPrice = price;
-    if (!shouldFillField || (getDerivedAmountField(order) === 'price' && qty && sum)) return;
+    if (!shouldFillField || (getCalculatedAmountField(order) === 'price' && qty && sum)) return;
     this.operationFormValues.setMarketPrice(isToday({ now: Date.now() }, d) ? price : null);
   }
 }

@@ -1,9 +1,9 @@
 import { app } from '../../app/app';
-import { typeName } from '../../app/quotes/instrument-types';
+import { getInstrumentTypeName } from '../../app/quotes/instrument-types';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { coin, icon } from '../../foundation/icons';
+import { renderAssetIcon, icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
@@ -12,8 +12,8 @@ import { isPositiveAmount } from '../draft/operation-draft';
 import type { OperationFormValues } from '../fields/operation-form-values';
 import { renderColorField } from '../fields/color-field';
 import { type FormFields, renderOptionElements } from '../fields/form-fields';
-import { isSettledWithPortfolioAsset } from '../draft/payment';
-import { KNOWN } from './known-coins';
+import { isPaidWithPortfolioAsset } from '../draft/payment';
+import { KNOWN_COINS } from './known-coins';
 import { NEW_CATEGORY_OPTION } from '../fields/select-options';
 import type { OperationFormState } from '../fields/operation-form-state';
 import { formatPriceForInput } from '../fields/number-format';
@@ -23,7 +23,7 @@ import type { InstrumentMatch, InstrumentSearch, InstrumentMarket } from './inst
 import { DOLLAR_CODE } from './currency-search';
 import { renderOperationSummary, summarizeOperation } from '../operation/operation-summary';
 import { renderEarlierPurchaseHint, renderTradeAmountFields, renderFeeAndPaymentFields } from '../fields/trade-fields';
-import { seg, renderSwitchRow } from '../../foundation/ui/choices';
+import { renderSegmentedControl, renderSwitchRow } from '../../foundation/ui/choices';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 
 export interface AssetFormState {
@@ -71,7 +71,7 @@ function createResultRow(match: InstrumentMatch, asset: PendingAsset): ResultRow
       const one = engine.BUILTIN.find(({ id }) => id === match.id) ?? engine.BUILTIN[0];
       const sub = `${one.name} · ${isInPortfolio(one.ticker) ? T('уже в портфеле') : T('встроенный стейблкоин')}`;
       return {
-        badge: coin(one, 'sm'),
+        badge: renderAssetIcon(one, 'sm'),
         name: one.ticker,
         details: sub,
         right: formatMoney(1, 'USD', { dec: 0 }),
@@ -81,7 +81,7 @@ function createResultRow(match: InstrumentMatch, asset: PendingAsset): ResultRow
     case 'pair': {
       const { base, sym, stock, p } = match.pair;
       const ticker = stock ? `${base.slice(0, -2).toUpperCase()}on` : base.toUpperCase();
-      const badge = coin({ kind: 'market', ticker, color: KNOWN.get(ticker)?.color }, 'sm');
+      const badge = renderAssetIcon({ kind: 'market', ticker, color: KNOWN_COINS.get(ticker)?.color }, 'sm');
       return {
         badge,
         name: base,
@@ -97,7 +97,7 @@ function createResultRow(match: InstrumentMatch, asset: PendingAsset): ResultRow
         name: symbol,
         besideName: html`<small>${exchange}</small>`,
         details: describeMatch(name, match),
-        right: html`${typeName(type)}${cur && html`<small>${cur}</small>`}`,
+        right: html`${getInstrumentTypeName(type)}${cur && html`<small>${cur}</small>`}`,
         isChosen: asset.tv === tv,
       };
     }
@@ -167,7 +167,7 @@ function renderInstrument(state: AssetFormState): Markup {
   const t = asset.ticker ?? '';
   const manualFields = html`<div class="two">${fields.text('ticker', T('Тикер'), t, '', CAPITALS)}
     ${fields.text(search.market === 'crypto' ? 'sym' : 'tv', T(symbol), (search.market === 'crypto' ? asset.sym : asset.tv) ?? '', example, CAPITALS)}</div>`;
-  const markets = seg(
+  const markets = renderSegmentedControl(
     MARKET_OPTIONS.map(([market, text]) => [market, T(text)] as const),
     search.market,
     'market',
@@ -218,7 +218,7 @@ function renderFirstPosition({ asset, search, position, fields }: AssetFormState
   const labels = { qty: T('Количество'), price: T('Цена покупки, $'), sum: T('Сумма, $') };
   const lacksRate = isUnanswered && search.market === 'money' && !isPositiveAmount(draft.price);
   return html`${renderTradeAmountFields({ ...view, draft: entry.draft }, { labels, price: formatPriceForInput(draft.price) || undefined })}
-    ${lacksRate && html`<p class="hint" role="status">${T(isSettledWithPortfolioAsset(draft) ? MISSING_RATE_HINTS.paid : MISSING_RATE_HINTS.outside)}</p>`}
+    ${lacksRate && html`<p class="hint" role="status">${T(isPaidWithPortfolioAsset(draft) ? MISSING_RATE_HINTS.paid : MISSING_RATE_HINTS.outside)}</p>`}
     ${renderFeeAndPaymentFields(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
     ${isPositiveAmount(draft.qty) && renderOperationSummary(summarizeOperation(context, draft))}`;
 }

@@ -2,7 +2,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { sumpf } from '../../app/sumpf';
-import { deleteAsset } from '../removal/delete-asset-sheet';
+import { openAssetDeletionSheet } from '../removal/delete-asset-sheet';
 import { bindAssetForm } from './asset-form-events';
 import { AssetEditor } from './asset-editor';
 import { refuseManualEntryIfLocked } from '../manual-entry';
@@ -19,7 +19,11 @@ function isEditRefused(isNew: boolean): boolean {
 }
 
 /** Opens the sheet that adds an asset, with or without its first purchase, or changes an existing one. */
-export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, instrument, noPosition, heldBefore } = {}) => {
+export const openAssetForm: DiaryForms['assetForm'] = (
+  id,
+  created,
+  { cat, instrument, noPosition, heldBefore } = {},
+) => {
   const stored = engine.asset(id);
   const isNew = stored === null;
   if (isEditRefused(isNew)) return;
@@ -31,7 +35,7 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, instrumen
             text: T('Удалить'),
             cls: 'danger',
             icon: 'trash',
-            onClick: () => deleteAsset(stored.id, () => sheet.close()),
+            onClick: () => openAssetDeletionSheet(stored.id, () => sheet.close()),
           },
         ]
       : []),

@@ -1,9 +1,9 @@
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { coin, icon } from '../../foundation/icons';
+import { renderAssetIcon, icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { assetForm } from './asset-form';
+import { openAssetForm } from './asset-form';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { formatMoney } from '../../foundation/text/money';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
@@ -11,13 +11,13 @@ import { findClosestTarget } from '../../foundation/ui/click-delegation';
 function renderRow(asset: Asset): Markup {
   const { id, ticker, name, cat, kind, sym, archived } = asset;
   const source = kind === 'cash' ? formatMoney(1, 'USD', { dec: 0 }) : sym;
-  return html`<button type="button" class="row as" data-asset="${id}">${coin(asset)}
+  return html`<button type="button" class="row as" data-asset="${id}">${renderAssetIcon(asset)}
     <span><span class="row-t"><span class="ell">${ticker}</span>${archived && html`<span class="badge">${T('архив')}</span>`}</span>
       <span class="row-s ell">${[name, T(cat), source].filter(Boolean).join(' · ')}</span></span>${icon('chevR')}</button>`;
 }
 
 /** Opens the list of all assets of the diary, including archived ones. */
-export function assetsManager(): void {
+export function openAssetList(): void {
   const assets = engine.get()?.assets ?? [];
   const sheet = openSheet({
     title: T('Активы'),
@@ -29,7 +29,7 @@ export function assetsManager(): void {
         icon: 'plus',
         onClick: (self) => {
           self.close();
-          assetForm();
+          openAssetForm();
         },
       },
     ],
@@ -38,6 +38,6 @@ export function assetsManager(): void {
     const id = findClosestTarget(event, '[data-asset]')?.dataset['asset'];
     if (!id) return;
     sheet.close();
-    assetForm(id);
+    openAssetForm(id);
   });
 }

@@ -1,11 +1,11 @@
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
-import { marketKey } from '../../market/exchanges/exchanges';
+import { getPricingMarketKey } from '../../market/exchanges/exchanges';
 
 function getInstrumentKey({ kind, source, sym, tv }: Partial<Asset>): string | null {
   if (kind === 'cash') return null;
   if (source === 'tv') return tv ? `tv:${tv.trim().toUpperCase()}` : null;
-  return sym ? marketKey(source, sym.trim()) : null;
+  return sym ? getPricingMarketKey(source, sym.trim()) : null;
 }
 
 /**

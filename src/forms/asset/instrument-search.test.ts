@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary } from '../../diary/fixture';
 import { i18n } from '../../foundation/i18n';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 import { currency } from '../../market/currency';
 import { ex, type MarketPair } from '../../market/ex';
 import { tv, type TradingViewSearchResult } from '../../market/shares/tv';
@@ -86,7 +86,7 @@ test('dollars in cash are added as an asset only once and are valued without an 
   engine.set(createDiary());
   const picked = createPendingAsset({ kind: 'money', code: 'USD', name: 'US dollar' });
   for (const qty of [200, 300]) {
-    const bought = { type: 'deposit' as const, d: dayNow(), asset: 'USD', qty };
+    const bought = { type: 'deposit' as const, d: getToday(), asset: 'USD', qty };
     addOrRestoreAssetWithPurchase(
       assignDefaultCategoryIfCategoriesOff(fillInMissingAssetFields(picked)),
       picked.builtin,

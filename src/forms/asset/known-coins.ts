@@ -10,7 +10,7 @@ export interface KnownCoin {
 }
 
 // Not translated: common coins, and the names of categories that the monthly workbooks use.
-export const KNOWN: ReadonlyMap<string, KnownCoin> = new Map([
+export const KNOWN_COINS: ReadonlyMap<string, KnownCoin> = new Map([
   ['BTC', { name: 'Bitcoin', sym: 'BTCUSDT', cat: 'Биткоин долгосрок', color: '#F7931A' }],
   ['ETH', { name: 'Ethereum', sym: 'ETHUSDT', cat: 'Альта', color: '#8C8CFF' }],
   ['SOL', { name: 'Solana', sym: 'SOLUSDT', cat: 'Альта', color: '#14F195' }],

@@ -7,8 +7,8 @@ import type { Asset } from '../../diary/types';
 import { currency } from '../../market/currency';
 import { ex, type MarketPair } from '../../market/ex';
 import { tv, type TradingViewSearchResult } from '../../market/shares/tv';
-import { guessCat, type InstrumentKind, CURRENCY_CATEGORY } from '../category/guess-category';
-import { KNOWN } from './known-coins';
+import { guessCategory, type InstrumentKind, CURRENCY_CATEGORY } from '../category/guess-category';
+import { KNOWN_COINS } from './known-coins';
 import type { InstrumentMatch } from './instrument-search';
 import { DOLLAR_CODE } from './currency-search';
 
@@ -52,7 +52,7 @@ function getListedKind({ type, tv: ticker }: TradingViewSearchResult): Instrumen
 function createAssetFromPair(pair: MarketPair): PendingAsset {
   const base = pair.stock ? pair.base.slice(0, -2) : pair.base;
   const ticker = pair.stock ? `${base}on` : base;
-  const known = KNOWN.get(ticker);
+  const known = KNOWN_COINS.get(ticker);
   return {
     source: 'aggregate',
     sym: pair.sym,
@@ -62,7 +62,7 @@ function createAssetFromPair(pair: MarketPair): PendingAsset {
     ticker,
     name: known?.name ?? base,
     ...(known && { color: known.color }),
-    cat: guessCat(getPairKind(pair)),
+    cat: guessCategory(getPairKind(pair)),
   };
 }
 
@@ -83,7 +83,7 @@ export function createPendingAsset(match: InstrumentMatch): PendingAsset {
         color,
         sym: null,
         tv: undefined,
-        cat: guessCat('stable'),
+        cat: guessCategory('stable'),
       };
     }
     case 'pair':
@@ -100,7 +100,7 @@ export function createPendingAsset(match: InstrumentMatch): PendingAsset {
         cur: cur || 'USD',
         tvType: type,
         logo: logo ?? undefined,
-        cat: guessCat(getListedKind(match.found)),
+        cat: guessCategory(getListedKind(match.found)),
       };
     }
     case 'money': {

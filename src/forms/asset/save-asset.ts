@@ -5,16 +5,16 @@ import { QZ } from '../../foundation/qz';
 import { ex } from '../../market/ex';
 import { applyExchangeLetterCase } from '../../market/exchanges/exchanges';
 import type { ValidationProblem } from '../draft/validation';
-import { NO_CAT } from '../category/guess-category';
+import { DEFAULT_ASSET_CATEGORY } from '../category/guess-category';
 import { findAssetWithSameInstrument } from './existing-asset';
 
 /**
  * Returns a copy of the asset in a default category if the user doesn't use categories and the asset's category doesn't
- * exist. The default is the cash fund for a stablecoin, and `NO_CAT` for any other asset.
+ * exist. The default is the cash fund for a stablecoin, and `DEFAULT_ASSET_CATEGORY` for any other asset.
  */
 export function assignDefaultCategoryIfCategoriesOff(asset: Asset): Asset {
   if (app.categoriesOn() || engine.category(asset.cat)) return asset;
-  return { ...asset, cat: engine.isStable(asset) ? engine.fundName() : NO_CAT };
+  return { ...asset, cat: engine.isStable(asset) ? engine.fundName() : DEFAULT_ASSET_CATEGORY };
 }
 
 /**

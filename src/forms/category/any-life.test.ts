@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { createDiary, createOperation } from '../../diary/fixture';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
 import type { OperationDraft } from '../draft/operation-draft';
 import { OperationContextCache } from '../draft/operation-context';
@@ -31,7 +31,7 @@ const names = (): string[] => engine.get()?.categories.map(({ name }) => name) ?
 
 /** Saves an operation as the form does; a category that doesn't exist is created with the operation. */
 function enter(type: 'deposit' | 'withdraw', daysAgo: number, qty: number, cat?: string): void {
-  const when = { d: addDays(dayNow(), -daysAgo), time: daysAgo ? '12:00' : engine.hhmm(Date.now()) };
+  const when = { d: addDays(getToday(), -daysAgo), time: daysAgo ? '12:00' : engine.hhmm(Date.now()) };
   const fresh = cat === undefined || names().includes(cat) ? [] : [cat];
   const draft: OperationDraft = { ...when, type, asset: 'BTC', qty, price: 10, cat };
   const { op: made, problem } = validateAndCreateOperation(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createDiary } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
-import { guessCat } from './guess-category';
+import { guessCategory } from './guess-category';
 
 test.each<[kind: string, own: string[], guess: string]>([
   ['btc', ['Крипта', 'Биткоин'], 'Биткоин'],
@@ -21,5 +21,5 @@ test.each<[kind: string, own: string[], guess: string]>([
   const doc = createDiary({ assets: [] });
   doc.categories = [...doc.categories.slice(0, 1), ...own.map((name) => ({ name, plan: 0, color: '#000000' }))];
   engine.set(doc);
-  expect(guessCat(kind)).toBe(guess);
+  expect(guessCategory(kind)).toBe(guess);
 });

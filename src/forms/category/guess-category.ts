@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 export type InstrumentKind = 'btc' | 'crypto' | 'stock' | 'bond' | 'gold' | 'stable';
 
 /** The name of the default category for assets, which is used if the portfolio has no other suitable category. */
-export const NO_CAT = 'Активы';
+export const DEFAULT_ASSET_CATEGORY = 'Активы';
 
 /**
  * The category that is created for national currencies. New shares and coins, except for stablecoins, don't get this
@@ -43,7 +43,7 @@ const NAME_PATTERNS = new Map<string, readonly RegExp[]>(
 );
 
 /** Returns the category that suits a new instrument, or an empty text if the user has to choose one. */
-export function guessCat(instrumentKind: string): string {
+export function guessCategory(instrumentKind: string): string {
   const names = engine.get()?.categories.map(({ name }) => name) ?? [];
   const fund = engine.fundName();
   const ownCategories = names.filter((name) => name !== fund);
@@ -57,5 +57,5 @@ export function guessCat(instrumentKind: string): string {
   }
   if (instrumentKind === 'stable') return fund;
   if (ownCategories.length > 1) return '';
-  return ownCategories[0] && ownCategories[0] !== CURRENCY_CATEGORY ? ownCategories[0] : NO_CAT;
+  return ownCategories[0] && ownCategories[0] !== CURRENCY_CATEGORY ? ownCategories[0] : DEFAULT_ASSET_CATEGORY;
 }

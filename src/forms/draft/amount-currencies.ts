@@ -2,7 +2,7 @@ import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import { type AmountField, findAsset, type OperationDraft, type OperationContext } from './operation-draft';
 import { getFiatDepositCurrency } from './fiat-deposit';
-import { isSettledWithPortfolioAsset } from './payment';
+import { isPaidWithPortfolioAsset } from './payment';
 import { getAssetTickerOrId } from './asset-ticker';
 
 /** Returns for each amount field the currency or coin that the user may type beside the number, as in "PLN 20". */
@@ -16,7 +16,7 @@ export function getAmountCurrencies(
     return getNonDollarFiatCurrency(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? getAssetTickerOrId(id)));
   };
   const [assetCurrency, depositCurrency] = [getCurrency(draft.asset), getFiatDepositCurrency(draft)];
-  const paymentCurrency = isSettledWithPortfolioAsset(draft) ? getCurrency(draft.fund) : '$';
+  const paymentCurrency = isPaidWithPortfolioAsset(draft) ? getCurrency(draft.fund) : '$';
   return {
     qty: assetCurrency,
     toQty: getCurrency(draft.toAsset),

@@ -1,6 +1,6 @@
 import { describe, expect, it, test } from 'vitest';
 import { createOperation } from '../../diary/fixture';
-import { momentOf } from '../../diary/document/moments';
+import { getMomentAtTimeOfDay } from '../../diary/document/moments';
 import type { Operation } from '../../diary/types';
 import type { OperationDraft } from './operation-draft';
 import { createTestDraft, FUND, createOperationContext, createTestDiary, type ContextOptions, TODAY } from '../fixture';
@@ -218,7 +218,7 @@ describe('an operation dated in the past', () => {
   ])('%s', (_, typed, kept) => {
     const { op: made } = validateAndCreateOperation(typed, createOperationContext(typed, { doc: later }));
     expect(made).toMatchObject({
-      t: momentOf('2026-03-05', '12:00') + 59_999,
+      t: getMomentAtTimeOfDay('2026-03-05', '12:00') + 59_999,
       d: typed.d,
       time: '12:00',
       type: typed.type,

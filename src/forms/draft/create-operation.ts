@@ -16,10 +16,10 @@ import {
   isTrade,
   hasOnlyMinorEdits,
 } from './operation-draft';
-import { fillInDefaults } from './draft-defaults';
+import { fillInOperationDefaults } from './draft-defaults';
 import { getKnownPricesByAsset } from './market-price';
 import { getFiatDepositCurrency } from './fiat-deposit';
-import { getPaymentAssetPrice, EXTERNAL_FUNDS, isSettledWithPortfolioAsset } from './payment';
+import { getPaymentAssetPrice, EXTERNAL_FUNDS, isPaidWithPortfolioAsset } from './payment';
 import { completeDraftAmounts } from './final-amounts';
 
 /** The fields that the form writes. All other fields of a stored operation stay unchanged. */
@@ -58,7 +58,7 @@ function findPriceToStore(context: OperationContext, draft: OperationDraft): num
 function createTradeFields(context: OperationContext, draft: OperationDraft): OperationFields {
   const { type, asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
   const { edited, catsOn } = context;
-  const isPaidWithCoin = isSettledWithPortfolioAsset(draft);
+  const isPaidWithCoin = isPaidWithPortfolioAsset(draft);
   const storedOfSameDay = getStoredOfSameDay(context, draft);
   const stored = storedOfSameDay?.fund === fund ? storedOfSameDay : undefined;
   const needsPaymentPrice = isPaidWithCoin && findAsset(context, fund)?.kind === 'market' && isToday(context, d);
@@ -246,7 +246,7 @@ export type OperationOutcome =
 export function validateAndCreateOperation(enteredDraft: OperationDraft, context: OperationContext): OperationOutcome {
   const draft = completeDraftAmounts(
     context,
-    convertTradeWithUnknownRate(context, fillInDefaults(context, enteredDraft)),
+    convertTradeWithUnknownRate(context, fillInOperationDefaults(context, enteredDraft)),
   );
   const problem = validateDraft(draft, context);
   return problem ? { problem } : { op: createOperationRecord(context, draft) };

@@ -10,7 +10,7 @@ import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
 import {
   findDefaultCategory,
-  findCategoryForOutgoingUnits,
+  findCategoryToTakeUnitsFrom,
   resolveRenamedOrDeletedCategory,
 } from './operation-category';
 import { findAsset, type OperationDraft, type OperationContext, getUnitsInLedger, isTrade } from './operation-draft';
@@ -19,7 +19,7 @@ import {
   getDefaultPaymentSourceOrDestination,
   listManuallyValuedCategories,
   EXTERNAL_FUNDS,
-  getPaymentCategory,
+  getCategoryOfPaymentAsset,
   listActiveStablecoinIds,
 } from './payment';
 
@@ -127,7 +127,7 @@ function fillInTrade(context: OperationContext, draft: OperationDraft): Operatio
   if (filled.type === 'buy' && isBuiltinStablecoinOption(filled.fund)) filled.fund = EXTERNAL_FUNDS;
   // A stored trade without a payment asset was paid from outside the portfolio.
   filled.fund ||= context.edited ? EXTERNAL_FUNDS : getDefaultPaymentSourceOrDestination(context, filled);
-  if (context.catsOn) filled.payCat = getPaymentCategory(context, filled);
+  if (context.catsOn) filled.payCat = getCategoryOfPaymentAsset(context, filled);
   return filled;
 }
 
@@ -141,7 +141,7 @@ function realloc(context: OperationContext, draft: OperationDraft): OperationDra
 }
 
 function findCategoryToAdjust(context: OperationContext, { asset }: OperationDraft): string {
-  if (findAsset(context, asset)) return findCategoryForOutgoingUnits(context, asset, 0);
+  if (findAsset(context, asset)) return findCategoryToTakeUnitsFrom(context, asset, 0);
   return context.doc.categories.find(({ name }) => name !== context.fund)?.name ?? context.fund;
 }
 
@@ -211,7 +211,7 @@ function replaceDeletedCategories(context: OperationContext, enteredDraft: Opera
  * Fills in what the user hasn't selected yet, such as the asset, its category and the source of the money. Selections
  * that aren't possible any more, such as a deleted category, are replaced.
  */
-export function fillInDefaults(context: OperationContext, enteredDraft: OperationDraft): OperationDraft {
+export function fillInOperationDefaults(context: OperationContext, enteredDraft: OperationDraft): OperationDraft {
   // While categories are switched off, a new operation has none.
   const draft =
     context.catsOn || context.edited

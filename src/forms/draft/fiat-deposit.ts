@@ -3,14 +3,14 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { Asset, Day } from '../../diary/types';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { currency } from '../../market/currency';
 import { isPositiveAmount, type OperationDraft } from './operation-draft';
 import { getSuggestedAssetPrice } from './market-price';
-import { ensurePastClosingPrice, fetchExchangeRateOnDay } from './past-price';
+import { fetchPastClosingPriceNow, fetchExchangeRateOnDay } from './past-price';
 import { round } from '../../foundation/helpers';
-import { curSym } from '../../foundation/text/money';
+import { getCurrencySign } from '../../foundation/text/money';
 
 type Deposit = Pick<OperationDraft, 'type' | 'cur' | 'qty' | 'rub' | 'rubRate' | 'rubFee'>;
 
@@ -34,7 +34,7 @@ export function getDefaultFiatDepositCurrency(): string {
 }
 
 export function getFiatDepositCurrencyLabel(currencyCode: string): string {
-  return currencyCode === 'RUB' ? T('Рублями ₽') : `${currency.name(currencyCode)} ${curSym(currencyCode)}`;
+  return currencyCode === 'RUB' ? T('Рублями ₽') : `${currency.name(currencyCode)} ${getCurrencySign(currencyCode)}`;
 }
 
 function subtractFee({ rub, rubFee }: Deposit): number {
@@ -71,7 +71,7 @@ export function getCurrencyUnitsPerDollar(currencyCode: string): number | null {
 }
 
 async function fetchExchangeRate(currencyCode: string, day: Day): Promise<number | null> {
-  if (day >= dayNow()) return engine.rateBuy(currencyCode) || engine.rate(currencyCode);
+  if (day >= getToday()) return engine.rateBuy(currencyCode) || engine.rate(currencyCode);
   const exchangeRate = await fetchExchangeRateOnDay(currencyCode, day);
   return exchangeRate && (exchangeRate.buy || exchangeRate.rate);
 }
@@ -83,7 +83,7 @@ export async function fetchAssetPriceInCurrency(
   day: Day,
 ): Promise<number | null> {
   if (getNonDollarFiatCurrency(engine.asset(assetId)) === currencyCode) return 1;
-  const [perDollar] = await Promise.all([fetchExchangeRate(currencyCode, day), ensurePastClosingPrice(assetId, day)]);
+  const [perDollar] = await Promise.all([fetchExchangeRate(currencyCode, day), fetchPastClosingPriceNow(assetId, day)]);
   const dollarPrice = engine.isStable(engine.asset(assetId)) ? 1 : getSuggestedAssetPrice(day, assetId ?? '');
   return perDollar && dollarPrice ? perDollar * dollarPrice : null;
 }

@@ -18,7 +18,7 @@ import {
   roundExchangeRate,
   calculateUnitsReceivedForFiat,
 } from './fiat-deposit';
-import { qtyDec } from '../../foundation/text/numbers';
+import { getQuantityDecimals } from '../../foundation/text/numbers';
 
 /**
  * Returns `balance` if `qty` is nearly the same: the displayed balance, which may be rounded up, or a number that
@@ -26,7 +26,7 @@ import { qtyDec } from '../../foundation/text/numbers';
  */
 export function snapQuantityToBalance(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;
-  const isRoundedBalance = qty > balance && qty === Number(balance.toFixed(qtyDec(balance)));
+  const isRoundedBalance = qty > balance && qty === Number(balance.toFixed(getQuantityDecimals(balance)));
   return isRoundedBalance || Math.abs(qty - balance) < 1e-8 ? balance : qty;
 }
 

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
-import { momentOf } from '../../diary/document/moments';
+import { getMomentAtTimeOfDay } from '../../diary/document/moments';
 import { createOperation } from '../../diary/fixture';
 import { createTestDraft, FUND, createOperationContext, createTestDiary } from '../fixture';
-import { fillInDefaults } from './draft-defaults';
-import { findShortage } from './shortage';
+import { fillInOperationDefaults } from './draft-defaults';
+import { findShortageOfUnitsOrMoney } from './shortage';
 
 it('a purchase dated before the cash fund was deleted can use the money of that fund', () => {
   const doc = createTestDiary();
@@ -11,7 +11,9 @@ it('a purchase dated before the cash fund was deleted can use the money of that 
   for (const one of doc.categories) if (one.name === 'BTC') one.fund = true;
   for (const asset of doc.assets) if (asset.cat === FUND) asset.cat = 'BTC';
   const d = '2026-03-08';
-  doc.formerCats = [{ name: FUND, heir: 'BTC', fund: true, d, t: momentOf(d), assets: ['USDT'], manual: [] }];
+  doc.formerCats = [
+    { name: FUND, heir: 'BTC', fund: true, d, t: getMomentAtTimeOfDay(d), assets: ['USDT'], manual: [] },
+  ];
   const buy = createTestDraft('buy', {
     d: '2026-03-05',
     asset: 'ETH',
@@ -21,11 +23,18 @@ it('a purchase dated before the cash fund was deleted can use the money of that 
     price: 2000,
   });
   const context = { ...createOperationContext(buy, { doc }), fund: 'BTC' };
-  expect(findShortage(context, { ...buy, qty: 1 })).toBeNull();
-  expect(findShortage(context, { ...buy, qty: 6 })).toMatchObject({ have: 10_060, need: 12_000 });
+  expect(findShortageOfUnitsOrMoney(context, { ...buy, qty: 1 })).toBeNull();
+  expect(findShortageOfUnitsOrMoney(context, { ...buy, qty: 6 })).toMatchObject({ have: 10_060, need: 12_000 });
 });
 
-const gone = (name: string, heir: string, d: string) => ({ name, heir, d, t: momentOf(d), assets: [], manual: [] });
+const gone = (name: string, heir: string, d: string) => ({
+  name,
+  heir,
+  d,
+  t: getMomentAtTimeOfDay(d),
+  assets: [],
+  manual: [],
+});
 
 it('an operation moved to a day after its category was deleted goes to the replacement category', () => {
   const bought = createOperation('2026-03-05', 'deposit', { asset: 'BTC', qty: 1, cat: 'Запас' });
@@ -33,7 +42,7 @@ it('an operation moved to a day after its category was deleted goes to the repla
   doc.formerCats = [gone('Запас', 'Резерв', '2026-03-06'), gone('Резерв', 'ETH', '2026-03-08')];
   const categoryOn = (d: string) => {
     const typed = createTestDraft('deposit', { asset: 'BTC', qty: 1, cat: 'Запас', d });
-    return fillInDefaults(createOperationContext(typed, { doc, edited: bought }), typed).cat;
+    return fillInOperationDefaults(createOperationContext(typed, { doc, edited: bought }), typed).cat;
   };
   expect(['2026-03-04', '2026-03-07', '2026-03-09'].map(categoryOn)).toEqual(['Запас', 'Резерв', 'ETH']);
 });
@@ -44,7 +53,7 @@ it('a valuation dated in the past is for a manually valued category that existed
   doc.formerCats = [{ ...gone('Трейдинг', FUND, '2026-03-06'), manual: ['Трейдинг'] }];
   const accountOn = (d: string) => {
     const typed = createTestDraft('valuation', { value: 5, d });
-    return fillInDefaults(createOperationContext(typed, { doc }), typed).cat;
+    return fillInOperationDefaults(createOperationContext(typed, { doc }), typed).cat;
   };
   expect(['2026-03-05', '2026-03-07'].map(accountOn)).toEqual(['Трейдинг', undefined]);
   doc.categories.push({ name: 'Бот', plan: 0, color: '', manual: true });

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary, createOperation } from '../../diary/fixture';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 import { findLaterShortfalls } from './later-shortfalls';
 
-const DAY = addDays(dayNow(), -5);
+const DAY = addDays(getToday(), -5);
 const FUND = 'Валютный фонд';
 const at = (time: string) => ({ time, t: engine.momentOf(DAY, time) });
 const buy = (time: string, qty: number, fields = {}) =>

@@ -7,9 +7,9 @@ import { UNIT_TOLERANCE, type Shortfall } from '../../diary/figures/shortfalls';
 import type { NewOperation, Operation } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { T } from '../../foundation/i18n';
-import { dayNow } from '../../foundation/time/days';
-import { fmtDate } from '../../foundation/time/date-text';
-import { fmtQty } from '../../foundation/text/numbers';
+import { getToday } from '../../foundation/time/days';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatQuantity } from '../../foundation/text/numbers';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { type OperationContext, getUnitsInLedger } from './operation-draft';
 import { getAssetTickerOrId } from './asset-ticker';
@@ -37,8 +37,8 @@ export function describeShortfalls(shortfalls: readonly Shortfall[]): string {
   return shortfalls
     .map(({ cat, id, units, from, to }) => {
       const place = cat === null ? '' : `«${T(cat)}»: `;
-      const days = [...new Set([from, to ?? dayNow()])].map((day) => fmtDate(day, 'num'));
-      return `${place}${fmtQty(units)}\u00a0${getAssetTickerOrId(id)} (${days.join('\u00a0– ')})`;
+      const days = [...new Set([from, to ?? getToday()])].map((day) => formatDate(day, 'num'));
+      return `${place}${formatQuantity(units)}\u00a0${getAssetTickerOrId(id)} (${days.join('\u00a0– ')})`;
     })
     .join(', ');
 }

@@ -8,7 +8,7 @@ import type { Amounts, Asset, Day } from '../../diary/types';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
 import { shouldFetchPriceOnDay, getCachedClosingPrice } from './past-price';
 import { isOlderThan } from '../../foundation/time/age';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 /**
  * Returns the live price, or the last known price if there is no live one; null if neither exists. The price of a
@@ -59,7 +59,7 @@ export function isCurrentPricePending(assetId: string | null | undefined): boole
 export function getPriceOnDayOrLatest(day: Day, assetId: string): number | null {
   const stablecoinPrice = engine.isStable(engine.asset(assetId)) ? 1 : null;
   const closed =
-    day < dayNow() && !isBuiltinStablecoinOption(assetId)
+    day < getToday() && !isBuiltinStablecoinOption(assetId)
       ? getCachedClosingPrice(assetId, day) || engine.worthOn(assetId, day)
       : 0;
   return closed || getLatestAssetPriceInDollars(assetId) || stablecoinPrice;

@@ -2,7 +2,7 @@
  * Chooses the category that the form of an operation selects by default, and replaces categories that were renamed or
  * deleted.
  */
-import { catAlias } from '../../diary/document/categories';
+import { getCurrentCategoryName } from '../../diary/document/categories';
 import { isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
@@ -55,7 +55,7 @@ export function resolveRenamedOrDeletedCategory(context: OperationContext, categ
   const { doc, fresh, edited } = context;
   const isThere = (name: string): boolean => hasCategory(context, name) || fresh.includes(name);
   if (isThere(category)) return category;
-  let name = catAlias(doc, category);
+  let name = getCurrentCategoryName(doc, category);
   for (const deletedCategory of doc.formerCats ?? []) {
     const isReplaced = deletedCategory.name === name && !isThere(name);
     if (isReplaced && (!edited || !isLaterOperation(edited.stored, deletedCategory))) name = deletedCategory.heir;
@@ -87,7 +87,7 @@ function hasEnoughUnits(
  * Returns the category from which units are taken: the asset's own one if it has enough, or else the one with most
  * units.
  */
-export function findCategoryForOutgoingUnits(
+export function findCategoryToTakeUnitsFrom(
   context: OperationContext,
   assetId: string | undefined,
   units: number,
@@ -105,7 +105,7 @@ export function findCategoryForOutgoingUnits(
 /**
  * Returns the category that the form selects by default. For incoming units this is the asset's own category. Outgoing
  * units come from the category to which the asset was last moved, if it has enough of them, and otherwise from the
- * result of `findCategoryForOutgoingUnits`.
+ * result of `findCategoryToTakeUnitsFrom`.
  */
 export function findDefaultCategory(context: OperationContext, draft: OperationDraft): string {
   const { asset, type } = draft;
@@ -114,5 +114,5 @@ export function findDefaultCategory(context: OperationContext, draft: OperationD
   const moveTarget = findLastMoveTarget(context, draft);
   return moveTarget && hasEnoughUnits(context, asset, moveTarget, units)
     ? moveTarget
-    : findCategoryForOutgoingUnits(context, asset, units);
+    : findCategoryToTakeUnitsFrom(context, asset, units);
 }

@@ -11,7 +11,7 @@ import { listMissingStablecoinOptions } from './built-in-stablecoins';
 import type { OperationDraft, OperationContext } from './operation-draft';
 import { getSuggestedAssetPrice, getPriceOnDayOrLatest } from './market-price';
 import { resolveOperationTime, hasValidDayFormat, type DayAndTime } from './operation-time';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 /**
  * Returns the ledger's state without the holdings of the given categories. A new category can have the name of a
@@ -45,7 +45,7 @@ export class OperationContextCache {
     const doc = engine.get();
     if (!doc) throw new Error('No diary is open');
     const now = Date.now();
-    const d = hasValidDayFormat(draft.d) ? draft.d : dayNow();
+    const d = hasValidDayFormat(draft.d) ? draft.d : getToday();
     const at = resolveOperationTime({ d, time: draft.time }, now, this.opened);
     const newCategories = wantedCategories.filter((name) => name && !engine.category(name));
     return {

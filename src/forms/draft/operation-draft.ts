@@ -1,7 +1,7 @@
 /** An operation as it is entered in a form, and the data that the form needs about its time. */
 import type { Asset, Day, Diary, LedgerState, EpochMilliseconds, Operation, OperationType } from '../../diary/types';
 import { isPositive } from '../../foundation/type-guards';
-import { isoDate } from '../../foundation/time/days';
+import { formatIsoDay } from '../../foundation/time/days';
 
 /** The fields of an operation's form that contain a number. `sum` can be typed but isn't stored. */
 export const AMOUNT_FIELDS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
@@ -103,7 +103,7 @@ export function isTrade({ type }: Pick<OperationDraft, 'type'>): boolean {
 }
 
 export function isToday({ now }: Pick<OperationContext, 'now'>, day: Day): boolean {
-  return day === isoDate(new Date(now));
+  return day === formatIsoDay(new Date(now));
 }
 
 /**

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { momentOf } from '../../diary/document/moments';
+import { getMomentAtTimeOfDay } from '../../diary/document/moments';
 import { NOW, TODAY } from '../fixture';
 import { resolveOperationTime, type DayAndTime } from './operation-time';
 
@@ -7,7 +7,7 @@ const PAST = '2026-03-01';
 const MINUTE_END = 59_999;
 
 describe('an operation happens', () => {
-  const stored = momentOf(PAST, '09:00') + 5;
+  const stored = getMomentAtTimeOfDay(PAST, '09:00') + 5;
 
   test.each<[name: string, when: DayAndTime, opened: (DayAndTime & { t?: number }) | undefined, moment: number]>([
     [
@@ -21,16 +21,16 @@ describe('an operation happens', () => {
       'at the end of a typed minute',
       { d: TODAY, time: '15:02' },
       { d: TODAY, time: '15:20' },
-      momentOf(TODAY, '15:02') + MINUTE_END,
+      getMomentAtTimeOfDay(TODAY, '15:02') + MINUTE_END,
     ],
     [
       'at the end of that minute of another day',
       { d: PAST, time: '9:05' },
       { d: TODAY, time: '9:05' },
-      momentOf(PAST, '09:05') + MINUTE_END,
+      getMomentAtTimeOfDay(PAST, '09:05') + MINUTE_END,
     ],
-    ['at noon of a day without a time', { d: PAST, time: '' }, undefined, momentOf(PAST, '12:00')],
-    ['at noon of today without a time', { d: TODAY, time: '' }, undefined, momentOf(TODAY, '12:00')],
+    ['at noon of a day without a time', { d: PAST, time: '' }, undefined, getMomentAtTimeOfDay(PAST, '12:00')],
+    ['at noon of today without a time', { d: TODAY, time: '' }, undefined, getMomentAtTimeOfDay(TODAY, '12:00')],
     ['as stored when nothing changed', { d: PAST, time: '09:00' }, { d: PAST, time: '09:00', t: stored }, stored],
     [
       'as stored when only its time was taken away',
@@ -42,15 +42,20 @@ describe('an operation happens', () => {
       'at its new time',
       { d: PAST, time: '09:01' },
       { d: PAST, time: '09:00', t: stored },
-      momentOf(PAST, '09:01') + MINUTE_END,
+      getMomentAtTimeOfDay(PAST, '09:01') + MINUTE_END,
     ],
-    ['at noon of its new day', { d: TODAY, time: '' }, { d: PAST, time: '', t: stored }, momentOf(TODAY, '12:00')],
+    [
+      'at noon of its new day',
+      { d: TODAY, time: '' },
+      { d: PAST, time: '', t: stored },
+      getMomentAtTimeOfDay(TODAY, '12:00'),
+    ],
   ])('%s', (_, when, opened, moment) => {
     expect(resolveOperationTime(when, NOW, opened)).toBe(moment);
   });
 
   test('now when it is entered for today before noon without a time', () => {
-    const morning = momentOf(TODAY, '08:30');
+    const morning = getMomentAtTimeOfDay(TODAY, '08:30');
     expect(resolveOperationTime({ d: TODAY, time: '' }, morning)).toBe(morning);
   });
 });

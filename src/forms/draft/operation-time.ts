@@ -1,6 +1,6 @@
 import { engine } from '../../diary/engine';
 import type { Day, EpochMilliseconds } from '../../diary/types';
-import { isoDate } from '../../foundation/time/days';
+import { formatIsoDay } from '../../foundation/time/days';
 
 export interface DayAndTime {
   d: Day;
@@ -32,12 +32,12 @@ export function resolveOperationTime(
 ): EpochMilliseconds {
   const isUnchanged = openedOperationTime?.time === time;
   if (isUnchanged && openedOperationTime.d === d && openedOperationTime.t) return openedOperationTime.t;
-  const today = d === isoDate(new Date(now));
+  const today = d === formatIsoDay(new Date(now));
   if (time) {
     const isNow = today && ((isUnchanged && !openedOperationTime.t) || time === engine.hhmm(now));
     return isNow ? now : engine.momentOf(d, time) + LAST_MS_OF_MINUTE;
   }
-  if (openedOperationTime?.t && isoDate(new Date(openedOperationTime.t)) === d) return openedOperationTime.t;
+  if (openedOperationTime?.t && formatIsoDay(new Date(openedOperationTime.t)) === d) return openedOperationTime.t;
   const noon = engine.momentOf(d);
   return today ? Math.min(noon, now) : noon;
 }
@@ -45,12 +45,12 @@ export function resolveOperationTime(
 /** Returns a Russian phrase that explains why the operation can't be on this day; null if it can. */
 export function validateOperationDay(day: string, now: EpochMilliseconds): string | null {
   if (!hasValidDayFormat(day)) return 'Укажите дату';
-  return day > isoDate(new Date(now)) ? 'Дата не может быть в будущем' : null;
+  return day > formatIsoDay(new Date(now)) ? 'Дата не может быть в будущем' : null;
 }
 
 export function validateOperationTime({ d, time }: DayAndTime, now: EpochMilliseconds): string | null {
   if (!time) return null;
   if (!isValidTime(time)) return 'Укажите время';
-  const today = d === isoDate(new Date(now));
+  const today = d === formatIsoDay(new Date(now));
   return today && engine.momentOf(d, time) > now + 60_000 ? 'Время не может быть в будущем' : null;
 }

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
-import { dayStartMs } from '../../foundation/time/days';
+import { getStartOfDay } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
 import { candleArchive } from '../../market/archive/device-archive';
 import { ex } from '../../market/ex';
 import { getFiatDollarPriceOnDay, getPriceOnDayOrLatest } from './market-price';
 import { fetchAssetPriceInCurrency } from './fiat-deposit';
-import { cachePastClosingPrice, isAssetPriceOnDayKnown, ensurePastClosingPrice } from './past-price';
+import { prefetchPastClosingPrice, isAssetPriceOnDayKnown, fetchPastClosingPriceNow } from './past-price';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-08-10T12:00') });
@@ -26,14 +26,14 @@ afterEach(() => {
 const candle = (t: number, c: number) => ({ t, o: c, h: c, l: c, c, v: 1 });
 
 it('a coin that wasn’t held yet gets the market’s closing price of the requested day', async () => {
-  const t = dayStartMs('2024-03-05');
+  const t = getStartOfDay('2024-03-05');
   const asked = vi.spyOn(ex, 'klinesRange').mockResolvedValue([3400, 3500].map((c) => candle(t, c)));
   expect([getPriceOnDayOrLatest('2024-03-05', 'ETH'), isAssetPriceOnDayKnown('ETH', '2024-03-05')]).toEqual([
     2500,
     false,
   ]);
   expect(
-    await Promise.all([cachePastClosingPrice('ETH', '2024-03-05'), cachePastClosingPrice('ETH', '2024-03-05')]),
+    await Promise.all([prefetchPastClosingPrice('ETH', '2024-03-05'), prefetchPastClosingPrice('ETH', '2024-03-05')]),
   ).toEqual([true, false]);
   expect([getPriceOnDayOrLatest('2024-03-05', 'ETH'), isAssetPriceOnDayKnown('ETH', '2024-03-05')]).toEqual([
     3500,
@@ -41,7 +41,7 @@ it('a coin that wasn’t held yet gets the market’s closing price of the reque
   ]);
 
   // The diary itself has the closing price of a held coin.
-  expect(await cachePastClosingPrice('BTC', '2024-03-05')).toBe(false);
+  expect(await prefetchPastClosingPrice('BTC', '2024-03-05')).toBe(false);
   expect([getPriceOnDayOrLatest('2024-03-05', 'BTC'), isAssetPriceOnDayKnown('BTC', '2024-03-05')]).toEqual([
     60_000,
     true,
@@ -57,7 +57,7 @@ it('in a time zone offset by half an hour, the closing price is the one at local
     const t = Math.floor(end / length) * length;
     return [candle(t - length, 3400), candle(t, 3500)].filter((one) => one.t < (to ?? 0));
   });
-  await cachePastClosingPrice('ETH', '2024-07-05');
+  await prefetchPastClosingPrice('ETH', '2024-07-05');
   expect(getPriceOnDayOrLatest('2024-07-05', 'ETH')).toBe(3400);
   vi.unstubAllEnvs();
 });
@@ -69,21 +69,21 @@ it('a request for the price of a past day waits for a slow market', async () => 
     await new Promise((done) => setTimeout(done, 5000));
     return [candle(t, 3400)];
   });
-  void cachePastClosingPrice('ETH', day);
+  void prefetchPastClosingPrice('ETH', day);
   const rate = fetchAssetPriceInCurrency('ETH', 'RUB', day);
-  const answered = ensurePastClosingPrice('ETH', day).then(() => getPriceOnDayOrLatest(day, 'ETH'));
+  const answered = fetchPastClosingPriceNow('ETH', day).then(() => getPriceOnDayOrLatest(day, 'ETH'));
   await vi.advanceTimersByTimeAsync(5000);
   expect([await answered, await rate]).toEqual([3400, 3400 * 80]);
 });
 
 it('a market that didn’t respond is asked again after a minute', async () => {
   const asked = vi.spyOn(ex, 'klinesRange').mockRejectedValue(new Error('silent'));
-  expect([await cachePastClosingPrice('ETH', '2024-04-01'), await cachePastClosingPrice('ETH', '2024-04-01')]).toEqual([
-    false,
-    false,
-  ]);
+  expect([
+    await prefetchPastClosingPrice('ETH', '2024-04-01'),
+    await prefetchPastClosingPrice('ETH', '2024-04-01'),
+  ]).toEqual([false, false]);
   vi.advanceTimersByTime(60_000);
-  await cachePastClosingPrice('ETH', '2024-04-01');
+  await prefetchPastClosingPrice('ETH', '2024-04-01');
   expect(asked).toHaveBeenCalledTimes(2);
 });
 
@@ -94,9 +94,9 @@ it('a price that the user requests is fetched again, even if the form’s own re
       await new Promise((done) => setTimeout(done, 1000));
       throw new Error('silent');
     });
-    const found = cachePastClosingPrice('ETH', day);
+    const found = prefetchPastClosingPrice('ETH', day);
     if (day === '2024-04-02') await vi.advanceTimersByTimeAsync(1000);
-    const pressedTwice = Promise.all([ensurePastClosingPrice('ETH', day), ensurePastClosingPrice('ETH', day)]);
+    const pressedTwice = Promise.all([fetchPastClosingPriceNow('ETH', day), fetchPastClosingPriceNow('ETH', day)]);
     await vi.advanceTimersByTimeAsync(1000);
     await pressedTwice;
     expect([await found, getPriceOnDayOrLatest(day, 'ETH'), asked.mock.calls.length]).toEqual([false, 3400, 2]);
@@ -113,7 +113,7 @@ it('a stock’s past price is the one before its split at that day’s exchange 
     sync: Date.now(),
     splits: [[Date.parse('2024-07-01'), 10]],
   });
-  expect(await cachePastClosingPrice('SBER', day)).toBe(true);
+  expect(await prefetchPastClosingPrice('SBER', day)).toBe(true);
   expect([getPriceOnDayOrLatest(day, 'SBER'), await fetchAssetPriceInCurrency('USDT', 'RUB', day)]).toEqual([3, 81]);
 });
 
@@ -125,7 +125,7 @@ it('the past price of the first stock in a currency uses that day’s exchange r
   engine.set(doc);
   candleArchive.mergeRows('tv:LSE:SHEL', '1D', [[Date.parse(day), 2400, 2400, 2400, 2400]]);
   Object.assign(candleArchive.getSeries('tv:LSE:SHEL', '1D'), { sync: Date.now(), splits: [] });
-  expect([await cachePastClosingPrice('SHEL', day), getPriceOnDayOrLatest(day, 'SHEL')]).toEqual([true, 30]);
+  expect([await prefetchPastClosingPrice('SHEL', day), getPriceOnDayOrLatest(day, 'SHEL')]).toEqual([true, 30]);
 });
 
 it('the past dollar price of a currency is its exchange rate of that day, also before the currency is held', async () => {
@@ -134,7 +134,7 @@ it('the past dollar price of a currency is its exchange rate of that day, also b
   Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 480 } } });
   engine.set(doc);
   const tenge = createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
-  for (const asked of [day, '2024-03-04']) await cachePastClosingPrice(tenge, asked);
+  for (const asked of [day, '2024-03-04']) await prefetchPastClosingPrice(tenge, asked);
   expect([day, '2024-03-04'].map((asked) => getFiatDollarPriceOnDay(asked, tenge))).toEqual([1 / 500, 1 / 480]);
   doc.assets.push(tenge);
   engine.rebuild();

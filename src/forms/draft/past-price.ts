@@ -10,7 +10,7 @@ import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
-import { dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
+import { getEndOfDay, getToday, getStartOfDay } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { fetchHourlyCandlesSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
@@ -30,7 +30,7 @@ const runningRequests = new Map<string, Promise<boolean>>();
 const failedAt = new Map<string, EpochMilliseconds>();
 
 async function fetchLastHourlyClosingPrice(market: string, day: Day): Promise<number | null> {
-  const [start, end] = [dayStartMs(day), dayEndMs(day)];
+  const [start, end] = [getStartOfDay(day), getEndOfDay(day)];
   const fetchPrice = (tf: string, from: number, to: number) => ex.klinesRange(market, tf, from, to);
   const hours = await fetchHourlyCandlesSplitAtMidnight(fetchPrice, start, end).catch(() => []);
   return hours.findLast(({ t }) => t < end)?.c ?? null;
@@ -63,7 +63,7 @@ interface PriceRequest {
 }
 
 function createPriceRequest(asset: Asset | null, day: Day): PriceRequest | null {
-  if (!asset || !hasValidDayFormat(day) || day >= dayNow()) return null;
+  if (!asset || !hasValidDayFormat(day) || day >= getToday()) return null;
   const currency = getNonDollarFiatCurrency(asset);
   if (currency) {
     if (engine.asset(asset.id) && engine.isPriced(asset.id, day)) return null;
@@ -115,7 +115,7 @@ function sendPriceRequest({ key, fetchPrice }: PriceRequest): Promise<boolean> {
  * Fetches an asset's closing price on an earlier day into the cache, unless it is there already. A form calls this at
  * every update, so after a failed request there is a pause of a minute. Returns whether a new price has arrived.
  */
-export async function cachePastClosingPrice(assetOrId: AssetOrId, day: Day): Promise<boolean> {
+export async function prefetchPastClosingPrice(assetOrId: AssetOrId, day: Day): Promise<boolean> {
   const request = createPriceRequest(toAsset(assetOrId), day);
   if (!request) return false;
   const { key } = request;
@@ -125,10 +125,10 @@ export async function cachePastClosingPrice(assetOrId: AssetOrId, day: Day): Pro
 
 /**
  * Fetches an asset's closing price on an earlier day into the cache, for a user who has clicked a button and waits for
- * the price. Unlike `cachePastClosingPrice`, this waits for a running request, and sends a new one even right after a
- * failure.
+ * the price. Unlike `prefetchPastClosingPrice`, this waits for a running request, and sends a new one even right after
+ * a failure.
  */
-export async function ensurePastClosingPrice(assetId: string | undefined, day: Day): Promise<void> {
+export async function fetchPastClosingPriceNow(assetId: string | undefined, day: Day): Promise<void> {
   const request = createPriceRequest(engine.asset(assetId), day);
   if (!request || fetchedClosingPrices.has(request.key) || (await runningRequests.get(request.key))) return;
   await (runningRequests.get(request.key) ?? sendPriceRequest(request));

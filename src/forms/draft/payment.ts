@@ -1,5 +1,5 @@
 /** Which asset and category pay for a purchase, or receive the money of a sale. */
-import { isManualCat } from '../../diary/document/categories';
+import { isManualCategory } from '../../diary/document/categories';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import type { CategoryRoles } from '../../diary/document/category-roles';
 import { engine } from '../../diary/engine';
@@ -24,11 +24,11 @@ export function listActiveStablecoinIds({ doc }: Pick<OperationContext, 'doc'>):
 }
 
 /** Whether an asset of the portfolio pays for the purchase, or receives the money of the sale. */
-export function isSettledWithPortfolioAsset({ fund }: OperationDraft): boolean {
+export function isPaidWithPortfolioAsset({ fund }: OperationDraft): boolean {
   return Boolean(fund) && fund !== EXTERNAL_FUNDS;
 }
 
-export function getPaymentCategory(context: OperationContext, draft: OperationDraft): string | undefined {
+export function getCategoryOfPaymentAsset(context: OperationContext, draft: OperationDraft): string | undefined {
   const { cat, fund, type } = draft;
   if (context.catsOn && draft.payCat) return draft.payCat;
   if (type !== 'buy') return cat;
@@ -56,7 +56,7 @@ function listPaymentCoins(context: OperationContext, { asset }: OperationDraft, 
  * stablecoins, a purchase is paid from outside.
  */
 export function getDefaultPaymentSourceOrDestination(context: OperationContext, draft: OperationDraft): string {
-  const coins = listPaymentCoins(context, draft, getPaymentCategory(context, { ...draft, fund: undefined }));
+  const coins = listPaymentCoins(context, draft, getCategoryOfPaymentAsset(context, { ...draft, fund: undefined }));
   if (draft.type === 'sell') return coins[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
   return coins.find((id) => getUnitsInLedger(context.before, id) > UNIT_EPSILON) ?? EXTERNAL_FUNDS;
 }
@@ -88,7 +88,7 @@ export function getCashFundCategoryAtTime(context: OperationContext, draft: Oper
 /** Returns the categories that existed at the time of the operation and are valued by hand, either then or now. */
 export function listManuallyValuedCategories(context: OperationContext, draft: OperationDraft): string[] {
   const roles = getCategoryRolesAtTime(context, draft);
-  return context.cats.filter((name) => roles.isManual(name) || isManualCat(context.doc, name));
+  return context.cats.filter((name) => roles.isManual(name) || isManualCategory(context.doc, name));
 }
 
 /**
@@ -100,7 +100,7 @@ export function getUnitsAvailableFromCashFund(
   draft: OperationDraft,
   paymentAssetPrice: number,
 ): number {
-  const payer = getPaymentCategory(context, draft);
+  const payer = getCategoryOfPaymentAsset(context, draft);
   const fund = getCashFundCategoryAtTime(context, draft);
   if (!context.catsOn || !payer || payer === fund) return 0;
   const contributions = Object.entries(context.before.alloc[fund]?.a ?? {}).map(([id, units]) => {
@@ -152,7 +152,7 @@ export function listPaymentSourcesOrDestinations(context: OperationContext, draf
   }));
   const places = catsOn ? (isSale ? listReceivers : listPayers)(context, draft) : anywhere;
   if (draft.fund && draft.fund !== EXTERNAL_FUNDS)
-    places.push({ cat: catsOn ? getPaymentCategory(context, draft) : undefined, coin: draft.fund });
+    places.push({ cat: catsOn ? getCategoryOfPaymentAsset(context, draft) : undefined, coin: draft.fund });
 
   const uniquePlaces = new Map(places.map(({ cat, coin }) => [JSON.stringify([cat, coin]), { cat, coin }]));
   return [...uniquePlaces.values()].map(({ cat, coin }) => ({

@@ -12,8 +12,8 @@ import {
   getUnitsInLedger,
   isCoveredByImportedReport,
 } from './operation-draft';
-import { getUnitsAvailableFromCashFund, getPaymentAssetPrice, getPaymentCategory } from './payment';
-import { num, fmtQty } from '../../foundation/text/numbers';
+import { getUnitsAvailableFromCashFund, getPaymentAssetPrice, getCategoryOfPaymentAsset } from './payment';
+import { formatNumber, formatQuantity } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
 export interface Shortage {
@@ -45,7 +45,7 @@ function findMoneyShortage(context: OperationContext, draft: OperationDraft): Sh
   const coin = findAsset(context, draft.fund);
   const price = getPaymentAssetPrice(context, draft);
   if (!coin || !price || !isPositiveAmount(draft.qty) || !isPositiveAmount(draft.price)) return null;
-  const paymentCategory = getPaymentCategory(context, draft);
+  const paymentCategory = getCategoryOfPaymentAsset(context, draft);
   const fundContribution = getUnitsAvailableFromCashFund(context, draft, price);
   const need = engine.tradeMoney(draft) / price;
   const have = getUnitsBeforeOperation(context, coin.id, paymentCategory) + fundContribution;
@@ -74,7 +74,7 @@ function findValueShortage(context: OperationContext, { value, fromCat, asset }:
   return value > have + 0.005 ? { tk: '$', have, need: value, c: fromCat } : null;
 }
 
-export function findShortage(context: OperationContext, draft: OperationDraft): Shortage | null {
+export function findShortageOfUnitsOrMoney(context: OperationContext, draft: OperationDraft): Shortage | null {
   if (isCoveredByImportedReport(context, draft)) return null;
   if (isOutgoingOperationType(draft.type)) return findUnitShortage(context, draft);
   if (draft.type === 'buy') return findMoneyShortage(context, draft);
@@ -83,9 +83,9 @@ export function findShortage(context: OperationContext, draft: OperationDraft): 
 
 /** Formats two amounts with more decimals if they would look the same otherwise. */
 function formatDistinctAmounts(a: number, b: number, tk: string): [string, string] {
-  const formatAmount = (value: number): string => (tk === '$' ? formatMoney(value) : `${fmtQty(value)} ${tk}`);
+  const formatAmount = (value: number): string => (tk === '$' ? formatMoney(value) : `${formatQuantity(value)} ${tk}`);
   if (formatAmount(a) !== formatAmount(b)) return [formatAmount(a), formatAmount(b)];
-  const formatExactly = (value: number): string => `${num(value, 8, { trim: true })} ${tk}`;
+  const formatExactly = (value: number): string => `${formatNumber(value, 8, { trim: true })} ${tk}`;
   return [formatExactly(a), formatExactly(b)];
 }
 

@@ -17,7 +17,7 @@ export function isTradeAmountField(fieldName: string): fieldName is TradeAmountF
  * Returns which of quantity, price and sum is calculated from the two others, because it isn't among the fields that
  * were typed last.
  */
-export function getDerivedAmountField(typedFields: LastTypedFields): TradeAmountField {
+export function getCalculatedAmountField(typedFields: LastTypedFields): TradeAmountField {
   return TRADE_AMOUNT_FIELDS.find((key) => !typedFields.includes(key)) ?? 'sum';
 }
 
@@ -25,8 +25,8 @@ export function getDerivedAmountField(typedFields: LastTypedFields): TradeAmount
  * Returns quantity, price and sum. One of them is calculated from the two others, and is null if one of those is
  * missing.
  */
-export function fillInDerivedAmount(typedFields: LastTypedFields, { qty, price, sum }: TradeAmounts): TradeAmounts {
-  switch (getDerivedAmountField(typedFields)) {
+export function fillInCalculatedAmount(typedFields: LastTypedFields, { qty, price, sum }: TradeAmounts): TradeAmounts {
+  switch (getCalculatedAmountField(typedFields)) {
     case 'sum':
       return { qty, price, sum: isNonNegativeAmount(qty) && isPositiveAmount(price) ? qty * price : null };
     case 'qty':
@@ -48,5 +48,5 @@ export function getLastTypedFieldsAfterChange(
 ): { order: LastTypedFields; gone?: TradeAmountField } {
   const others = typedFields.filter((key) => key !== changedField);
   const newOrder = [...others, changedField].slice(-2);
-  return value == null ? { order: others, gone: getDerivedAmountField(newOrder) } : { order: newOrder };
+  return value == null ? { order: others, gone: getCalculatedAmountField(newOrder) } : { order: newOrder };
 }

@@ -13,8 +13,8 @@ import {
 } from './operation-draft';
 import { validateOperationDay, validateOperationTime } from './operation-time';
 import { getFiatDepositCurrency } from './fiat-deposit';
-import { getPaymentAssetPrice, isSettledWithPortfolioAsset } from './payment';
-import { type Shortage, findShortage } from './shortage';
+import { getPaymentAssetPrice, isPaidWithPortfolioAsset } from './payment';
+import { type Shortage, findShortageOfUnitsOrMoney } from './shortage';
 
 export interface ValidationProblem {
   /** The error message as a Russian phrase. It is undefined if units or money are missing, which `short` describes. */
@@ -56,7 +56,7 @@ const TRADE_CHECKS: DraftCheck[] = [
   createPositiveCheck('price', 'Укажите цену'),
   checkFee,
   (draft, context) =>
-    isSettledWithPortfolioAsset(draft) && !getPaymentAssetPrice(context, draft) && { text: NO_PRICE, field: 'pay' },
+    isPaidWithPortfolioAsset(draft) && !getPaymentAssetPrice(context, draft) && { text: NO_PRICE, field: 'pay' },
 ];
 
 const FIAT_DEPOSIT_CHECKS: DraftCheck[] = [
@@ -140,7 +140,7 @@ const checkFeeSize: DraftCheck = (draft) =>
   isPurchaseConsumedByFee(draft) && { text: 'Комиссия больше количества', field: 'fee' };
 
 const checkShortage: DraftCheck = (draft, context) => {
-  const short = context.mayOwe || hasOnlyMinorEdits(context, draft) ? null : findShortage(context, draft);
+  const short = context.mayOwe || hasOnlyMinorEdits(context, draft) ? null : findShortageOfUnitsOrMoney(context, draft);
   return short && { short };
 };
 

@@ -1,6 +1,6 @@
 /** Events and error messages that the operation form and the asset form have in common. */
 import { T } from '../../foundation/i18n';
-import { curSym } from '../../foundation/text/money';
+import { getCurrencySign } from '../../foundation/text/money';
 import {
   getAmbiguousCurrencyAmountReadings,
   isAmountWithCurrency,
@@ -9,7 +9,7 @@ import {
 import type { ValidationProblem } from '../draft/validation';
 import type { FormFields } from './form-fields';
 import { toast } from '../../foundation/ui/toasts';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 
 export interface FormEditor {
   readonly element: HTMLElement;
@@ -59,7 +59,7 @@ export function bindFormEvents(editor: FormEditor, { onInput, onSelect, onClick 
   element.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('button');
     if (!button) return;
-    haptic();
+    vibrate();
     onClick(button);
     redraw();
   });
@@ -72,7 +72,9 @@ export function bindFormEvents(editor: FormEditor, { onInput, onSelect, onClick 
 export function findAmountAmbiguityOrCurrencyError(typedText: string, currency = ''): string | null {
   const [a, b] = getAmbiguousCurrencyAmountReadings(typedText, currency) ?? [];
   if (a && b) return T('Какое это число: {a} или {b}?', { a, b });
-  return currency && isInOtherCurrency(typedText, currency) ? T('Укажите сумму в {c}', { c: curSym(currency) }) : null;
+  return currency && isInOtherCurrency(typedText, currency)
+    ? T('Укажите сумму в {c}', { c: getCurrencySign(currency) })
+    : null;
 }
 
 /** Shows the problem that prevents saving, and moves to its field. */

@@ -5,8 +5,8 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import type { TypedAmount } from '../draft/operation-draft';
 import { formatNumberForInput, type NumberFormatter, parseNumberOrNullIfEmpty } from './number-format';
 import { hasFinePointer } from '../../foundation/ui/elements';
-import { dayNow } from '../../foundation/time/days';
-import { isAmountWithCurrency, parseNum } from '../../foundation/text/parse-number';
+import { getToday } from '../../foundation/time/days';
+import { isAmountWithCurrency, parseTypedNumber } from '../../foundation/text/parse-number';
 import { readFieldWithoutCurrencySign } from '../../foundation/ui/number-field-hints';
 
 export interface SelectOption {
@@ -51,7 +51,7 @@ export function writeNumberToInput(input: HTMLInputElement, value: TypedAmount, 
     return;
   const text = format(value);
   if (input.value !== text) input.value = text;
-  if (value != null && text && parseNum(text) !== value) exactNumbers.set(input, { shown: text, value });
+  if (value != null && text && parseTypedNumber(text) !== value) exactNumbers.set(input, { shown: text, value });
   else exactNumbers.delete(input);
 }
 
@@ -205,12 +205,12 @@ export class FormFields {
   dayAndTime(d: string, time: string, decoration: Pick<FieldDecoration, 'hint' | 'note'> = {}): Markup[] {
     this.setTextLater('d', d);
     this.setTextLater('time', time);
-    const futureDayError = d > dayNow() && html`<p class="err">${icon('info')}${T('Позже сегодняшнего дня')}</p>`;
+    const futureDayError = d > getToday() && html`<p class="err">${icon('info')}${T('Позже сегодняшнего дня')}</p>`;
     return [
       this.field(
         'd',
         T('Дата'),
-        html`<input type="date" ${this.attributes('d')} max="${dayNow()}">${icon('calendar')}`,
+        html`<input type="date" ${this.attributes('d')} max="${getToday()}">${icon('calendar')}`,
         { ...decoration, note: futureDayError || decoration.note },
       ),
       this.field('time', T('Время'), html`<input type="time" ${this.attributes('time')}>`, {

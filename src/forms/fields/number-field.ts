@@ -13,7 +13,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { formatNumberForInput, type NumberFormatter, parseNumberOrNullIfEmpty } from './number-format';
 import { readFieldWithoutCurrencySign, updateAmbiguousNumberHint } from '../../foundation/ui/number-field-hints';
 import { toast } from '../../foundation/ui/toasts';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 export interface NumberFieldOptions {
   /** The field's name, which screen readers read aloud. `NumberField.field` also shows it as a label. */
@@ -109,7 +109,7 @@ export class NumberFields {
 
   /** Renders the element's content and sets the texts of its number fields. */
   draw(markup: Markup): void {
-    renew(this.root, markup);
+    reconcileHtml(this.root, markup);
     for (const input of this.root.querySelectorAll('input')) {
       const field = this.fields.get(input.id);
       if (!field || input.value === field.text) continue;

@@ -3,8 +3,8 @@ import { afterEach, describe, expect, test } from 'vitest';
 import { i18n } from '../../foundation/i18n';
 import { readExactNumberOrNaN, readTypedNumberOrNaN, writeNumberToInput } from './form-fields';
 import {
-  getDerivedAmountField,
-  fillInDerivedAmount,
+  getCalculatedAmountField,
+  fillInCalculatedAmount,
   type TradeAmountField,
   type LastTypedFields,
   getLastTypedFieldsAfterChange,
@@ -79,7 +79,7 @@ function type(...steps: [field: TradeAmountField, value: number | null][]): Trad
     order = now;
     if (gone) trio[gone] = null;
   }
-  return { ...fillInDerivedAmount(order, trio), [`${getDerivedAmountField(order)} is auto`]: true };
+  return { ...fillInCalculatedAmount(order, trio), [`${getCalculatedAmountField(order)} is auto`]: true };
 }
 
 describe('quantity × price = sum', () => {

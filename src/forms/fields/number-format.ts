@@ -1,6 +1,6 @@
 /** Formats numbers for input fields, without thousands separators, and parses the numbers that the user types. */
 import { toFixedWithoutExponent, getSmallNumberDecimals } from '../../foundation/text/numbers';
-import { parseNum, localizeDecimalMark } from '../../foundation/text/parse-number';
+import { parseTypedNumber, localizeDecimalMark } from '../../foundation/text/parse-number';
 import type { TypedAmount } from '../draft/operation-draft';
 
 export type NumberFormatter = (value: TypedAmount) => string;
@@ -24,5 +24,5 @@ export function createNumberFormatter(maxDecimals: number): NumberFormatter {
 
 /** Returns the number that a text stands for: null for an empty text, NaN for a text that isn't a number. */
 export function parseNumberOrNullIfEmpty(text: string): number | null {
-  return text.trim() === '' ? null : parseNum(text);
+  return text.trim() === '' ? null : parseTypedNumber(text);
 }

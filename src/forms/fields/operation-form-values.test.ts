@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { OperationFormValues } from './operation-form-values';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 function purchase(): OperationFormValues {
-  const entry = new OperationFormValues({ type: 'buy', d: dayNow(), time: '12:00' }, ['price']);
+  const entry = new OperationFormValues({ type: 'buy', d: getToday(), time: '12:00' }, ['price']);
   entry.setMarketPrice(500);
   return entry;
 }
@@ -17,7 +17,7 @@ test('today’s market price isn’t used for an earlier day', () => {
 
   // The market price of the earlier day arrives. It isn't used for today either.
   entry.setMarketPrice(80);
-  entry.chooseDay(dayNow());
+  entry.chooseDay(getToday());
   expect(entry.needsPrice).toBe(true);
   entry.typed.price = 500;
   expect(entry.draft).toMatchObject({ qty: 2, price: 500, sum: 1000 });

@@ -11,15 +11,15 @@ import {
 } from '../draft/operation-draft';
 import { readTypedNumberOrNaN } from './form-fields';
 import {
-  getDerivedAmountField,
+  getCalculatedAmountField,
   isTradeAmountField,
-  fillInDerivedAmount,
+  fillInCalculatedAmount,
   type LastTypedFields,
   getLastTypedFieldsAfterChange,
 } from '../draft/trade-amounts';
 import { hasValidDayFormat } from '../draft/operation-time';
 import { EXTERNAL_FUNDS, type PaymentSource } from '../draft/payment';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 /**
  * Holds what the user has entered in an operation's form, and the price that the form has filled in. Other defaults
@@ -72,7 +72,7 @@ export class OperationFormValues {
     const { typedFields: order } = this;
     const typed = { ...this.typed, found: (this.isAutomaticPrice && this.typed.price) || undefined };
     return isTrade(typed)
-      ? { ...typed, ...fillInDerivedAmount(order, { ...typed, price: typed.price ?? marketPrice }) }
+      ? { ...typed, ...fillInCalculatedAmount(order, { ...typed, price: typed.price ?? marketPrice }) }
       : typed;
   }
 
@@ -96,7 +96,7 @@ export class OperationFormValues {
     this.lastTypedFields = order;
     if (clearedField && trade) this.typed[clearedField] = null;
     // A price that the user has typed, or that follows from quantity and sum, isn't automatic.
-    if (key === 'price' || (trade && [clearedField, getDerivedAmountField(order)].includes('price')))
+    if (key === 'price' || (trade && [clearedField, getCalculatedAmountField(order)].includes('price')))
       this.isAutomaticPrice = false;
   }
 
@@ -160,6 +160,6 @@ export class OperationFormValues {
 
   chooseNow(): void {
     this.typed.time = engine.hhmm(Date.now());
-    if (this.typed.d > dayNow()) this.typed.d = dayNow();
+    if (this.typed.d > getToday()) this.typed.d = getToday();
   }
 }

@@ -7,7 +7,7 @@ import { findCategoriesHoldingAsset } from '../draft/operation-category';
 import { findAsset, type OperationContext, getUnitsInLedger } from '../draft/operation-draft';
 import { type SelectOption, renderOptionElements } from './form-fields';
 import { getAssetTickerOrId } from '../draft/asset-ticker';
-import { fmtQtyShort } from '../../foundation/text/numbers';
+import { formatShortQuantity } from '../../foundation/text/numbers';
 
 export const NEW_ASSET_OPTION = '__new';
 export const NEW_CATEGORY_OPTION = '__newcat';
@@ -61,7 +61,7 @@ export function renderCategoryOptions(
   const text = (name: string): string => {
     const amount = findAsset(context, units) ? getUnitsInLedger(context.before, units, name) : 0;
     return Math.abs(amount) > UNIT_EPSILON
-      ? `${T(name)} · ${fmtQtyShort(amount)} ${getAssetTickerOrId(units)}`
+      ? `${T(name)} · ${formatShortQuantity(amount)} ${getAssetTickerOrId(units)}`
       : T(name);
   };
   const choices: SelectOption[] = context.cats

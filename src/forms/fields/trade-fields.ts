@@ -7,7 +7,7 @@ import { isProbablyEarlierPurchase } from '../draft/bought-earlier';
 import type { OperationDraft, OperationContext } from '../draft/operation-draft';
 import { renderAutomaticValueBadge, type SelectOption, renderOptionElements } from './form-fields';
 import type { OperationFormState } from './operation-form-state';
-import { getDerivedAmountField, type TradeAmountField } from '../draft/trade-amounts';
+import { getCalculatedAmountField, type TradeAmountField } from '../draft/trade-amounts';
 import { NEW_CATEGORY_OPTION } from './select-options';
 import {
   createNumberFormatter,
@@ -15,9 +15,14 @@ import {
   type NumberFormatter,
   formatPriceForInput,
 } from './number-format';
-import { EXTERNAL_FUNDS, type PaymentSource, isSettledWithPortfolioAsset, getPaymentCategory } from '../draft/payment';
+import {
+  EXTERNAL_FUNDS,
+  type PaymentSource,
+  isPaidWithPortfolioAsset,
+  getCategoryOfPaymentAsset,
+} from '../draft/payment';
 import { getAssetTickerOrId } from '../draft/asset-ticker';
-import { num } from '../../foundation/text/numbers';
+import { formatNumber } from '../../foundation/text/numbers';
 
 /**
  * Returns a hint that asks for the day of purchase, if a purchase is dated today but its price is far from the market
@@ -42,7 +47,7 @@ export function renderTradeAmountFields(
   { fields, draft, typedFields: order }: OperationFormState,
   { labels, more = {}, price }: EquationOptions,
 ): Markup {
-  const derived = getDerivedAmountField(order);
+  const derived = getCalculatedAmountField(order);
   const amount = (key: TradeAmountField, format: NumberFormatter, placeholder?: string): Markup => {
     const auto = key === derived;
     return fields.amount(key, labels[key], draft[key], {
@@ -58,7 +63,7 @@ export function renderTradeAmountFields(
 /** Lets the user choose whether the fee is in the trade's currency or in the asset itself. */
 function renderFeeUnitSwitch(draft: OperationDraft, ticker: string): Markup {
   const inAsset = draft.feeIn === 'asset';
-  const money = isSettledWithPortfolioAsset(draft) ? getAssetTickerOrId(draft.fund) : '$';
+  const money = isPaidWithPortfolioAsset(draft) ? getAssetTickerOrId(draft.fund) : '$';
   const units = [
     ['money', money, !inAsset],
     ['asset', ticker || T('актив'), inAsset],
@@ -77,7 +82,7 @@ function renderPaymentField(
   const { catsOn } = context;
   const isSale = draft.type === 'sell';
   const text = ({ cat, coin, units }: PaymentSource): string => {
-    const [t, b] = [getAssetTickerOrId(coin), num(units)];
+    const [t, b] = [getAssetTickerOrId(coin), formatNumber(units)];
     if (catsOn) return `${T(cat ?? '')} · ${t} (${b})`;
     return T(isSale ? 'Зачислить в {t} ({b})' : paymentOptionText, { t, b });
   };
@@ -87,9 +92,9 @@ function renderPaymentField(
     value: EXTERNAL_FUNDS,
     text: T(isSale ? 'Вывести из портфеля' : 'Внешние средства (пополнение портфеля)'),
   });
-  const paymentCategory = getPaymentCategory(context, draft);
+  const paymentCategory = getCategoryOfPaymentAsset(context, draft);
   const chosenIndex = pays.findIndex(({ cat, coin }) => coin === draft.fund && (!catsOn || cat === paymentCategory));
-  const value = isSettledWithPortfolioAsset(draft) ? `p${chosenIndex}` : EXTERNAL_FUNDS;
+  const value = isPaidWithPortfolioAsset(draft) ? `p${chosenIndex}` : EXTERNAL_FUNDS;
   return fields.select(
     'pay',
     T(isSale ? 'Куда зачислить' : 'Источник средств'),

@@ -3,7 +3,7 @@ import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { type HoldingsChange, calculateCurrentHoldingsByCategory, type ChangeContext } from './holdings-change';
 import { getCategoryHoldingsOfAsset } from './moves';
-import { copyStakesAsEndedIfUncovered, createWriteOffWithdrawals } from './write-off';
+import { listStakesEndedByMissingUnits, createWriteOffWithdrawals } from './write-off';
 
 /**
  * Whether the diary's history contains the asset, for example in an operation or a stake, so that the asset's record
@@ -29,7 +29,7 @@ export function hasAssetHistory(doc: Diary, assetId: string): boolean {
  * instead of deleted.
  */
 export function prepareAssetDeletionOrArchiving(context: ChangeContext, assetId: string): HoldingsChange {
-  const stakes = copyStakesAsEndedIfUncovered(context, assetId, 0);
+  const stakes = listStakesEndedByMissingUnits(context, assetId, 0);
   const ops = createWriteOffWithdrawals(
     context,
     getCategoryHoldingsOfAsset(calculateCurrentHoldingsByCategory(context, stakes), assetId),

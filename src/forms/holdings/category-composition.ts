@@ -2,10 +2,10 @@
  * Changes which assets a category holds, with one operation. If this changes the category's value, the difference is
  * taken from or added to the cash fund, or counts as income or as money from outside.
  */
-import { ensureBuiltin, isStable, asset } from '../../diary/document/assets';
+import { ensureBuiltInStablecoin, isDollarEquivalent, findAssetInDiary } from '../../diary/document/assets';
 import { createAmounts } from '../../diary/document/computed-diary';
-import { fundName, isBotName } from '../../diary/document/categories';
-import { hhmm } from '../../diary/document/moments';
+import { getCashFundName, isBotCategoryName } from '../../diary/document/categories';
+import { formatTimeOfDay } from '../../diary/document/moments';
 import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import type { Amounts, Category, Diary, NewOperation } from '../../diary/types';
 import type { Shortage } from '../draft/shortage';
@@ -25,7 +25,7 @@ export function getCompositionDifferenceSource({
   name,
   manual,
 }: Category): NonNullable<Category['diffSource']> {
-  return stored ?? (manual || isBotName(name) ? 'income' : 'fund');
+  return stored ?? (manual || isBotCategoryName(name) ? 'income' : 'fund');
 }
 
 /** Returns the assets whose units the user has changed since the editor was opened, with their new units. */
@@ -42,7 +42,7 @@ export function findNewUnitsOfChangedAssets(
 }
 
 function sumStablecoins(doc: Diary, fund: Readonly<Amounts>, price: (id: string) => number): number {
-  const stables = Object.entries(fund).filter(([id]) => id === 'USDT' || isStable(asset(doc, id)));
+  const stables = Object.entries(fund).filter(([id]) => id === 'USDT' || isDollarEquivalent(findAssetInDiary(doc, id)));
   return sum(stables, ([id, q]) => q * (price(id) || 1));
 }
 
@@ -60,7 +60,7 @@ export function prepareCompositionChange(
   const { doc, now } = context;
   const price = (id: string): number => (id === 'USDT' ? 1 : context.price(id));
   const alloc = calculateCurrentHoldingsByCategory(context);
-  const fund = fundName(doc);
+  const fund = getCashFundName(doc);
   const [held, fundHoldings] = [createAmounts(alloc[category.name]?.a), createAmounts(alloc[fund]?.a)];
   const source = getCompositionDifferenceSource(category);
 
@@ -80,12 +80,12 @@ export function prepareCompositionChange(
   for (const id of Object.keys({ ...held, ...parts, ...fundHoldings })) prices[id] = price(id);
   const op: NewOperation = {
     ...getNextOperationTime(context),
-    time: hhmm(now),
+    time: formatTimeOfDay(now),
     type: 'compose',
     cat: category.name,
     parts,
     source,
     prices,
   };
-  return { ops: [op], ...(fundTakesPart && { records: (diary) => void ensureBuiltin(diary, 'USDT') }) };
+  return { ops: [op], ...(fundTakesPart && { records: (diary) => void ensureBuiltInStablecoin(diary, 'USDT') }) };
 }

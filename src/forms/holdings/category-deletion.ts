@@ -1,4 +1,9 @@
-import { category, fundName, manualCats, reassignCategoryHistory } from '../../diary/document/categories';
+import {
+  findCategory,
+  getCashFundName,
+  listManualCategories,
+  reassignCategoryHistory,
+} from '../../diary/document/categories';
 import { isLinkedPortfolio } from '../../diary/registry/portfolio-kind';
 import type { Diary, DeletedCategory } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -20,14 +25,14 @@ function createDeletedCategory(context: ChangeContext, categoryName: string, hei
     name: categoryName,
     heir,
     ...getNextOperationTime(context),
-    ...(fundName(doc) === categoryName && { fund: true }),
+    ...(getCashFundName(doc) === categoryName && { fund: true }),
     assets: doc.assets.filter((asset) => asset.cat === categoryName).map(({ id }) => id),
-    manual: manualCats(doc),
+    manual: listManualCategories(doc),
   };
 }
 
 function replaceWithHeir(doc: Diary, deletedCategory: DeletedCategory): void {
-  const heir = category(doc, deletedCategory.heir);
+  const heir = findCategory(doc, deletedCategory.heir);
   for (const asset of doc.assets) if (asset.cat === deletedCategory.name) asset.cat = deletedCategory.heir;
   if (heir && deletedCategory.fund) {
     heir.fund = true;

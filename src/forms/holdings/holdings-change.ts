@@ -7,7 +7,7 @@ import { DiaryIndex } from '../../diary/document/diary-index';
 import { replayLedger } from '../../diary/ledger/ledger';
 import type { Allocation, Day, Diary, EpochMilliseconds, NewOperation, Stake } from '../../diary/types';
 import { appendOperation } from '../operation/append-operation';
-import { dayStartMs, addDays, isoDate } from '../../foundation/time/days';
+import { getStartOfDay, addDays, formatIsoDay } from '../../foundation/time/days';
 
 /** The diary and the prices at the time of a change. */
 export interface ChangeContext {
@@ -26,7 +26,7 @@ export interface HoldingsChange {
 }
 
 export function getCurrentDay({ now }: ChangeContext): Day {
-  return isoDate(new Date(now));
+  return formatIsoDay(new Date(now));
 }
 
 /**
@@ -37,7 +37,7 @@ export function getNextOperationTime(context: ChangeContext): { d: Day; t: Epoch
   const { doc, now } = context;
   const today = getCurrentDay(context);
   const d = doc.baseline && doc.baseline.d >= today ? addDays(doc.baseline.d, 1) : today;
-  const afterRewards = dayStartMs(today) + 1;
+  const afterRewards = getStartOfDay(today) + 1;
   const last = doc.ops.reduce((t, op) => (op.d === d && op.t > t ? op.t : t), afterRewards);
   return { d, t: Math.max(now, last + 1) };
 }

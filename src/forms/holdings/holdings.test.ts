@@ -1,10 +1,10 @@
 import { array, assert, boolean, constantFrom, integer, option, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { createLiveView } from '../../diary/days/live-view';
-import { category, renameCategory } from '../../diary/document/categories';
-import { momentOf } from '../../diary/document/moments';
+import { findCategory, renameCategory } from '../../diary/document/categories';
+import { getMomentAtTimeOfDay } from '../../diary/document/moments';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
-import { OP_TYPES } from '../../diary/ledger/operations';
+import { OPERATION_TYPE_NAMES } from '../../diary/ledger/operations';
 import { migrateDiary } from '../../diary/opening/migrate';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../../diary/rates/market-snapshot';
 import type { Category, Diary, Operation, OperationType, Stake } from '../../diary/types';
@@ -26,7 +26,7 @@ import {
 
 const FUND = 'Валютный фонд';
 const TODAY = '2024-03-13';
-const NOW = momentOf(TODAY, '15:00');
+const NOW = getMomentAtTimeOfDay(TODAY, '15:00');
 const PRICES: Record<string, number> = { USDT: 1, BTC: 30, ETH: 7 };
 const CATS = [FUND, 'BTC', 'ETH', 'Трейдинг'];
 const WEEKLY: Stake = { id: 's', asset: 'ETH', qty: 10, apr: 50, term: 0, start: '2024-03-02', payout: 'N', every: 7 };
@@ -68,7 +68,7 @@ const maybeCat = option(cat, { nil: undefined, freq: 2 });
 const operation = record({
   d: integer({ min: 1, max: 13 }).map((n) => `2024-03-${String(n).padStart(2, '0')}`),
   time: constantFrom('09:00', '18:30'),
-  type: constantFrom(...(Object.keys(OP_TYPES) as OperationType[])),
+  type: constantFrom(...(Object.keys(OPERATION_TYPE_NAMES) as OperationType[])),
   asset: id,
   toAsset: id,
   qty: amount,
@@ -167,7 +167,7 @@ describe('with any random history', () => {
         const before = owed();
         const change = prepareCompositionChange(
           standing(doc),
-          category(doc, name) as Category,
+          findCategory(doc, name) as Category,
           new Map([[one, units]]),
         );
         if ('short' in change) return;
@@ -193,7 +193,7 @@ describe('after the cash fund is deleted', () => {
   it('the replacement category is the cash fund and no longer valued by hand, also when the diary is opened again', () => {
     const doc = JSON.parse(JSON.stringify(deleted())) as Diary;
     migrateDiary(doc);
-    expect(category(doc, 'Трейдинг')).toMatchObject({ fund: true, manual: false });
+    expect(findCategory(doc, 'Трейдинг')).toMatchObject({ fund: true, manual: false });
     expect(figures(doc).usd).toBe(1200);
   });
 
@@ -256,7 +256,7 @@ const held = (): Diary => withOps([createOperation('2024-03-01', 'deposit', { as
 const compose = (doc: Diary, units: number) =>
   prepareCompositionChange(
     standing(doc),
-    category(doc, 'BTC') as Category,
+    findCategory(doc, 'BTC') as Category,
     findNewUnitsOfChangedAssets({ BTC: 1 }, { BTC: units }),
   );
 

@@ -1,5 +1,5 @@
 /** Moves units of assets between categories, or out of the portfolio. */
-import { hhmm } from '../../diary/document/moments';
+import { formatTimeOfDay } from '../../diary/document/moments';
 import type { Allocation, NewOperation, Stake } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import {
@@ -9,7 +9,7 @@ import {
   type ChangeContext,
 } from './holdings-change';
 import {
-  copyStakesAsEndedIfUncovered,
+  listStakesEndedByMissingUnits,
   hasNonZeroUnits,
   type CategoryHolding,
   createWriteOffWithdrawals,
@@ -79,7 +79,7 @@ export function createMoveOperations(
 }
 
 function addTimeOfDay(ops: readonly NewOperation[], { now }: ChangeContext): NewOperation[] {
-  return ops.map((op) => ({ ...op, time: hhmm(now) }));
+  return ops.map((op) => ({ ...op, time: formatTimeOfDay(now) }));
 }
 
 export function prepareMoveToCategory(
@@ -106,7 +106,11 @@ export function findCategoryHoldingsToWriteOff(
   const stakes = getHoldingsInCategory(alloc, category)
     .filter((holding) => isLeaving(holding) && holding.q > 0)
     .flatMap(({ id, q }) =>
-      copyStakesAsEndedIfUncovered(context, id, sum(getCategoryHoldingsOfAsset(alloc, id), (holding) => holding.q) - q),
+      listStakesEndedByMissingUnits(
+        context,
+        id,
+        sum(getCategoryHoldingsOfAsset(alloc, id), (holding) => holding.q) - q,
+      ),
     );
   return {
     parts: getHoldingsInCategory(

@@ -39,7 +39,11 @@ export function createWriteOffWithdrawals(
  * today as their last day. Otherwise they would earn rewards on units that don't exist. Returns an empty list if enough
  * units remain. The diary isn't changed here.
  */
-export function copyStakesAsEndedIfUncovered(context: ChangeContext, assetId: string, remainingUnits: number): Stake[] {
+export function listStakesEndedByMissingUnits(
+  context: ChangeContext,
+  assetId: string,
+  remainingUnits: number,
+): Stake[] {
   const today = getCurrentDay(context);
   const { splits: units } = new DiaryIndex(context.doc);
   const runningStakes = context.doc.stakes

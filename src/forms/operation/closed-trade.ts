@@ -16,7 +16,7 @@ function hasAddedUnits(operation: Operation, assetId: string): boolean {
  * Whether the operation is a sale of an asset that was bought or received before, so that a profit or loss can be
  * shown.
  */
-export function closedTrade(operation: Operation): boolean {
+export function isSaleWithResult(operation: Operation): boolean {
   const { type, asset } = operation;
   if (type !== 'sell' || !asset) return false;
   if (engine.tradeResult(operation.id)?.pnl != null) return true;

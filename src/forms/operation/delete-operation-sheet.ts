@@ -11,9 +11,9 @@ import { isFilledFromLinkedAccount, refuseManualEntryIfLocked } from '../manual-
 import { describeShortfalls } from '../draft/later-shortfalls';
 import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatDate } from '../../foundation/time/date-text';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
-import { fmtQty } from '../../foundation/text/numbers';
+import { formatQuantity } from '../../foundation/text/numbers';
 
 function renderChange(label: string, now: string, after: string, isShort = false): Markup {
   return html`<div><dt>${renderDotSeparatedText([label])}</dt>
@@ -22,7 +22,7 @@ function renderChange(label: string, now: string, after: string, isShort = false
 
 function renderUnitChanges({ units }: RemovalPreview): Markup[] {
   return units.map(({ cat, id, now, after }) =>
-    renderChange(`${T(cat)} · ${getAssetTickerOrId(id)}`, fmtQty(now), fmtQty(after), after < -1e-9),
+    renderChange(`${T(cat)} · ${getAssetTickerOrId(id)}`, formatQuantity(now), formatQuantity(after), after < -1e-9),
   );
 }
 
@@ -62,7 +62,7 @@ function isUserReallocation(op: Operation | undefined): boolean {
 }
 
 /** Shows how the holdings and average prices will change, and deletes the operation when the user confirms. */
-export function deleteOp(operationId: string, onDeleted?: () => void): void {
+export function openOperationDeletionSheet(operationId: string, onDeleted?: () => void): void {
   const op = engine.get()?.ops.find((one) => one.id === operationId);
   if (!isUserReallocation(op) && refuseManualEntryIfLocked()) return;
   if (!op) return;
@@ -70,7 +70,7 @@ export function deleteOp(operationId: string, onDeleted?: () => void): void {
   const time = engine.opTime(op);
   openSheet({
     title: T('Удалить операцию?'),
-    body: html`<div class="form"><div><p><b>${vc.opTitle(op)}</b> · ${fmtDate(op.d)}${time && `, ${time}`}</p>
+    body: html`<div class="form"><div><p><b>${vc.opTitle(op)}</b> · ${formatDate(op.d)}${time && `, ${time}`}</p>
       <p class="sub">${renderDotSeparatedText([vc.opDetails(op)])}</p></div>${renderConsequences(preview)}</div>`,
     buttons: [
       { text: T('Отмена'), onClick: (sheet) => sheet.close() },

@@ -4,9 +4,9 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../diary/fixture';
 import type { Operation } from '../../diary/types';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import type { OperationDraft } from '../draft/operation-draft';
 import { OperationEditor } from './operation-editor';
@@ -17,7 +17,7 @@ vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 it('buying a coin that was sold long ago uses its live price, not an old one, unless a price was typed', () => {
   vi.spyOn(app, 'askAtOnce').mockResolvedValue();
-  const [then, d] = [addDays(dayNow(), -200), dayNow()];
+  const [then, d] = [addDays(getToday(), -200), getToday()];
   engine.set(
     createDiary({
       ops: [createOperation(then, 'deposit', { asset: 'USDT', qty: 9 })],
@@ -56,12 +56,12 @@ const EURO = createCoin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', cur: 'USD', 
 
 it('the first purchase of euros after weeks uses the current exchange rate, not an old one', () => {
   engine.set(
-    createDiary({ assets: [USDT, EURO], ops: [createOperation(dayNow(), 'deposit', { asset: 'USDT', qty: 9 })] }),
+    createDiary({ assets: [USDT, EURO], ops: [createOperation(getToday(), 'deposit', { asset: 'USDT', qty: 9 })] }),
   );
   quote(1.1, 11 * DAY);
   const editor = new OperationEditor(document.createElement('div'), {
     type: 'buy',
-    d: dayNow(),
+    d: getToday(),
     time: '12:00',
     asset: 'EUR',
   });
@@ -81,7 +81,7 @@ it.each([
   ['the price of a bought coin stays', 'buy', 'ETH', null, 4000],
 ] as const)('when the day of a stored operation is changed, %s', (_, type, asset, typed, expected) => {
   vi.spyOn(app, 'askAtOnce').mockResolvedValue();
-  const [yesterday, today] = [addDays(dayNow(), -1), dayNow()];
+  const [yesterday, today] = [addDays(getToday(), -1), getToday()];
   const ops = ['EUR', 'ETH'].map((id) =>
     createOperation(addDays(yesterday, -1), 'deposit', { asset: id, qty: 99, price: 1 }),
   );
@@ -116,7 +116,7 @@ const added = () => engine.get()?.ops.slice(1);
  */
 function trade(draft: Partial<OperationDraft>, { held = 'USDT', ago = MINUTE } = {}) {
   const doc = createDiary({
-    ops: [createOperation(addDays(dayNow(), -1), 'deposit', { asset: held, qty: 999_999, price: 1 })],
+    ops: [createOperation(addDays(getToday(), -1), 'deposit', { asset: held, qty: 999_999, price: 1 })],
   });
   doc.assets.push(createCoin('SOL'));
   engine.set(doc);
@@ -133,7 +133,7 @@ function trade(draft: Partial<OperationDraft>, { held = 'USDT', ago = MINUTE } =
   );
   const editor = new OperationEditor(document.createElement('div'), {
     type: 'buy',
-    d: dayNow(),
+    d: getToday(),
     time: '00:00',
     asset: 'SOL',
     ...draft,
@@ -166,11 +166,11 @@ it.each<[what: string, draft: Partial<OperationDraft>, waits: boolean, stored: P
     editor.draw();
     const adding = add();
     expect([ask.mock.calls.length > 0, button.disabled]).toEqual([true, waits]);
-    await pause(5);
+    await sleep(5);
     expect(added()).toHaveLength(waits ? 0 : 1);
     answer();
     await adding;
-    await pause(5);
+    await sleep(5);
     expect(added()).toMatchObject([expected]);
   },
 );
@@ -182,10 +182,10 @@ it.each([
   const { editor, add, answer } = trade({ type: 'deposit' }, { held: 'SOL', ago });
   editor.operationFormValues.setAmount('qty', 2);
   const adding = add();
-  await pause(5);
+  await sleep(5);
   answer();
   await adding;
-  await pause(5);
+  await sleep(5);
   expect(added()).toMatchObject([{ price }]);
 });
 

@@ -10,17 +10,17 @@ import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { on } from '../../foundation/bus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 import type { ValidationProblem } from '../draft/validation';
 import { type OperationDraft, type OperationContext, isToday, isTrade } from '../draft/operation-draft';
 import { showFormProblem } from '../fields/form-editor';
 import { OperationFormValues } from '../fields/operation-form-values';
 import { FormFields } from '../fields/form-fields';
-import { fillInDefaults } from '../draft/draft-defaults';
+import { fillInOperationDefaults } from '../draft/draft-defaults';
 import { OperationContextCache } from '../draft/operation-context';
 import { validateAndCreateOperation, createOperationRecord, type OperationOutcome } from '../draft/create-operation';
 import { isCurrentPricePending, getLatestAssetPriceInDollars, getFiatDollarPriceOnDay } from '../draft/market-price';
-import { cachePastClosingPrice, ensurePastClosingPrice } from '../draft/past-price';
+import { prefetchPastClosingPrice, fetchPastClosingPriceNow } from '../draft/past-price';
 import { completeDraftAmounts } from '../draft/final-amounts';
 import { mergeConcurrentChanges } from './concurrent-changes';
 import { renderOperationFields, renderOperationTypeTabs } from './operation-fields';
@@ -33,7 +33,7 @@ import { waitForPriceOrTimeout, AssetPricePoller } from './asset-price-watcher';
 import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import { scrollToHorizontalCenter } from '../../foundation/ui/scroll-to-center';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { deepCopy } from '../../foundation/helpers';
 
 export class OperationEditor {
@@ -81,7 +81,7 @@ export class OperationEditor {
 
   /** Returns the entered operation with its default choices filled in. */
   getDisplayedDraft(context = this.getContext()): OperationDraft {
-    return fillInDefaults(context, this.operationFormValues.draft);
+    return fillInOperationDefaults(context, this.operationFormValues.draft);
   }
 
   draw(): void {
@@ -102,7 +102,7 @@ export class OperationEditor {
       paymentSources: this.paymentSources,
       fields,
     };
-    renew(
+    reconcileHtml(
       this.element,
       html`<div class="form">${renderOperationTypeTabs(formState)}${renderOperationFields(formState)}${renderOperationSummary(summarizeOperation(context, draft))}</div>`,
     );
@@ -144,7 +144,7 @@ export class OperationEditor {
   }
 
   private async fetchPastPrice(id: string | undefined, day: Day): Promise<void> {
-    if ((await cachePastClosingPrice(id, day)) && this.element.isConnected) this.draw();
+    if ((await prefetchPastClosingPrice(id, day)) && this.element.isConnected) this.draw();
   }
 
   /** Scrolls to the selected type, because the list of types can be wider than a phone's screen. */
@@ -204,7 +204,7 @@ export class OperationEditor {
     // On an earlier day only a conversion needs market prices, from which its result is calculated. What was paid in a
     // trade is known only to the user.
     if (type !== 'transfer' || ids.length === 0) return null;
-    return waitForPriceOrTimeout(Promise.all(ids.map((id) => ensurePastClosingPrice(id, d))));
+    return waitForPriceOrTimeout(Promise.all(ids.map((id) => fetchPastClosingPriceNow(id, d))));
   }
 
   /**
@@ -239,7 +239,7 @@ export class OperationEditor {
   private async storeAfterPause(op: NewOperation, sheet: Sheet): Promise<void> {
     if (this.isStoring) return;
     this.isStoring = true;
-    await pause();
+    await sleep();
     this.isStoring = false;
     this.storeNow(op, sheet);
   }

@@ -4,7 +4,7 @@ import { isIncomingOperationType, type ManualOperationType, isLossOperation } fr
 import type { OperationType } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
-import { coin } from '../../foundation/icons';
+import { renderAssetIcon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { isBuiltinStablecoinOption } from '../draft/built-in-stablecoins';
 import { getAmountCurrencies } from '../draft/amount-currencies';
@@ -44,9 +44,9 @@ import { listManuallyValuedCategories } from '../draft/payment';
 import { getCategoryValueBeforeOperation } from '../draft/shortage';
 import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { renderEarlierPurchaseHint, renderTradeAmountFields, renderFeeAndPaymentFields } from '../fields/trade-fields';
-import { chips, seg, renderSwitchRow } from '../../foundation/ui/choices';
-import { fmtQty } from '../../foundation/text/numbers';
-import { formatMoney, curSym } from '../../foundation/text/money';
+import { renderChoiceChips, renderSegmentedControl, renderSwitchRow } from '../../foundation/ui/choices';
+import { formatQuantity } from '../../foundation/text/numbers';
+import { formatMoney, getCurrencySign } from '../../foundation/text/money';
 
 /**
  * The operation types that have a tab in the form for a new operation. The tab for `realloc` is hidden while categories
@@ -67,7 +67,7 @@ const OPERATION_TABS = Object.keys({
 export function renderOperationTypeTabs({ context, draft }: OperationFormState): Markup {
   if (context.edited) return html`<p><span class="badge">${T(engine.OP_TYPES[draft.type])}</span></p>`;
   const shown = OPERATION_TABS.filter((type) => context.catsOn || type !== 'realloc');
-  return chips(
+  return renderChoiceChips(
     shown.map((type) => [type, T(engine.OP_TYPES[type])] as const),
     draft.type,
     'tab',
@@ -83,7 +83,7 @@ function renderAssetBadge({ context }: OperationFormState, id: string | undefine
   const asset =
     findAsset(context, id) ??
     (isBuiltinStablecoinOption(id) ? engine.BUILTIN.find((one) => id.endsWith(one.id)) : null);
-  return asset && coin(asset, 'sm');
+  return asset && renderAssetIcon(asset, 'sm');
 }
 
 function renderAssetField(formState: OperationFormState, label: string, withNew = false): Markup {
@@ -170,7 +170,7 @@ function renderComputedAmount(
 }
 
 function renderFiatDepositFields({ fields, draft }: OperationFormState, cur: string): Markup {
-  const names = { s: curSym(cur), t: getAssetTickerOrId(draft.asset) };
+  const names = { s: getCurrencySign(cur), t: getAssetTickerOrId(draft.asset) };
   const rate = calculateMissingDepositExchangeRate(draft);
   const rateField = fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
     format: createNumberFormatter(4),
@@ -188,7 +188,7 @@ function renderFiatDepositFields({ fields, draft }: OperationFormState, cur: str
 
 function renderDepositCurrencyChoice({ draft }: OperationFormState): Markup {
   const national = getFiatDepositCurrency(draft) ?? getDefaultFiatDepositCurrency();
-  const paidIn = seg(
+  const paidIn = renderSegmentedControl(
     [
       ['', T('Монетами')],
       [national, getFiatDepositCurrencyLabel(national)],
@@ -264,7 +264,7 @@ function adjust(formState: OperationFormState): Markup {
     ),
   );
   return html`${renderSideBySide(byCategory && renderCategoryField(formState), renderAssetField(formState, T('Актив')))}
-    ${fields.amount('value', label, draft.value, { note: renderCurrentValue(`${fmtQty(getUnitsInLedger(context.before, draft.asset, draft.cat))} ${getAssetTickerOrId(draft.asset)}`) })}
+    ${fields.amount('value', label, draft.value, { note: renderCurrentValue(`${formatQuantity(getUnitsInLedger(context.before, draft.asset, draft.cat))} ${getAssetTickerOrId(draft.asset)}`) })}
     ${inReturn}`;
 }
 
@@ -291,9 +291,9 @@ const DIFFERENCE_SOURCE_HINTS = {
 function compose({ draft }: OperationFormState): Markup {
   const source = draft.source ?? 'fund';
   const partRows = Object.entries(draft.parts ?? {}).map(
-    ([id, units]) => html`<div><dt>${getAssetTickerOrId(id)}</dt><dd class="num">${fmtQty(units)}</dd></div>`,
+    ([id, units]) => html`<div><dt>${getAssetTickerOrId(id)}</dt><dd class="num">${formatQuantity(units)}</dd></div>`,
   );
-  const sources = seg(
+  const sources = renderSegmentedControl(
     [
       ['fund', T('Валютный фонд')],
       ['income', T('Доход')],

@@ -6,7 +6,7 @@ import { type OperationDraft, getUnitsBeforeOperation, getUnitsInLedger } from '
 import { bindFormEvents } from '../fields/form-editor';
 import { NEW_ASSET_OPTION, NEW_CATEGORY_OPTION } from '../fields/select-options';
 import { fetchAssetPriceInCurrency } from '../draft/fiat-deposit';
-import { ensurePastClosingPrice } from '../draft/past-price';
+import { fetchPastClosingPriceNow } from '../draft/past-price';
 import { promptForCategoryName } from '../category/prompt-for-category-name';
 import type { OperationEditor } from './operation-editor';
 import { EXTERNAL_FUNDS, listActiveStablecoinIds } from '../draft/payment';
@@ -50,7 +50,7 @@ async function fetchForForm(
 
 async function fillInMarketPrice(editor: OperationEditor): Promise<void> {
   const price = await fetchForForm(editor, async ({ asset, d }) => {
-    await ensurePastClosingPrice(asset, d);
+    await fetchPastClosingPriceNow(asset, d);
     return editor.getContext().offer(asset ?? '');
   });
   if (price) editor.operationFormValues.setMarketPrice(price);

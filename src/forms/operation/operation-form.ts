@@ -4,26 +4,30 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { isManualEntryLocked, refuseManualEntryIfLocked } from '../manual-entry';
-import { tradeCard } from '../trade-card/trade-card-sheet';
-import { closedTrade } from './closed-trade';
-import { deleteOp } from './delete-operation-sheet';
+import { openTradeCard } from '../trade-card/trade-card-sheet';
+import { isSaleWithResult } from './closed-trade';
+import { openOperationDeletionSheet } from './delete-operation-sheet';
 import type { OperationDraft } from '../draft/operation-draft';
 import { bindOperationForm } from './operation-form-events';
 import { OperationEditor } from './operation-editor';
 import { createDraftFromOperation } from './stored-draft';
 import type { OperationPreset } from '../types';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 function createNewDraft(type: OperationType, preset: OperationPreset): OperationDraft {
-  return { type, d: dayNow(), ...preset, time: preset.time ?? engine.hhmm(Date.now()) };
+  return { type, d: getToday(), ...preset, time: preset.time ?? engine.hhmm(Date.now()) };
 }
 
 /**
  * Opens the form for a new operation, or for the stored one with the id `operationId`. If the portfolio is filled
  * automatically, a stored operation opens in a sheet without input fields, and a new one can't be added.
  */
-export function opForm(type?: OperationType | null, operationId?: string | null, preset: OperationPreset = {}): void {
+export function openOperationEditor(
+  type?: OperationType | null,
+  operationId?: string | null,
+  preset: OperationPreset = {},
+): void {
   const stored = operationId ? engine.get()?.ops.find(({ id }) => id === operationId) : undefined;
   if (operationId && isManualEntryLocked()) {
     QZ.apiui?.opSheet(operationId);
@@ -31,20 +35,22 @@ export function opForm(type?: OperationType | null, operationId?: string | null,
   }
   if (refuseManualEntryIfLocked() || (operationId && !stored)) return;
 
-  const isClosing = stored && closedTrade(stored);
+  const isClosing = stored && isSaleWithResult(stored);
   const deleteButtons: SheetButton[] = stored
     ? [
         {
           text: T('Удалить'),
           cls: 'danger',
           icon: 'trash',
-          onClick: (sheet) => deleteOp(stored.id, () => sheet.close()),
+          onClick: (sheet) => openOperationDeletionSheet(stored.id, () => sheet.close()),
         },
       ]
     : [];
   const sheet = openSheet({
     title: stored ? T('Операция') : T('Новая операция'),
-    headActions: isClosing ? [{ icon: 'send', label: T('Карточка'), onClick: () => void tradeCard(stored.id) }] : [],
+    headActions: isClosing
+      ? [{ icon: 'send', label: T('Карточка'), onClick: () => void openTradeCard(stored.id) }]
+      : [],
     buttons: [
       ...deleteButtons,
       {

@@ -19,10 +19,10 @@ import { engine } from '../../diary/engine';
 import { isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { OperationDraft, OperationContext } from '../draft/operation-draft';
 import { createTestDraft, FUND, createOperationContext, createTestDiary } from '../fixture';
-import { fillInDefaults } from '../draft/draft-defaults';
+import { fillInOperationDefaults } from '../draft/draft-defaults';
 import { validateAndCreateOperation } from '../draft/create-operation';
 import { summarizeOperation } from './operation-summary';
-import { num, fmtQty } from '../../foundation/text/numbers';
+import { formatNumber, formatQuantity } from '../../foundation/text/numbers';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { html, type MarkupPart } from '../../foundation/text/markup';
 
@@ -73,7 +73,7 @@ function shownNow(
   if (label.startsWith('Итого к') && fund === 'ext') return formatMoney(outside);
   if (label === 'Сумма' && type !== 'transfer') return formatMoney(outside);
   const [, ticker = '', place] = /^(\S+)(?: в «(.+)»)? после операции$/.exec(label) ?? [];
-  if (ticker) return num(place ? engine.catQty(place, ticker) : (engine.qtyNow()[ticker] ?? 0));
+  if (ticker) return formatNumber(place ? engine.catQty(place, ticker) : (engine.qtyNow()[ticker] ?? 0));
   if (!CATS.includes(label)) return undefined;
   return formatMoney(engine.catValue(engine.allocNow()[label], (id) => context.price(id) ?? 0));
 }
@@ -92,7 +92,7 @@ function promises(
     createOperation('2026-03-05', 'deposit', { asset: 'USDT', qty, price: 1, cat: place }),
   );
   const context = createOperationContext(entered, { doc: engine.set(createTestDiary(deposits)), catsOn });
-  const { lines, warnings } = summarizeOperation(context, fillInDefaults(context, entered));
+  const { lines, warnings } = summarizeOperation(context, fillInOperationDefaults(context, entered));
   const made = validateAndCreateOperation(entered, context);
   if (made.problem) return made.problem.text ? [] : [['a shortage is said', warnings.length, 1]];
 
@@ -105,7 +105,7 @@ function promises(
   return [
     ['no shortage is said', warnings.length, 0],
     ...(type === 'adjust'
-      ? [['the corrected quantity', fmtQty(value), fmtQty(corrected)] as [string, string, string]]
+      ? [['the corrected quantity', formatQuantity(value), formatQuantity(corrected)] as [string, string, string]]
       : []),
     ...lines.flatMap(({ label, value: said, cls }): [string, unknown, unknown][] => {
       const shown = shownNow(context, entered, outside, label);
@@ -113,7 +113,7 @@ function promises(
       // although the summary shows a negative figure.
       const lacks = type === 'buy' && cls === 'neg';
       // The summary shows a changed price as "before → after". Only the new price is compared.
-      const promised = lacks ? num(0) : textOf(said).split(' → ').at(-1);
+      const promised = lacks ? formatNumber(0) : textOf(said).split(' → ').at(-1);
       return shown === undefined ? [] : [[label, promised, shown]];
     }),
   ];

@@ -4,7 +4,14 @@ import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { getFormattedNumberSign, pct, fmtQty, MINUS, fmtPrice, num } from '../../foundation/text/numbers';
+import {
+  getFormattedNumberSign,
+  formatPercent,
+  formatQuantity,
+  MINUS,
+  formatPrice,
+  formatNumber,
+} from '../../foundation/text/numbers';
 import { isBuiltinStablecoinOption } from '../draft/built-in-stablecoins';
 import { findDefaultCategory } from '../draft/operation-category';
 import { isPurchaseConsumedByFee } from '../draft/validation';
@@ -31,15 +38,15 @@ import {
 import {
   getPaymentAssetPrice,
   getCashFundCategoryAtTime,
-  isSettledWithPortfolioAsset,
-  getPaymentCategory,
+  isPaidWithPortfolioAsset,
+  getCategoryOfPaymentAsset,
 } from '../draft/payment';
 import { calculateConvertedUnits, completeDraftAmounts } from '../draft/final-amounts';
-import { getCategoryValueBeforeOperation, findShortage, describeShortage } from '../draft/shortage';
+import { getCategoryValueBeforeOperation, findShortageOfUnitsOrMoney, describeShortage } from '../draft/shortage';
 import { isAssetPriceOnDayKnown } from '../draft/past-price';
 import { getAssetTickerOrId } from '../draft/asset-ticker';
-import { fmtDate } from '../../foundation/time/date-text';
-import { signClass } from '../../foundation/helpers';
+import { formatDate } from '../../foundation/time/date-text';
+import { getSignClass } from '../../foundation/helpers';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 
 export interface SummaryLine {
@@ -71,7 +78,7 @@ const formatDollars = (value: TypedAmount): string => formatMoney(value);
 function formatSignedChange(value: number, write: (value: number) => string): Pick<SummaryLine, 'value' | 'cls'> {
   const text = write(value);
   const sign = getFormattedNumberSign(text) && value;
-  return { value: `${sign > 0 ? '+' : ''}${text}`, cls: signClass(sign) };
+  return { value: `${sign > 0 ? '+' : ''}${text}`, cls: getSignClass(sign) };
 }
 
 /**
@@ -80,8 +87,8 @@ function formatSignedChange(value: number, write: (value: number) => string): Pi
  */
 function renderPriceDeviation(share: number): MarkupPart {
   // Non-breaking spaces keep the text on one line on a phone.
-  const deviationText = `(${T('ваша цена: {p}', { p: pct(share) })})`.replaceAll(' ', '\u00a0');
-  return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">${deviationText}</span>`;
+  const deviationText = `(${T('ваша цена: {p}', { p: formatPercent(share) })})`.replaceAll(' ', '\u00a0');
+  return Math.abs(share) >= 0.0005 && html` <span class="${getSignClass(share)}">${deviationText}</span>`;
 }
 
 function createBalanceLines(
@@ -90,10 +97,10 @@ function createBalanceLines(
   total: number | null,
 ): (SummaryLine | false)[] {
   const price = getPaymentAssetPrice(context, draft);
-  if (!isSettledWithPortfolioAsset(draft) || !price || total === null) return [];
+  if (!isPaidWithPortfolioAsset(draft) || !price || total === null) return [];
   const { catsOn } = context;
   const fund = getCashFundCategoryAtTime(context, draft);
-  const cat = getPaymentCategory(context, draft) ?? '';
+  const cat = getCategoryOfPaymentAsset(context, draft) ?? '';
   const t = getAssetTickerOrId(draft.fund);
   const before = isBuiltinStablecoinOption(draft.fund) ? 0 : getUnitsBeforeOperation(context, draft.fund, cat);
   const after = before + (draft.type === 'buy' ? -total : total) / price;
@@ -101,11 +108,11 @@ function createBalanceLines(
   // If a sale costs more than it brings, the debt stays in the category that receives the money. Only a purchase can
   // use the cash fund.
   const borrowedLine =
-    draft.type === 'buy' && after < -0.005 && catsOn && cat !== fund && !findShortage(context, draft);
+    draft.type === 'buy' && after < -0.005 && catsOn && cat !== fund && !findShortageOfUnitsOrMoney(context, draft);
   return [
-    { label, value: num(after), cls: after < -0.005 ? 'neg' : '' },
+    { label, value: formatNumber(after), cls: after < -0.005 ? 'neg' : '' },
     borrowedLine && {
-      label: T('Не хватит {v} {t} — они будут взяты из «{f}»', { v: num(-after), t, f: T(fund) }),
+      label: T('Не хватит {v} {t} — они будут взяты из «{f}»', { v: formatNumber(-after), t, f: T(fund) }),
       value: '',
     },
   ];
@@ -124,7 +131,7 @@ const createTradeLines: SummaryLineBuilder = (context, draft) => {
   const market = context.price(asset ?? '');
   const isCurrent = isToday(context, draft.d) ? !isQuoteMissingOrOld(asset) : isAssetPriceOnDayKnown(asset, draft.d);
   const marketLabel = isCurrent ? T('Рыночная цена') : T('Последняя известная цена');
-  const units = (value: number): string => `${fmtQty(value)} ${t}`;
+  const units = (value: number): string => `${formatQuantity(value)} ${t}`;
   return [
     { label: T('Сумма сделки'), value: formatDollars(sum) },
     Boolean(fee) && {
@@ -190,7 +197,7 @@ const adjust: SummaryLineBuilder = (context, draft) => {
   return [
     {
       label: T('Изменение'),
-      ...formatSignedChange(units, (size) => `${fmtQty(size)} ${getAssetTickerOrId(asset)}`),
+      ...formatSignedChange(units, (size) => `${formatQuantity(size)} ${getAssetTickerOrId(asset)}`),
       total: true,
     },
     prices && {
@@ -215,22 +222,26 @@ const transfer: SummaryLineBuilder = (context, draft) => {
   const marketAmount = calculateConvertedUnits(context, draft);
   const deviationFromMarket = marketAmount && isPositiveAmount(toQty) ? toQty / marketAmount - 1 : 0;
   return [
-    given !== null && received !== null && { label: T('Курс'), value: `1 ${a} = ${fmtPrice(given / received)} ${b}` },
-    { label: T('Есть в «{c}»', { c }), value: `${fmtQty(getUnitsBeforeOperation(context, asset, cat))} ${a}` },
+    given !== null &&
+      received !== null && { label: T('Курс'), value: `1 ${a} = ${formatPrice(given / received)} ${b}` },
+    { label: T('Есть в «{c}»', { c }), value: `${formatQuantity(getUnitsBeforeOperation(context, asset, cat))} ${a}` },
     ...(isPositiveAmount(qty)
       ? [
           given !== null && { label: T('Сумма'), value: formatDollars(qty * given) },
-          isPositiveAmount(toQty) && { label: T('Спишется из «{c}»', { c }), value: `${MINUS}${fmtQty(qty)} ${a}` },
+          isPositiveAmount(toQty) && {
+            label: T('Спишется из «{c}»', { c }),
+            value: `${MINUS}${formatQuantity(qty)} ${a}`,
+          },
           isPositiveAmount(toQty) && {
             label: T('Зачислится в «{c}»', { c }),
-            value: `+${fmtQty(toQty)} ${b}`,
+            value: `+${formatQuantity(toQty)} ${b}`,
             cls: 'pos',
             total: true as const,
           },
           Math.abs(deviationFromMarket) >= 0.0005 && {
             label: T('К рыночному курсу'),
-            value: pct(deviationFromMarket),
-            cls: signClass(deviationFromMarket),
+            value: formatPercent(deviationFromMarket),
+            cls: getSignClass(deviationFromMarket),
           },
         ]
       : []),
@@ -259,8 +270,8 @@ function createExchangeRateLines(dollars: number | null, paid: number, cur: stri
     exchangeRate !== null && { label: T('Курс доллара сейчас'), value: formatExchangeRate(exchangeRate, cur) },
     deviationFromMarket !== null && {
       label: T('Переоценка по текущему курсу'),
-      value: `${deviationFromMarket > 0 ? '+' : ''}${formatInCurrency(deviationFromMarket)} (${pct(deviationFromMarket / paid)})`,
-      cls: signClass(deviationFromMarket),
+      value: `${deviationFromMarket > 0 ? '+' : ''}${formatInCurrency(deviationFromMarket)} (${formatPercent(deviationFromMarket / paid)})`,
+      cls: getSignClass(deviationFromMarket),
     },
   ];
 }
@@ -273,12 +284,12 @@ const createFiatDepositLines: SummaryLineBuilder = (context, draft, enteredDraft
   const usd = price === null ? null : qty * price;
   const formatInCurrency = (value: TypedAmount): string => formatMoney(value, cur, { dec: 2 });
   return [
-    { label: T('Получите'), value: `${fmtQty(qty)} ${getAssetTickerOrId(asset)}`, total: true },
+    { label: T('Получите'), value: `${formatQuantity(qty)} ${getAssetTickerOrId(asset)}`, total: true },
     rate !== null && { label: T('Курс по сумме и полученному'), value: formatExchangeRate(rate, cur) },
     { label: T('В учёт, $'), value: formatDollars(usd) },
     isPositiveAmount(rubFee) && {
       label: T('Комиссия'),
-      value: `${formatInCurrency(rubFee)} · ${pct(rubFee / rub, 2, false)}`,
+      value: `${formatInCurrency(rubFee)} · ${formatPercent(rubFee / rub, 2, false)}`,
     },
     ...(isSameCurrencyDeposit(draft, findAsset(context, asset)) ? [] : createExchangeRateLines(usd, rub, cur)),
   ];
@@ -345,10 +356,10 @@ function createWarnings(context: OperationContext, draft: OperationDraft): strin
   if (isPositiveAmount(qty) && isPurchaseConsumedByFee(draft)) messages.push(T('Комиссия больше количества'));
   if (getFiatDepositCurrency(draft) && isPositiveAmount(rub) && isPositiveAmount(rubFee) && rubFee >= rub)
     messages.push(T('Комиссия не может быть больше суммы'));
-  const short = hasOnlyMinorEdits(context, draft) ? null : findShortage(context, draft);
+  const short = hasOnlyMinorEdits(context, draft) ? null : findShortageOfUnitsOrMoney(context, draft);
   if (short) messages.push(describeShortage(short, getCashFundCategoryAtTime(context, draft)));
   if (isCoveredByImportedReport(context, draft) && type !== 'note') {
-    const d = fmtDate(context.doc.baseline?.d ?? '', 'num');
+    const d = formatDate(context.doc.baseline?.d ?? '', 'num');
     messages.push(
       T(
         'Дата не позже {d} — этот день уже есть в истории Excel. Операция сохранится в журнале, но количество не изменит.',

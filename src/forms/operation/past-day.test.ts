@@ -4,8 +4,8 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { Asset } from '../../diary/types';
-import { addDays, dayNow } from '../../foundation/time/days';
-import { pause } from '../../foundation/time/waiting';
+import { addDays, getToday } from '../../foundation/time/days';
+import { sleep } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { captureToasts } from '../../foundation/ui/toasts-fixture';
 import { ex } from '../../market/ex';
@@ -21,7 +21,7 @@ const HELD = createCoin('BTC');
 const LATER = createCoin('SOL', { source: 'okx' });
 const MANUAL = { ...createCoin('FLAT'), kind: 'manual', sym: null } satisfies Asset;
 
-let day = addDays(dayNow(), -20);
+let day = addDays(getToday(), -20);
 let answer: (price?: number) => void = () => {};
 
 beforeEach(() => {
@@ -73,7 +73,7 @@ it.each<[what: string, asset: Asset, told: number | undefined, typed: string, pr
   form.press('market');
   if (typed) form.enter('price', typed);
   answer(told);
-  await pause(5);
+  await sleep(5);
   expect([form.price(), form.toasts]).toEqual([price, said]);
 });
 
@@ -84,10 +84,10 @@ it.each([
   const form = open({ type: 'transfer', asset: 'BTC', toAsset: 'SOL' });
   form.enter('qty', '0.5');
   const adding = form.add();
-  await pause(5);
+  await sleep(5);
   expect(engine.get()?.ops).toHaveLength(1);
   answer(told);
   await adding;
-  await pause(5);
+  await sleep(5);
   expect([engine.get()?.ops.slice(1), form.toasts.filter((text) => text === UNTOLD)]).toMatchObject([stored, said]);
 });

@@ -5,7 +5,7 @@ import type { NewOperation, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { getOrCreateAssetId } from '../draft/built-in-stablecoins';
 import { addOperationAndDetectedSplits } from '../missed-splits';
-import { tradeCard } from '../trade-card/trade-card-sheet';
+import { openTradeCard } from '../trade-card/trade-card-sheet';
 import { mergeConcurrentChanges } from './concurrent-changes';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -36,6 +36,6 @@ export function storeOperation(
 /** Saves the diary. If that succeeds, shows the trade card of a new sale, or a toast if there is no such card. */
 export async function saveDiaryAndConfirmOperation(operation: Operation, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;
-  if (isNew && operation.type === 'sell' && tradeCard(operation.id, { fresh: true })) return;
+  if (isNew && operation.type === 'sell' && openTradeCard(operation.id, { fresh: true })) return;
   toast(isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена'), 'ok');
 }

@@ -13,7 +13,7 @@ import {
 } from '../draft/operation-draft';
 import { getPriceOnDayOrLatest } from '../draft/market-price';
 import { getFiatDepositCurrency, calculateUnitsReceivedForFiat } from '../draft/fiat-deposit';
-import { isSettledWithPortfolioAsset } from '../draft/payment';
+import { isPaidWithPortfolioAsset } from '../draft/payment';
 import type { OperationPreset } from '../types';
 import { deepCopy, round } from '../../foundation/helpers';
 
@@ -54,7 +54,7 @@ export function createDraftFromOperation(op: Operation, preset: OperationPreset 
   };
   const doc = engine.get();
   if (!doc || !app.categoriesOn()) return draft;
-  const isPaidWithCoin = isTrade(op) && isSettledWithPortfolioAsset(draft);
+  const isPaidWithCoin = isTrade(op) && isPaidWithPortfolioAsset(draft);
   const isOutgoing = isOutgoingOperationType(op.type);
   if (
     (isOutgoing || isIncomingOperationType(op.type)) &&

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { createCoin, createDiary } from '../../diary/fixture';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 import { installAmbiguousNumberHints } from '../../foundation/ui/number-field-hints';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { captureToasts } from '../../foundation/ui/toasts-fixture';
@@ -20,7 +20,7 @@ it('an amount typed with a currency sign is accepted only if the sign belongs to
   engine.set(doc);
   app.prices = { PLN: { p: 0.27, ts: Date.now() } };
   const element = document.body.appendChild(document.createElement('div'));
-  const editor = new OperationEditor(element, { type: 'deposit', d: dayNow(), time: '00:00', asset: 'USDT' });
+  const editor = new OperationEditor(element, { type: 'deposit', d: getToday(), time: '00:00', asset: 'USDT' });
   bindOperationForm(editor);
   editor.draw();
   const enter = (key: string, value: string, event: 'input' | 'change'): void => {

@@ -3,11 +3,11 @@ import { assert, asyncProperty, boolean, nat } from 'fast-check';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { costBasis } from '../../diary/figures/cost-basis';
+import { getCostBasis } from '../../diary/figures/cost-basis';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import { anyHistory, TODAY } from '../../diary/any-history-fixture';
-import { flowItems } from '../../diary/ledger/flows';
-import { OP_TYPES } from '../../diary/ledger/operations';
+import { listInflowsAndOutflows } from '../../diary/ledger/flows';
+import { OPERATION_TYPE_NAMES } from '../../diary/ledger/operations';
 import type { Day, Diary, Operation, OperationType } from '../../diary/types';
 import { ex } from '../../market/ex';
 import { OperationEditor } from './operation-editor';
@@ -26,8 +26,8 @@ function figuresOf(doc: Diary): unknown {
   return {
     held: book.ledger.finalState,
     days: book.views.map((view) => ({ ...view })),
-    costs: costBasis(book),
-    money: flowItems(book, null, null).map(({ key, flow }) => [key, flow]),
+    costs: getCostBasis(book),
+    money: listInflowsAndOutflows(book, null, null).map(({ key, flow }) => [key, flow]),
   };
 }
 
@@ -51,7 +51,7 @@ it('opening any operation and saving it unchanged changes no figure', async () =
   );
 });
 
-it.each(Object.keys(OP_TYPES) as OperationType[])(
+it.each(Object.keys(OPERATION_TYPE_NAMES) as OperationType[])(
   'a new comment and another day are stored for an operation of type %s',
   (type) => {
     const trade = { asset: 'BTC', toAsset: 'USDT', qty: 1, toQty: 9, price: 9, fund: 'ext', cat: 'BTC' };

@@ -15,7 +15,7 @@ import {
 } from '../category/rename-categories';
 import { type NumberField, NumberFields } from '../fields/number-field';
 import { createNumberFormatter } from '../fields/number-format';
-import { deleteCategory } from '../removal/delete-category-sheet';
+import { openCategoryDeletionSheet } from '../removal/delete-category-sheet';
 import {
   renderPlanRowDeleteButton,
   isEmptyOrNonNegative,
@@ -79,7 +79,7 @@ function saveRows(rows: readonly CategoryRow[]): string | null {
  * Opens the sheet in which all categories are edited. The categories of a combined portfolio can't be changed, so a
  * message is shown instead.
  */
-export function categoriesEditor(): void {
+export function openCategoriesSheet(): void {
   if (refuseManualEntryIfLocked('cats')) return;
   const sheet = openSheet({
     title: T('Категории и план'),
@@ -132,7 +132,7 @@ export function categoriesEditor(): void {
       rows = rows.filter((one) => one !== row && (one.storedName === null || engine.category(one.storedName)));
       draw();
     };
-    if (row?.storedName && engine.category(row.storedName)) deleteCategory(row.storedName, removeRow);
+    if (row?.storedName && engine.category(row.storedName)) openCategoryDeletionSheet(row.storedName, removeRow);
     else removeRow();
   });
   sheet.body.addEventListener('input', (event) => {

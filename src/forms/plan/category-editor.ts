@@ -1,6 +1,6 @@
 /** The sheet in which a category's name, colour, holdings and planned shares are edited. */
 import { createAmounts } from '../../diary/document/computed-diary';
-import { catAlias } from '../../diary/document/categories';
+import { getCurrentCategoryName } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Category } from '../../diary/types';
@@ -10,7 +10,7 @@ import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { series } from '../../market/series';
-import { assetForm } from '../asset/asset-form';
+import { openAssetForm } from '../asset/asset-form';
 import { isFilledFromLinkedAccount, refuseManualEntryIfLocked } from '../manual-entry';
 import { renameCategoryOrShowError } from '../category/rename-category-or-toast';
 import { convertTypedToStoredCategoryName } from '../category/rename-categories';
@@ -25,7 +25,7 @@ import { getHoldingsInCategory } from '../holdings/moves';
 import type { CategoryHolding } from '../holdings/write-off';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
 import { AssetPricePoller } from '../operation/asset-price-watcher';
-import { deleteCategory } from '../removal/delete-category-sheet';
+import { openCategoryDeletionSheet } from '../removal/delete-category-sheet';
 import { type CategoryDraft, renderCategoryFields } from './category-fields';
 import { type CompositionRow, readCompositionRows } from './composition-rows';
 import { bindPlanRowDeleteButtons } from './plan-controls';
@@ -57,7 +57,7 @@ class CategoryEditor {
           text: T('Удалить'),
           cls: 'danger',
           icon: 'trash',
-          onClick: (sheet) => deleteCategory(name, () => sheet.close()),
+          onClick: (sheet) => openCategoryDeletionSheet(name, () => sheet.close()),
         },
         { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: () => this.save() },
       ],
@@ -127,7 +127,8 @@ class CategoryEditor {
       this.draw();
     };
     take(value === NEW_ASSET_OPTION ? row.asset : value);
-    if (value === NEW_ASSET_OPTION) assetForm(null, ({ id }) => take(id), { cat: this.categoryName, noPosition: true });
+    if (value === NEW_ASSET_OPTION)
+      openAssetForm(null, ({ id }) => take(id), { cat: this.categoryName, noPosition: true });
   }
 
   private handleClick(clicked: Element): void {
@@ -153,8 +154,8 @@ class CategoryEditor {
   /** Closes the sheet, because the category was renamed or deleted elsewhere. A renamed category is opened again. */
   private closeOutdated(): void {
     this.sheet.close();
-    const renamed = catAlias(requireOpenDiary(), this.categoryName);
-    if (engine.category(renamed)) categoryEditor(renamed);
+    const renamed = getCurrentCategoryName(requireOpenDiary(), this.categoryName);
+    if (engine.category(renamed)) openCategoryEditor(renamed);
     else toast(T('Категория удалена'), 'err');
   }
 
@@ -187,7 +188,7 @@ class CategoryEditor {
  * Opens the sheet for one category. In a portfolio that is filled from an exchange account or a wallet, this sheet has
  * no quantities: the user changes the category's name and colour, and chooses its coins.
  */
-export function categoryEditor(categoryName: string): void {
+export function openCategoryEditor(categoryName: string): void {
   if (isFilledFromLinkedAccount()) return void QZ.apiui?.catSheet(categoryName);
   const category = engine.category(categoryName);
   if (!refuseManualEntryIfLocked() && category) void new CategoryEditor(category);

@@ -13,7 +13,7 @@ import { NEW_ASSET_OPTION, ADD_PREFIX } from '../fields/select-options';
 import { renderLabelAndValue } from '../removal/holdings-list';
 import type { CompositionRow } from './composition-rows';
 import { renderPlanRowDeleteButton } from './plan-controls';
-import { signClass } from '../../foundation/helpers';
+import { getSignClass } from '../../foundation/helpers';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { sum } from '../../foundation/lists';
 
@@ -45,7 +45,7 @@ function renderValueSummary({ initialUnits: opened, rows }: CategoryDraft): Mark
     : null;
   const difference = after === null ? null : after - before;
   return html`<dl class="slip">${renderLabelAndValue(T('Было'), formatMoney(before))}${renderLabelAndValue(T('Станет'), formatMoney(after))}
-    ${renderLabelAndValue(T('Разница'), formatMoney(difference, 'USD', { sign: true }), signClass(toWholeCents(difference)))}</dl>`;
+    ${renderLabelAndValue(T('Разница'), formatMoney(difference, 'USD', { sign: true }), getSignClass(toWholeCents(difference)))}</dl>`;
 }
 
 export function renderCategoryFields(draft: CategoryDraft, fields: FormFields): Markup {

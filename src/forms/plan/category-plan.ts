@@ -1,5 +1,5 @@
 /** The plan inside a category: the planned weight of each asset. */
-import { asset } from '../../diary/document/assets';
+import { findAssetInDiary } from '../../diary/document/assets';
 import { createAmounts } from '../../diary/document/computed-diary';
 import { type AllocationRow, type CompositionItem, arePlannedWeightsUsable } from '../../diary/figures/structure';
 import type { Amounts, Diary } from '../../diary/types';
@@ -26,7 +26,7 @@ export function getPlannedAssetWeightsInCategory(
 ): Amounts {
   const plan = createAmounts();
   for (const [id, share] of Object.entries(doc.subPlans[categoryName] ?? {})) {
-    const known = asset(doc, id);
+    const known = findAssetInDiary(doc, id);
     if (known && (!known.archived || heldAssets.some((item) => item.id === id))) plan[id] = Number(share) || 0;
   }
   return arePlannedWeightsUsable(doc, Object.values(plan)) ? plan : createAmounts();

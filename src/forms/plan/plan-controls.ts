@@ -5,7 +5,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import type { NumberField } from '../fields/number-field';
 import { renderLabelAndValue } from '../removal/holdings-list';
 import './plan.css';
-import { num } from '../../foundation/text/numbers';
+import { formatNumber } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
@@ -15,7 +15,7 @@ export function isEmptyOrNonNegative({ value }: NumberField): boolean {
 
 export function renderPercentTotal(label: string, percents: readonly NumberField[]): Markup {
   const total = sum(percents, ({ value }) => value || 0);
-  return renderLabelAndValue(label, `${num(total, 1)}%`, Math.abs(total - 100) <= 0.05 ? 'pos' : 'neg');
+  return renderLabelAndValue(label, `${formatNumber(total, 1)}%`, Math.abs(total - 100) <= 0.05 ? 'pos' : 'neg');
 }
 
 export function renderPlanRowDeleteButton(rowIndex: number): Markup {

@@ -61,7 +61,7 @@ function renderAddAssetField(rows: readonly AssetShareRow[]): Markup {
  * Opens the sheet with the planned shares of a category's assets. Does nothing until the portfolio's current values
  * have been calculated.
  */
-export function subPlanEditor(categoryName: string): void {
+export function openPlannedSharesSheet(categoryName: string): void {
   if (refuseManualEntryIfLocked('cats') || !app.live) return;
   const category = engine.allocation(app.live).rows.find(({ name }) => name === categoryName);
   if (!category) return;

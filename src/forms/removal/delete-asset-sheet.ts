@@ -10,11 +10,11 @@ import { getBuiltinStablecoinTicker, listMissingStablecoinOptions } from '../dra
 import { getLastKnownPriceOrZero } from '../draft/market-price';
 import { prepareAssetDeletionOrArchiving, hasAssetHistory } from '../holdings/asset-deletion';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
-import { opForm } from '../operation/operation-form';
+import { openOperationEditor } from '../operation/operation-form';
 import { formatValueOrDash } from './holdings-list';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { sum } from '../../foundation/lists';
-import { fmtQty } from '../../foundation/text/numbers';
+import { formatQuantity } from '../../foundation/text/numbers';
 
 function createConvertButton(asset: Asset, qty: number): SheetButton {
   const toAsset =
@@ -25,7 +25,7 @@ function createConvertButton(asset: Asset, qty: number): SheetButton {
     icon: 'swap',
     onClick(sheet) {
       sheet.close();
-      opForm('transfer', null, { asset: asset.id, qty, ...(!engine.isStable(asset) && { toAsset }) });
+      openOperationEditor('transfer', null, { asset: asset.id, qty, ...(!engine.isStable(asset) && { toAsset }) });
     },
   };
 }
@@ -33,7 +33,7 @@ function createConvertButton(asset: Asset, qty: number): SheetButton {
 function renderFundsWarning({ id, ticker: t }: Asset, heldUnits: number): Markup {
   const warning = T(
     'На счёте {q} {t} ≈ {v}. Сначала переведите средства — например, конвертируйте в другой актив. Иначе они будут удалены вместе с активом.',
-    { q: fmtQty(heldUnits), t, v: formatValueOrDash(heldUnits, getLastKnownPriceOrZero(id)) },
+    { q: formatQuantity(heldUnits), t, v: formatValueOrDash(heldUnits, getLastKnownPriceOrZero(id)) },
   );
   return html`<div class="form"><p class="warnbox">${icon('info')}${warning}</p>
     <p class="hint">${T('Удаление со средствами записывается как вывод из портфеля — доходность не изменится.')}</p></div>`;
@@ -50,7 +50,7 @@ function renderRecordNote({ id, ticker: t }: Asset): Markup {
  * Asks for confirmation and deletes the asset. Units that are still held are recorded as a withdrawal. An asset with a
  * history is archived instead of deleted.
  */
-export function deleteAsset(assetId: string, onDeleted?: () => void): void {
+export function openAssetDeletionSheet(assetId: string, onDeleted?: () => void): void {
   const asset = engine.asset(assetId);
   if (refuseManualEntryIfLocked() || !asset) return;
   const t = asset.ticker;

@@ -43,7 +43,7 @@ function renderBody(name: string, held: readonly CategoryHolding[], defaultTarge
  * Asks what happens to the category's holdings and deletes the category. The only category of a portfolio can't be
  * deleted.
  */
-export function deleteCategory(category: string, onDeleted?: () => void): void {
+export function openCategoryDeletionSheet(category: string, onDeleted?: () => void): void {
   if (refuseManualEntryIfLocked('cats') || !engine.category(category)) return;
   const defaultTarget = getDefaultDestinationCategory(category);
   if (defaultTarget === undefined) return toast(T('Это единственная категория — её можно только переименовать'), 'err');

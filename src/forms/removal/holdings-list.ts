@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
 import { getAssetTickerOrId } from '../draft/asset-ticker';
-import { fmtQty } from '../../foundation/text/numbers';
+import { formatQuantity } from '../../foundation/text/numbers';
 import { formatUsd } from '../../foundation/text/money';
 
 const MAX_LINES = 8;
@@ -15,7 +15,7 @@ export function renderLabelAndValue(label: string, value: string, cssClass = '')
 }
 
 export function formatUnitsWithTicker(assetId: string, units: number): string {
-  return `${fmtQty(units)} ${getAssetTickerOrId(assetId)}`;
+  return `${formatQuantity(units)} ${getAssetTickerOrId(assetId)}`;
 }
 
 export function formatDollarPriceOrDash(dollars: number | null): string {
@@ -36,7 +36,7 @@ export function renderHoldingsList(items: readonly { id: string; q: number }[]):
     .slice(0, MAX_LINES)
     .map(({ id, q }) =>
       renderLabelAndValue(
-        `${getAssetTickerOrId(id)} · ${fmtQty(q)}`,
+        `${getAssetTickerOrId(id)} · ${formatQuantity(q)}`,
         formatValueOrDash(q, getLastKnownPriceOrZero(id)),
       ),
     );

@@ -16,10 +16,10 @@ import {
 } from './destination-category';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
-import { fmtQty } from '../../foundation/text/numbers';
+import { formatQuantity } from '../../foundation/text/numbers';
 
 /** Opens the sheet for moving units of an asset out of `category`. Shows an error if there is no other category. */
-export function moveAsset(category: string, assetId: string): void {
+export function openMoveAssetSheet(category: string, assetId: string): void {
   const asset = engine.asset(assetId);
   if (refuseManualEntryIfLocked('cats') || !asset) return;
   const target = findAssignedCategoryOfAsset(assetId, category) ?? getDefaultDestinationCategory(category);
@@ -30,7 +30,7 @@ export function moveAsset(category: string, assetId: string): void {
 function openSheetWithTarget(category: string, assetId: string, t: string, defaultTarget: string): void {
   const c = T(category);
   const held = engine.catQty(category, assetId);
-  const q = fmtQty(held);
+  const q = formatQuantity(held);
   const sheet = openSheet({
     title: T('Перенести {t} из «{c}»', { t, c }),
     cls: 'confirm-sheet',

@@ -13,7 +13,7 @@ import { prepareAssetWriteOff, prepareMoveToCategory } from '../holdings/moves';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
 import { hasNonZeroUnits, type CategoryHolding } from '../holdings/write-off';
 import { renderLabelAndValue, formatUnitsWithTicker, formatValueOrDash } from './holdings-list';
-import { moveAsset } from './move-asset-sheet';
+import { openMoveAssetSheet } from './move-asset-sheet';
 import { findAssignedCategoryOfAsset } from './destination-category';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
@@ -44,12 +44,12 @@ function createMoveButton(holding: CategoryHolding, ownCategory: string): SheetB
  * linked account fills the portfolio and no other category is assigned to the asset, the sheet for moving units opens
  * instead.
  */
-export function removeFromCat(category: string, assetId: string): void {
+export function openRemoveFromCategorySheet(category: string, assetId: string): void {
   const holding = { cat: category, id: assetId, q: engine.catQty(category, assetId) };
   if (refuseManualEntryIfLocked('cats') || !engine.asset(assetId) || !hasNonZeroUnits(holding)) return;
   const ownCategory = findAssignedCategoryOfAsset(assetId, category);
   const canWriteOff = !isFilledFromLinkedAccount();
-  if (!ownCategory && !canWriteOff) return moveAsset(category, assetId);
+  if (!ownCategory && !canWriteOff) return openMoveAssetSheet(category, assetId);
 
   const explanations = [
     ownCategory && T('«Перенести» вернёт актив в «{c}» — итог портфеля не изменится.', { c: T(ownCategory) }),

@@ -55,7 +55,7 @@ export interface DisplayedTradeResult {
 }
 
 /** Returns which amounts the user has chosen to show on trade cards. All are hidden by default. */
-export function cardShow(): TradeCardVisibility {
+export function getAmountsShownOnTradeCard(): TradeCardVisibility {
   const stored = engine.get()?.settings.cardShow as
     | Partial<Record<keyof TradeCardVisibility, unknown>>
     | null
@@ -75,7 +75,7 @@ function getSaleResult(op: Operation): SaleResult | null {
 }
 
 /** Returns the data of an operation's card, or null if there is no purchase or sale with this id. */
-export function tradeCardData(operationId: string): TradeCardData | null {
+export function getTradeCardData(operationId: string): TradeCardData | null {
   const op = engine.get()?.ops.find((each) => each.id === operationId);
   if (op?.type !== 'buy' && op?.type !== 'sell') return null;
   const asset = engine.asset(op.asset);
@@ -97,7 +97,7 @@ export function tradeCardData(operationId: string): TradeCardData | null {
     gave: sell ? units : null,
     total: engine.tradeMoney(op),
     res: sell ? getSaleResult(op) : null,
-    show: cardShow(),
+    show: getAmountsShownOnTradeCard(),
   };
 }
 
@@ -105,7 +105,7 @@ export function tradeCardData(operationId: string): TradeCardData | null {
  * Returns the final result of a sale, or the result of a purchase at the current price. Null if the cost or the price
  * isn't known.
  */
-export function tradeCardResult(data: TradeCardData): DisplayedTradeResult | null {
+export function getTradeCardResult(data: TradeCardData): DisplayedTradeResult | null {
   const { res } = data;
   if (data.sell) return res?.pnl == null ? null : { pnl: res.pnl, pct: res.pct, approx: res.approx === true };
   const now = getLatestAssetPriceInDollars(data.op.asset);

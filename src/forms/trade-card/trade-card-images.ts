@@ -1,5 +1,5 @@
 /** The images on trade cards. They stay decoded while the app runs, so that later cards are complete at once. */
-import { skin } from '../../app/appearance/skins';
+import { getActiveSkin } from '../../app/appearance/skins';
 import { engine } from '../../diary/engine';
 import { logos } from '../../foundation/logos';
 import { decodeImageOffThread, type DrawableImage } from '../../foundation/pictures/decode-image';
@@ -48,11 +48,11 @@ function loadCachedImage(key: string, loader: () => Promise<DrawableImage | null
 }
 
 function getLogoCacheKey(): string {
-  return `logo:${skin().id}`;
+  return `logo:${getActiveSkin().id}`;
 }
 
 function getLogoUrl(): string {
-  const { id } = skin();
+  const { id } = getActiveSkin();
   if (id === 'wallst') return 'img/wallst/crest-mark.svg';
   return convertSvgToDataUrl(String(QZ.jvLogo?.(id, { id: 'card' }) ?? ''));
 }
@@ -72,7 +72,7 @@ const createAssetLogoCacheKey = (urls: readonly string[]): string => `coin:${url
  * Returns the images that are decoded already, and null for the others. `needScene` is whether the card has a
  * background image at all.
  */
-export function tradeCardCached(data: TradeCardData): Required<TradeCardImages> & { needScene: boolean } {
+export function getCachedTradeCardImages(data: TradeCardData): Required<TradeCardImages> & { needScene: boolean } {
   const source = getSceneUrl(data);
   const [logo = null, scene = null, coin = null] = [
     getLogoCacheKey(),
@@ -86,7 +86,7 @@ export function tradeCardCached(data: TradeCardData): Required<TradeCardImages> 
  * Loads the images that are part of the app, and the card's fonts. The card stays invisible until they have loaded, but
  * only for a short time. The promise never rejects: after an error, the images are missing from the result.
  */
-export async function tradeCardLocal(data: TradeCardData): Promise<TradeCardImages> {
+export async function loadTradeCardImages(data: TradeCardData): Promise<TradeCardImages> {
   try {
     const source = getSceneUrl(data);
     const [logo, scene] = await Promise.all([
@@ -117,7 +117,7 @@ function isUsable(image: HTMLImageElement): boolean {
 }
 
 /** Returns the first of the asset's logos that can be loaded, or null if there is none. */
-export async function tradeCardCoin(data: TradeCardData): Promise<DrawableImage | null> {
+export async function loadAssetLogo(data: TradeCardData): Promise<DrawableImage | null> {
   const urls = listAssetLogoUrls(data);
   return loadCachedImage(createAssetLogoCacheKey(urls), async () => {
     for (const url of urls) {

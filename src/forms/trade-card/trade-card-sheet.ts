@@ -1,5 +1,5 @@
 /** The sheet that shows a trade card, with options for its content and buttons to share it. */
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
@@ -8,7 +8,7 @@ import { native } from '../../foundation/native';
 import { canCopyImage } from '../../foundation/storage/file-dialogs';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
-import { type TradeCardVisibility, type TradeCardData, tradeCardData } from './trade-card-data';
+import { type TradeCardVisibility, type TradeCardData, getTradeCardData } from './trade-card-data';
 import { copyTradeCard, saveTradeCard, shareTradeCard } from './share-image';
 import { TradeCardView } from './trade-card-view';
 import { createTradeCardFileName, getTradeCardCaption } from './trade-card-texts';
@@ -82,7 +82,7 @@ function updateVisibility(card: TradeCardView, checkbox: HTMLInputElement): void
     return toast(T('Не удалось обновить карточку'), 'err');
   }
   Object.assign(engine.get()?.settings ?? {}, { cardShow: { ...show } });
-  save();
+  saveDiaryLater();
 }
 
 function createView(data: TradeCardData): TradeCardView | null {
@@ -98,8 +98,8 @@ function createView(data: TradeCardData): TradeCardView | null {
  * Opens the sheet with an operation's trade card. Returns null if the operation is neither a purchase nor a sale, or if
  * its card can't be drawn.
  */
-export function tradeCard(operationId: string, options: TradeCardOptions = {}): Sheet | null {
-  const data = tradeCardData(operationId);
+export function openTradeCard(operationId: string, options: TradeCardOptions = {}): Sheet | null {
+  const data = getTradeCardData(operationId);
   const card = data && createView(data);
   if (!data || !card) return null;
   const sheet = openSheet({

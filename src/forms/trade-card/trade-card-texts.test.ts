@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { Diary, Operation } from '../../diary/types';
-import { tradeCardData } from './trade-card-data';
+import { getTradeCardData } from './trade-card-data';
 import { createTradeCardFileName, createTradeCardTexts } from './trade-card-texts';
 
 vi.mock('../../app/app', () => ({ app: { prices: { BTC: { p: 150 } } } }));
@@ -19,7 +19,7 @@ const sold = (fields: Partial<Operation> = {}): Operation =>
 function card(ops: Operation[], cardShow: unknown, more: Partial<Diary> = {}) {
   const doc = createDiary({ ops: [...ops], ...more });
   engine.set({ ...doc, settings: { ...doc.settings, cardShow } });
-  const data = tradeCardData(ops.at(-1)?.id ?? '');
+  const data = getTradeCardData(ops.at(-1)?.id ?? '');
   if (!data) throw new Error('no card');
   const { res: _, ...words } = createTradeCardTexts(data);
   const plain = JSON.parse(JSON.stringify(words).replaceAll('\u00a0', ' ')) as typeof words;

@@ -1,9 +1,9 @@
 /** All texts and formatted figures on a trade card. The themes' cards and the shared text use them. */
 import { T } from '../../foundation/i18n';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
-import { fmtQty, MINUS, pct, getFormattedNumberSign } from '../../foundation/text/numbers';
-import { fmtDate } from '../../foundation/time/date-text';
-import { type DisplayedTradeResult, type TradeCardData, tradeCardResult } from './trade-card-data';
+import { formatQuantity, MINUS, formatPercent, getFormattedNumberSign } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
+import { type DisplayedTradeResult, type TradeCardData, getTradeCardResult } from './trade-card-data';
 
 export type TradeCardRow = readonly [label: string, value: string];
 
@@ -42,7 +42,7 @@ function markApproximate(text: string, approx: boolean | undefined): string {
 }
 
 function formatResultPercent(result: DisplayedTradeResult | null, decimals: number): string {
-  return result?.pct == null ? '' : markApproximate(pct(result.pct, decimals), result.approx);
+  return result?.pct == null ? '' : markApproximate(formatPercent(result.pct, decimals), result.approx);
 }
 
 /** Formats the price of a trade. A price of zero is written as "0,00" and not with eight decimals. */
@@ -72,19 +72,25 @@ function createPurchaseRows(
 }
 
 function createSharedText({ sell, qty, ticker, price, show }: TradeCardData, figure: string, pill: string): string {
-  const trade = [sell ? T('Продажа') : T('Покупка'), show.cost && fmtQty(qty), ticker, '×', formatTradePrice(price)];
+  const trade = [
+    sell ? T('Продажа') : T('Покупка'),
+    show.cost && formatQuantity(qty),
+    ticker,
+    '×',
+    formatTradePrice(price),
+  ];
   const result = sell && figure ? ['·', T('Результат'), figure, pill && `(${pill})`] : [];
   return [...trade, ...result].filter(Boolean).join(' ');
 }
 
 export function createTradeCardTexts(data: TradeCardData): TradeCardTexts {
-  const result = tradeCardResult(data);
+  const result = getTradeCardResult(data);
   const { sell, ticker, show } = data;
   const amount = result ? markApproximate(formatMoney(result.pnl, 'USD', { sign: true }), result.approx) : '';
   const percent = formatResultPercent(result, 2);
   const [figure, pill] = show.pnl ? [amount, percent] : [percent, ''];
-  const units = fmtQty((sell ? data.gave : data.got) ?? data.qty);
-  const timeRow: TradeCardRow = [T('Дата и время'), [fmtDate(data.d), data.time].filter(Boolean).join(', ')];
+  const units = formatQuantity((sell ? data.gave : data.got) ?? data.qty);
+  const timeRow: TradeCardRow = [T('Дата и время'), [formatDate(data.d), data.time].filter(Boolean).join(', ')];
   return {
     res: result,
     // The signs are those of the rounded figures, since a sale at the purchase price may result in a loss of a tiny

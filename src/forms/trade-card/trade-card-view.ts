@@ -3,19 +3,24 @@ import { QZ } from '../../foundation/qz';
 import type { Bytes } from '../../foundation/storage/file-dialogs';
 import { TradeCardPreview, encodePng } from './trade-card-image';
 import type { TradeCardVisibility, TradeCardData } from './trade-card-data';
-import { type TradeCardImages, tradeCardCached, tradeCardCoin, tradeCardLocal } from './trade-card-images';
+import {
+  type TradeCardImages,
+  getCachedTradeCardImages,
+  loadAssetLogo,
+  loadTradeCardImages,
+} from './trade-card-images';
 
 /** The maximum time for which the card stays invisible while its background, logo and fonts are loading. */
 const SCENE_TIMEOUT_MS = 700;
 
 /** Draws a trade card on a new canvas, without waiting for missing images. Throws an error if drawing fails. */
-export function tradeCardCanvas(data: TradeCardData, images: TradeCardImages = {}): HTMLCanvasElement {
+export function drawTradeCard(data: TradeCardData, images: TradeCardImages = {}): HTMLCanvasElement {
   if (!QZ.card) throw new Error('This build draws no cards');
   return QZ.card.draw(data, images);
 }
 
 export class TradeCardView {
-  private readonly images: ReturnType<typeof tradeCardCached>;
+  private readonly images: ReturnType<typeof getCachedTradeCardImages>;
   private canvas: HTMLCanvasElement;
   private pngBytes: Bytes | null = null;
   /** The card's preview in the open sheet; null before the sheet opens and after it has closed. */
@@ -23,8 +28,8 @@ export class TradeCardView {
   private sceneTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(readonly data: TradeCardData) {
-    this.images = tradeCardCached(data);
-    this.canvas = tradeCardCanvas(data, this.images);
+    this.images = getCachedTradeCardImages(data);
+    this.canvas = drawTradeCard(data, this.images);
   }
 
   showIn(host: Element): void {
@@ -41,7 +46,7 @@ export class TradeCardView {
    * card unchanged.
    */
   setVisibility(show: TradeCardVisibility): void {
-    this.canvas = tradeCardCanvas({ ...this.data, show }, this.images);
+    this.canvas = drawTradeCard({ ...this.data, show }, this.images);
     this.data.show = show;
     this.refreshImage();
   }
@@ -64,7 +69,7 @@ export class TradeCardView {
 
   private async loadAppImages(): Promise<void> {
     this.sceneTimer = setTimeout(() => this.refreshImage(), SCENE_TIMEOUT_MS);
-    Object.assign(this.images, await tradeCardLocal(this.data));
+    Object.assign(this.images, await loadTradeCardImages(this.data));
     if (!this.image) return;
     try {
       this.setVisibility(this.data.show);
@@ -74,7 +79,7 @@ export class TradeCardView {
   }
 
   private async loadAssetLogo(): Promise<void> {
-    const coin = await tradeCardCoin(this.data);
+    const coin = await loadAssetLogo(this.data);
     if (!coin || !this.image) return;
     this.images.coin = coin;
     QZ.card?.drawCoin(this.canvas, coin);

@@ -1,7 +1,7 @@
 /**
  * The host names of the data sources that can be reached through the app server's relay. The relay accepts no others.
  */
-export const HOSTS = {
+export const DATA_SOURCE_HOSTS = {
   mexc: 'api.mexc.com',
   binance: 'api.binance.com',
   bybit: 'api.bybit.com',
@@ -44,7 +44,7 @@ export const DIRECT_HOSTS = {
   gecko: 'api.coingecko.com',
 } as const;
 
-const RELAYABLE_HOSTS: ReadonlySet<string> = new Set(Object.values(HOSTS));
+const RELAYABLE_HOSTS: ReadonlySet<string> = new Set(Object.values(DATA_SOURCE_HOSTS));
 
 /** Whether the server simulates all data sources with made-up prices. Then no real source may be requested. */
 export function isSimulatedMarket(): boolean {
@@ -52,7 +52,7 @@ export function isSimulatedMarket(): boolean {
 }
 
 /** Whether the app server's relay accepts this URL. */
-export function isRelayable(url: string): boolean {
+export function canRequestThroughRelay(url: string): boolean {
   const host = /^https:\/\/([^/?#]+)\//.exec(url)?.[1];
   return host !== undefined && RELAYABLE_HOSTS.has(host);
 }

@@ -6,7 +6,7 @@ import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
 import { clamp } from '../helpers';
 import { getBackoffDelay } from '../time/waiting';
-import { isRelayable as onTheList } from './hosts';
+import { canRequestThroughRelay as onTheList } from './hosts';
 import { QZ } from '../qz';
 
 export type NetworkRoute = 'server' | 'direct';

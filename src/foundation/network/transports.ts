@@ -5,7 +5,7 @@
 import { getErrorMessage } from '../helpers';
 import { T, appendReason } from '../i18n';
 import { native, callNativeWithTimeout, type NativeCallResult } from '../native';
-import { isSimulatedMarket, isRelayable } from './hosts';
+import { isSimulatedMarket, canRequestThroughRelay } from './hosts';
 import {
   recordDirectRequestSuccess,
   recordDirectRequestFailure,
@@ -113,7 +113,8 @@ async function fetchInBrowser(outgoing: OutgoingRequest, timeoutMs: number): Pro
 }
 
 async function send(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResponse> {
-  if (isSimulatedMarket() && isRelayable(outgoing.url)) throw createConnectionError(getUrlHost(outgoing.url));
+  if (isSimulatedMarket() && canRequestThroughRelay(outgoing.url))
+    throw createConnectionError(getUrlHost(outgoing.url));
   if (outgoing.headers === null && native.available)
     return parseNativeResponse(await callNativeWithTimeout(timeoutMs, 'http', outgoing.url, timeoutMs));
   if (native.has('httpEx')) {

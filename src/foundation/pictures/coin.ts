@@ -1,5 +1,5 @@
 /** Renders the round badge beside an asset's name, which shows the asset's logo, letters or an icon. */
-import { hexA, sanitizeColor, shade } from './colors';
+import { addAlpha, sanitizeColor, darkenColor } from './colors';
 import { icon } from './icon';
 import { type LogoAsset, logos } from '../logos';
 import { html, type Markup } from '../text/markup';
@@ -59,7 +59,7 @@ function renderBadgeContent(asset: CoinAsset): Markup {
  * The round badge of an asset: its letters, covered by its logo once that has loaded. Hidden from screen readers,
  * because the asset's name stands beside it.
  */
-export function coin(asset?: CoinAsset | null, cls = ''): Markup {
+export function renderAssetIcon(asset?: CoinAsset | null, cls = ''): Markup {
   const color = sanitizeColor(asset?.color, NO_COLOR);
-  return html`<span class="coin ${cls}" aria-hidden="true" style="--c:${hexA(color, 1)};--c2:${shade(color)}">${renderBadgeContent(asset ?? {})}</span>`;
+  return html`<span class="coin ${cls}" aria-hidden="true" style="--c:${addAlpha(color, 1)};--c2:${darkenColor(color)}">${renderBadgeContent(asset ?? {})}</span>`;
 }

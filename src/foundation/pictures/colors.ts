@@ -40,13 +40,13 @@ export function renderColorSwatch(color: Color): Markup {
 }
 
 /** Returns the colour with the opacity `alpha` from 0 to 1. A missing or invalid colour becomes black. */
-export function hexA(color: string | null | undefined, alpha: number): string {
+export function addAlpha(color: string | null | undefined, alpha: number): string {
   const [red, green, blue] = parseColorChannels(color?.trim() ?? '') ?? [0, 0, 0];
   return `rgba(${red},${green},${blue},${alpha})`;
 }
 
 /** A darker shade of a colour in six hexadecimal digits; any other text is returned unchanged. */
-export function shade(color: string): string {
+export function darkenColor(color: string): string {
   const parts = color.length === 7 ? parseColorChannels(color) : null;
   return parts ? `rgb(${parts.map((part) => Math.round(part * 0.55)).join(',')})` : color;
 }
@@ -55,7 +55,7 @@ export function shade(color: string): string {
  * The hue in degrees (red 0, green 120, blue 240) of a colour in six hexadecimal digits; null for a grey and for any
  * other text.
  */
-export function hueOf(color: string): number | null {
+export function getHue(color: string): number | null {
   const [red, green, blue] = parseColorChannels(/^#?([0-9a-f]{6})$/i.exec(color)?.[1]?.padStart(7, '#') ?? '') ?? [
     0, 0, 0,
   ];

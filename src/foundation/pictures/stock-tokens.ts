@@ -65,7 +65,7 @@ export function isStockToken(ticker: string | null | undefined): boolean {
  * The ticker of the company behind a tokenized share: "NVDAon", "XNVDA" and "NVDAX" all give "NVDA". Null if the
  * company isn't in `COMPANY_LOGO_IDS`.
  */
-export function stockOf(token: string | null | undefined): string | null {
+export function getStockOfToken(token: string | null | undefined): string | null {
   const name = (token ?? '').toUpperCase();
   const candidates = [
     name.length > 3 ? /^(.+)ON$/.exec(name)?.[1] : undefined,
@@ -76,9 +76,9 @@ export function stockOf(token: string | null | undefined): string | null {
 }
 
 /**
- * The ticker of the company behind a tokenized share; null for any other ticker. Unlike `stockOf`, this function also
- * accepts "ABCon" for companies that aren't in `COMPANY_LOGO_IDS`.
+ * The ticker of the company behind a tokenized share; null for any other ticker. Unlike `getStockOfToken`, this
+ * function also accepts "ABCon" for companies that aren't in `COMPANY_LOGO_IDS`.
  */
 export function getUnderlyingStockTicker(ticker: string | null | undefined): string | null {
-  return ticker && isStockToken(ticker) ? ticker.slice(0, -2) : stockOf(ticker);
+  return ticker && isStockToken(ticker) ? ticker.slice(0, -2) : getStockOfToken(ticker);
 }

@@ -41,7 +41,7 @@ function loadFromBrowser(recordName: string): unknown {
     : parseJson(readStoredText(recordName));
 }
 
-export function loadAux<Value = unknown>(recordName: string): Value | null {
+export function loadRecord<Value = unknown>(recordName: string): Value | null {
   return (native.available ? loadFromHost(recordName) : loadFromBrowser(recordName)) as Value | null;
 }
 
@@ -61,11 +61,11 @@ export function saveRecordText(recordName: string, json: string): boolean {
  * background: true then only means that the write has begun, and `store.written` tells whether the portfolios are on
  * the disk. Portfolio files can be changed only in the leader tab.
  */
-export function saveAux(recordName: string, value: unknown): boolean {
+export function saveRecord(recordName: string, value: unknown): boolean {
   return saveRecordText(recordName, JSON.stringify(value) ?? 'null');
 }
 
-export function clearAux(recordName: string): void {
+export function deleteRecord(recordName: string): void {
   if (isClosedPortfolioOrListFile(recordName)) tabStorage.portfolios.delete(recordName);
   else if (isEncryptedRecord(recordName)) deleteEncryptedRecord(recordName);
   else deleteStoredText(recordName);
@@ -76,6 +76,6 @@ export function clearAux(recordName: string): void {
  * refuses other changes.
  */
 export function deleteRecordToFreeSpace(recordName: string): void {
-  clearAux(recordName);
+  deleteRecord(recordName);
   if (tabStorage.leaderElection.isLeader()) tabStorage.browserFiles.prioritizeDeletion(recordName);
 }

@@ -35,7 +35,7 @@ export const browserTabs: TabsPort = {
  * Calls `onRecordChanged` when another tab has changed a record in local storage that isn't part of the diary. Also
  * reloads a page that the browser restores from its back-forward cache, because that page has missed changes.
  */
-export function watchOtherTabsNonDiaryRecords(onRecordChanged: (name: string) => void): void {
+export function watchRecordChangesInOtherTabs(onRecordChanged: (name: string) => void): void {
   addEventListener('storage', ({ key }) => {
     const name = getRecordNameOfStorageKey(key ?? '');
     if (name !== null && !isPartOfDiaryStorage(name)) onRecordChanged(name);

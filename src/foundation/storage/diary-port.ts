@@ -1,6 +1,6 @@
 /**
- * Everything that the storage needs to know of the diary. The app provides the port with `setDiaryPort` when it starts;
- * before that, `diary()` throws an error.
+ * Everything that the storage needs to know of the diary. The app provides the port with `provideDiaryToStorage` when
+ * it starts; before that, `getDiaryForStorage()` throws an error.
  */
 
 import type { Namespace } from '../qz';
@@ -51,11 +51,11 @@ export interface DiaryPort {
 
 let port: DiaryPort | null = null;
 
-export function setDiaryPort(diaryPort: DiaryPort): void {
+export function provideDiaryToStorage(diaryPort: DiaryPort): void {
   port = diaryPort;
 }
 
-export function diary(): DiaryPort {
+export function getDiaryForStorage(): DiaryPort {
   if (!port) throw new Error('The storage knows of no diary');
   return port;
 }

@@ -24,7 +24,7 @@ import {
   isDiaryChangeNote,
   isFrequentlyWritten,
   getLocalStorageKey,
-  allowEvictingDiaryFromLocalStorage,
+  allowDeletingDiaryFromLocalStorage,
   getRecordNameOfStorageKey,
   readLocalStorageWithoutFallback,
   writeLocalStorage,
@@ -176,7 +176,7 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
   function finishMove(): void {
     if (!areFilesMoved) deleteEarlierKeys();
     areFilesMoved = true;
-    allowEvictingDiaryFromLocalStorage();
+    allowDeletingDiaryFromLocalStorage();
   }
 
   async function read(): Promise<DiskContents> {

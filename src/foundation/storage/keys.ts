@@ -20,7 +20,7 @@ let isDiaryKeyCopy = false;
  * Allows `writeLocalStorage` to delete the diary from local storage when space is short. Must be called only after the
  * database contains the diary.
  */
-export function allowEvictingDiaryFromLocalStorage(): void {
+export function allowDeletingDiaryFromLocalStorage(): void {
   isDiaryKeyCopy = true;
 }
 

@@ -9,7 +9,7 @@ import { getWriteNumberOfLocalCopy } from './local-copy';
 import { showDamagedFileMessage } from './show-damaged-file-message';
 import { openDiaryStorage, localStorageDisk } from './disk';
 import { hostFiles } from './host-files';
-import { diary } from './diary-port';
+import { getDiaryForStorage } from './diary-port';
 import { DiaryStorage } from './tab/diary-storage';
 
 /**
@@ -21,7 +21,7 @@ async function reloadIntoNewVersion(): Promise<void> {
 }
 
 export const tabStorage: DiaryStorage = new DiaryStorage({
-  diary,
+  diary: getDiaryForStorage,
   host: () => (native.available ? hostFiles : null),
   tabs: browserTabs,
   disk: {

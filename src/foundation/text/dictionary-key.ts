@@ -4,7 +4,7 @@
  */
 
 /** The 32-bit FNV-1a hash of the text's UTF-16 code units, as eight hexadecimal digits. */
-export function hash(text: string): string {
+export function hashPhrase(text: string): string {
   let value = 0x811c9dc5;
   for (let i = 0; i < text.length; i++) value = Math.imul(value ^ text.charCodeAt(i), 0x01000193);
   return (value >>> 0).toString(16).padStart(8, '0');

@@ -54,20 +54,21 @@ const LANGUAGES = new Map<string, Language>(ROWS);
 const BUILT_IN = ['ru', 'en', 'zh'];
 
 /** The code and own name of each language, in the order of the language menu. */
-export const LANGS: readonly (readonly [code: string, name: string])[] = [...LANGUAGES].map(([code, language]) => [
-  code,
-  language.name,
-]);
+export const LANGUAGE_NAMES: readonly (readonly [code: string, name: string])[] = [...LANGUAGES].map(
+  ([code, language]) => [code, language.name],
+);
 
 /** Languages whose dictionary is a separate file, loaded when the language is chosen. */
-export const LAZY: readonly string[] = [...LANGUAGES.keys()].filter((code) => !BUILT_IN.includes(code));
+export const LAZILY_LOADED_LANGUAGES: readonly string[] = [...LANGUAGES.keys()].filter(
+  (code) => !BUILT_IN.includes(code),
+);
 
-export const LOCALE: Readonly<Record<string, string>> = Object.assign(
+export const LOCALE_BY_LANGUAGE: Readonly<Record<string, string>> = Object.assign(
   Object.create(null),
   Object.fromEntries([...LANGUAGES].map(([code, language]) => [code, language.locale])),
 );
 
-export function known(code: string): boolean {
+export function isKnownLanguage(code: string): boolean {
   return LANGUAGES.has(code);
 }
 
@@ -93,5 +94,7 @@ export function getServerLanguage(languageCode: string): 'ru' | 'en' | 'zh' {
 
 /** The page's `lang` attribute: the locale without script and region, except for Chinese. */
 export function getHtmlLang(languageCode: string): string {
-  return languageCode === 'zh' ? 'zh-CN' : ((LOCALE[languageCode] ?? languageCode).split('-')[0] ?? languageCode);
+  return languageCode === 'zh'
+    ? 'zh-CN'
+    : ((LOCALE_BY_LANGUAGE[languageCode] ?? languageCode).split('-')[0] ?? languageCode);
 }

@@ -10,7 +10,7 @@ export type MarkupPart = Markup | string | number | null | undefined | false | r
 
 const ENTITIES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 
-export function esc(text: string): string {
+export function escapeHtml(text: string): string {
   return String(text).replace(/[&<>"]/g, (char) => ENTITIES[char] ?? char);
 }
 
@@ -18,7 +18,7 @@ function renderPart(part: MarkupPart): string {
   if (part == null || part === false) return '';
   if (part instanceof Markup) return part.toString();
   if (Array.isArray(part)) return part.map(renderPart).join('');
-  return esc(String(part));
+  return escapeHtml(String(part));
 }
 
 const INSIDE_STYLE_ATTRIBUTE = /(?:^|\s)(?:style|fill|stroke|stop-color)="[^"]*$/;

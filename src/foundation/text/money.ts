@@ -3,18 +3,18 @@ import { findLanguage } from './languages';
 import {
   getBillionSuffix,
   type OptionalNumber,
-  fmtPrice,
-  fmtPriceShort,
-  latin,
+  formatPrice,
+  formatShortPrice,
+  hasEnglishNumberFormat,
   MINUS,
-  num,
+  formatNumber,
   type NumberOptions,
 } from './numbers';
 
 const NBSP = '\u00a0';
 
 /** Not translated: the sign of each currency. A currency without one is written with its code. */
-export const CUR: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
+export const SIGNS_BY_CURRENCY: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
   USD: '$',
   RUB: '₽',
   BTC: '₿',
@@ -77,7 +77,7 @@ const LOW_VALUE_CURRENCIES = parseCodes(
 const CYRILLIC_SIGN_CURRENCIES = parseCodes('UZS KGS TJS');
 
 /** Whether the current language is written in Cyrillic. */
-export function cyrillic(): boolean {
+export function isCyrillicLanguage(): boolean {
   return findLanguage(i18n.lang)?.isCyrillic === true;
 }
 
@@ -85,18 +85,18 @@ export function cyrillic(): boolean {
  * Returns the currency's sign in the current language, or its code if it has no sign. If `code` is missing, returns the
  * dollar sign.
  */
-export function curSym(code?: string | null): string {
+export function getCurrencySign(code?: string | null): string {
   if (!code) return '$';
-  return CYRILLIC_SIGN_CURRENCIES.has(code) && !cyrillic() ? code : (CUR[code] ?? code);
+  return CYRILLIC_SIGN_CURRENCIES.has(code) && !isCyrillicLanguage() ? code : (SIGNS_BY_CURRENCY[code] ?? code);
 }
 
 /** Whether the currency's sign stands before the amount in the current language. */
-export function curFirst(code: string): boolean {
-  return latin() && SIGN_FIRST_CURRENCIES.has(code);
+export function isSignBeforeAmount(code: string): boolean {
+  return hasEnglishNumberFormat() && SIGN_FIRST_CURRENCIES.has(code);
 }
 
 /** Whether the currency's unit has a low value, so that large amounts need no decimals. */
-export function curSmall(code: string): boolean {
+export function isLowValueCurrency(code: string): boolean {
   return LOW_VALUE_CURRENCIES.has(code);
 }
 
@@ -104,9 +104,9 @@ export function curSmall(code: string): boolean {
  * Returns the number of decimals for an amount: six for bitcoin, none for a large amount in a low-value currency,
  * otherwise two.
  */
-export function curDec(code: string, value: OptionalNumber): number {
+export function getCurrencyDecimals(code: string, value: OptionalNumber): number {
   if (code === 'BTC') return 6;
-  return curSmall(code) && Math.abs(value ?? 0) >= 100_000 ? 0 : 2;
+  return isLowValueCurrency(code) && Math.abs(value ?? 0) >= 100_000 ? 0 : 2;
 }
 
 export interface MoneyOptions extends NumberOptions {
@@ -114,16 +114,16 @@ export interface MoneyOptions extends NumberOptions {
 }
 
 export function formatMoney(amount: OptionalNumber, currency = 'USD', options: MoneyOptions = {}): string {
-  const text = num(amount, options.dec ?? curDec(currency, amount), options);
+  const text = formatNumber(amount, options.dec ?? getCurrencyDecimals(currency, amount), options);
   if (text === '—') return text;
-  if (!curFirst(currency)) return text + NBSP + curSym(currency);
+  if (!isSignBeforeAmount(currency)) return text + NBSP + getCurrencySign(currency);
   const sign = text.startsWith(MINUS) || text.startsWith('+') ? text.charAt(0) : '';
-  return sign + curSym(currency) + text.slice(sign.length);
+  return sign + getCurrencySign(currency) + text.slice(sign.length);
 }
 
 /** Adds the dollar sign before or after a formatted number, as the current language has it. */
 export function addDollarSign(text: string): string {
-  if (!latin() || text === '—') return `${text}${NBSP}$`;
+  if (!hasEnglishNumberFormat() || text === '—') return `${text}${NBSP}$`;
   return text.startsWith(MINUS) ? `${MINUS}$${text.slice(1)}` : `$${text}`;
 }
 
@@ -132,21 +132,21 @@ export function addDollarSign(text: string): string {
  * `isShort` is true, `referencePrice` is ignored, and a price of 1000 or more has no decimals.
  */
 export function formatUsd(price: OptionalNumber, isShort = false, referencePrice: OptionalNumber = price): string {
-  return addDollarSign(isShort ? fmtPriceShort(price) : fmtPrice(price, referencePrice));
+  return addDollarSign(isShort ? formatShortPrice(price) : formatPrice(price, referencePrice));
 }
 
 /**
  * Formats an amount in short form: 12,3K or 1,23M. Amounts below 10 000 aren't abbreviated. A missing value gives a
  * dash.
  */
-export function compact(value: OptionalNumber, code?: string): string {
+export function formatCompactAmount(value: OptionalNumber, code?: string): string {
   if (value == null || !Number.isFinite(value)) return '—';
   const size = Math.abs(value);
   let text: string;
-  if (size >= 1e9) text = num(value / 1e9, 2) + getBillionSuffix();
-  else if (size >= 1e6) text = `${num(value / 1e6, 2)}M`;
-  else if (size >= 10_000) text = `${num(value / 1000, 1)}K`;
-  else text = num(value, size >= 100 ? 0 : 2);
+  if (size >= 1e9) text = formatNumber(value / 1e9, 2) + getBillionSuffix();
+  else if (size >= 1e6) text = `${formatNumber(value / 1e6, 2)}M`;
+  else if (size >= 10_000) text = `${formatNumber(value / 1000, 1)}K`;
+  else text = formatNumber(value, size >= 100 ? 0 : 2);
   if (!code) return text;
-  return curFirst(code) ? curSym(code) + text : text + NBSP + curSym(code);
+  return isSignBeforeAmount(code) ? getCurrencySign(code) + text : text + NBSP + getCurrencySign(code);
 }

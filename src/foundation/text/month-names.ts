@@ -1,5 +1,5 @@
 /** Provides the names of months and weekdays in all languages of the app, from tables or from the browser. */
-import { type LanguageCode, LOCALE } from './languages';
+import { type LanguageCode, LOCALE_BY_LANGUAGE } from './languages';
 import { capitalizeFirstLetter } from './letter-case';
 
 export type CalendarNameKind = 'MONTHS' | 'MONTHS_SHORT' | 'MONTHS_AXIS' | 'MONTHS_NOM' | 'WEEKDAYS';
@@ -14,8 +14,8 @@ function createNamesTable(rows: Record<string, readonly string[]>): Names {
 }
 
 /**
- * The languages that need names in `FALLBACK`. Not among them are those with a row in `NAMES`, and those in which every
- * browser can format dates.
+ * The languages that need names in `FALLBACK_CALENDAR_NAMES`. Not among them are those with a row in `CALENDAR_NAMES`,
+ * and those in which every browser can format dates.
  */
 type FallbackLanguage = Exclude<LanguageCode, 'ru' | 'en' | 'zh' | 'uk' | 'de' | 'fr' | 'es' | 'it' | 'pt' | 'pl'>;
 
@@ -30,9 +30,9 @@ const EN_SHORT = list('Jan, Feb, Mar, Apr, May, Jun, Jul, Aug, Sep, Oct, Nov, De
 /**
  * Not translated: the names of months (from January) and weekdays (from Sunday) by language. MONTHS and MONTHS_SHORT
  * are the forms beside a day of the month. MONTHS_AXIS and MONTHS_NOM are the forms that stand alone. Names for other
- * languages are added at their first use, from `Intl` or from `FALLBACK`.
+ * languages are added at their first use, from `Intl` or from `FALLBACK_CALENDAR_NAMES`.
  */
-export const NAMES: Readonly<Record<CalendarNameKind, Names>> = {
+export const CALENDAR_NAMES: Readonly<Record<CalendarNameKind, Names>> = {
   MONTHS: createNamesTable({
     ru: list('января, февраля, марта, апреля, мая, июня, июля, августа, сентября, октября, ноября, декабря'),
     en: EN_FULL,
@@ -91,7 +91,7 @@ const FALLBACK_SHORT = createFallbackTable({
 });
 
 /** Not translated: the names of months and weekdays for languages in which many browsers can't format dates. */
-export const FALLBACK: Readonly<Record<CalendarNameKind, Names>> = {
+export const FALLBACK_CALENDAR_NAMES: Readonly<Record<CalendarNameKind, Names>> = {
   MONTHS: FALLBACK_MONTHS,
   MONTHS_SHORT: FALLBACK_SHORT,
   MONTHS_AXIS: createNamesTable({
@@ -132,7 +132,10 @@ export function hasIntlDateSupport(languageCode: string): boolean {
   if (before !== undefined) return before;
   let answer = false;
   try {
-    const format = new Intl.DateTimeFormat(LOCALE[languageCode] ?? languageCode, { month: 'long', timeZone: 'UTC' });
+    const format = new Intl.DateTimeFormat(LOCALE_BY_LANGUAGE[languageCode] ?? languageCode, {
+      month: 'long',
+      timeZone: 'UTC',
+    });
     const month = format.format(Date.UTC(2023, 10, 15));
     answer = format.resolvedOptions().locale.split('-')[0] === languageCode && !/^M?\d+$/.test(month);
   } catch {
@@ -147,7 +150,7 @@ function removeFinalDot(name: string): string {
 }
 
 function createIntlNames(kind: CalendarNameKind, languageCode: string): readonly string[] {
-  const locale = LOCALE[languageCode] ?? languageCode;
+  const locale = LOCALE_BY_LANGUAGE[languageCode] ?? languageCode;
   if (kind === 'WEEKDAYS') {
     const format = new Intl.DateTimeFormat(locale, { weekday: 'short', timeZone: 'UTC' });
     return Array.from({ length: 7 }, (_, i) => removeFinalDot(format.format(Date.UTC(2023, 0, 1 + i))));
@@ -166,10 +169,10 @@ function createIntlNames(kind: CalendarNameKind, languageCode: string): readonly
 }
 
 export function getCalendarNames(kind: CalendarNameKind, languageCode: string): readonly string[] {
-  const own = NAMES[kind][languageCode];
+  const own = CALENDAR_NAMES[kind][languageCode];
   if (own) return own;
-  const english = NAMES[kind]['en'] ?? [];
-  let names = FALLBACK[kind][languageCode] ?? english;
+  const english = CALENDAR_NAMES[kind]['en'] ?? [];
+  let names = FALLBACK_CALENDAR_NAMES[kind][languageCode] ?? english;
   if (hasIntlDateSupport(languageCode)) {
     try {
       names = createIntlNames(kind, languageCode);
@@ -177,6 +180,6 @@ export function getCalendarNames(kind: CalendarNameKind, languageCode: string): 
       names = english;
     }
   }
-  NAMES[kind][languageCode] = names;
+  CALENDAR_NAMES[kind][languageCode] = names;
   return names;
 }

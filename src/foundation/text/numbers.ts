@@ -9,7 +9,7 @@ const NBSP = '\u00a0';
 const MISSING = '—';
 
 /** Whether the current language writes numbers as 1,234.56 (English and Chinese) and not as 1 234,56. */
-export function latin(): boolean {
+export function hasEnglishNumberFormat(): boolean {
   return i18n.lang === 'en' || i18n.lang === 'zh';
 }
 
@@ -30,12 +30,16 @@ export function toFixedWithoutExponent(value: number, decimals: number): string 
 }
 
 /** Formats a number in the notation of the current language. A number that is missing, NaN or infinite gives a dash. */
-export function num(value: OptionalNumber, decimals = 2, { trim = false, sign = false }: NumberOptions = {}): string {
+export function formatNumber(
+  value: OptionalNumber,
+  decimals = 2,
+  { trim = false, sign = false }: NumberOptions = {},
+): string {
   if (value == null || !Number.isFinite(value)) return MISSING;
   const [whole = '', fraction = ''] = toFixedWithoutExponent(Math.abs(value), decimals).split('.');
-  const group = latin() ? ',' : NBSP;
+  const group = hasEnglishNumberFormat() ? ',' : NBSP;
   const shown = trim ? fraction.replace(/0+$/, '') : fraction;
-  const text = whole.replace(/\B(?=(\d{3})+$)/g, group) + (shown && (latin() ? '.' : ',') + shown);
+  const text = whole.replace(/\B(?=(\d{3})+$)/g, group) + (shown && (hasEnglishNumberFormat() ? '.' : ',') + shown);
   const zero = !/[1-9]/.test(whole + fraction);
   if (zero) return text;
   return (value < 0 ? MINUS : sign ? '+' : '') + text;
@@ -50,7 +54,7 @@ export function getSmallNumberDecimals(absoluteValue: number): number {
  * Returns the number of decimals for a price: two if it is at least 1, four if it is at least 0.01, and more if it is
  * smaller.
  */
-export function priceDec(price: number): number {
+export function getPriceDecimals(price: number): number {
   // The tolerance of 1e-12 is for a price of 1 that was converted to another currency and back, and may now be slightly
   // less than 1.
   const size = Math.abs(price);
@@ -61,7 +65,7 @@ export function priceDec(price: number): number {
  * Returns the number of decimals for a quantity: two if it is at least 1000, four if it is at least 1, eight if it is
  * smaller, and none for 0.
  */
-export function qtyDec(quantity: number): number {
+export function getQuantityDecimals(quantity: number): number {
   const size = Math.abs(quantity);
   return size === 0 ? 0 : size >= 1000 ? 2 : size >= 1 ? 4 : 8;
 }
@@ -70,38 +74,38 @@ export function qtyDec(quantity: number): number {
  * Formats a price. The number of decimals depends on `referencePrice`, by default the price itself. This way a price
  * difference can have the same decimals as the prices beside it.
  */
-export function fmtPrice(
+export function formatPrice(
   price: OptionalNumber,
   referencePrice: OptionalNumber = price,
   options: NumberOptions = {},
 ): string {
-  const decimals = priceDec(referencePrice ?? 0);
-  return num(
+  const decimals = getPriceDecimals(referencePrice ?? 0);
+  return formatNumber(
     price,
     decimals < 8 ? decimals : Math.max(decimals, getSmallNumberDecimals(Math.abs(price ?? 0))),
     options,
   );
 }
 
-export function fmtPriceShort(price: OptionalNumber): string {
-  return num(price, Math.abs(price ?? 0) >= 1000 ? 0 : priceDec(price ?? 0));
+export function formatShortPrice(price: OptionalNumber): string {
+  return formatNumber(price, Math.abs(price ?? 0) >= 1000 ? 0 : getPriceDecimals(price ?? 0));
 }
 
-export function fmtQty(quantity: OptionalNumber): string {
-  return num(quantity, qtyDec(quantity ?? 0), { trim: true });
+export function formatQuantity(quantity: OptionalNumber): string {
+  return formatNumber(quantity, getQuantityDecimals(quantity ?? 0), { trim: true });
 }
 
 /** Formats a quantity for a list, where space is short. A quantity below 1 has at most four significant digits. */
-export function fmtQtyShort(quantity: OptionalNumber): string {
+export function formatShortQuantity(quantity: OptionalNumber): string {
   const size = Math.abs(quantity ?? 0);
   if (quantity === 0) return '0';
   const small = Math.min(8, Math.max(2, 3 - Math.floor(Math.log10(size))));
-  return num(quantity, size >= 100 ? 1 : size >= 1 ? 3 : small, { trim: true });
+  return formatNumber(quantity, size >= 100 ? 1 : size >= 1 ? 3 : small, { trim: true });
 }
 
 /** Formats a fraction as a percentage: 0.05 gives "+5,00%". */
-export function pct(fraction: OptionalNumber, decimals = 2, sign = true): string {
-  const text = num(fraction == null ? null : fraction * 100, decimals, { sign });
+export function formatPercent(fraction: OptionalNumber, decimals = 2, sign = true): string {
+  const text = formatNumber(fraction == null ? null : fraction * 100, decimals, { sign });
   return text === MISSING ? text : `${text}%`;
 }
 

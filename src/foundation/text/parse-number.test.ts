@@ -1,14 +1,14 @@
 import { assert, constantFrom, double, integer, oneof, property, string, tuple } from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
 import { i18n } from '../i18n';
-import { LANGS } from './languages';
-import { CUR, formatMoney } from './money';
-import { num, toFixedWithoutExponent } from './numbers';
+import { LANGUAGE_NAMES } from './languages';
+import { SIGNS_BY_CURRENCY, formatMoney } from './money';
+import { formatNumber, toFixedWithoutExponent } from './numbers';
 import {
   getAmbiguousCurrencyAmountReadings,
   getAmbiguousReadings,
   isAmountWithCurrency,
-  parseNum,
+  parseTypedNumber,
   formatParsedAmbiguousNumber,
   stripCurrencySign,
   localizeDecimalMark,
@@ -48,27 +48,30 @@ test.each<[text: string, russian: number, german: number, english: number]>([
 ])('parsing "%s" in Russian, German and English', (text, russian, german, english) => {
   const read = ['ru', 'de', 'en'].map((lang) => {
     i18n.set(lang);
-    return parseNum(text);
+    return parseTypedNumber(text);
   });
   expect(read).toEqual([russian, german, english]);
 });
 
-test.each(LANGS.map(([lang]) => lang))('a number that the app writes in "%s" is parsed as the same number', (lang) => {
-  i18n.set(lang);
-  // Three decimals can be mistaken for a group of thousands.
-  const thousandths = integer({ min: -2e6, max: 2e6 }).map((count) => [count / 1000, 3] as const);
-  const others = tuple(double({ min: -1e12, max: 1e12, noNaN: true }), integer({ min: 0, max: 8 }));
-  assert(
-    property(oneof(thousandths, others), ([value, decimals]) => {
-      const digits = toFixedWithoutExponent(value, decimals);
-      const field = localizeDecimalMark(digits);
-      // The last two texts are formatted as on the app's pages, from which users copy numbers.
-      const texts = [field, num(value, decimals), num(value, decimals, { trim: true })];
-      expect(texts.filter((text) => parseNum(text) !== Number(digits))).toEqual([]);
-      expect(getAmbiguousReadings(field)).toBeNull();
-    }),
-  );
-});
+test.each(LANGUAGE_NAMES.map(([lang]) => lang))(
+  'a number that the app writes in "%s" is parsed as the same number',
+  (lang) => {
+    i18n.set(lang);
+    // Three decimals can be mistaken for a group of thousands.
+    const thousandths = integer({ min: -2e6, max: 2e6 }).map((count) => [count / 1000, 3] as const);
+    const others = tuple(double({ min: -1e12, max: 1e12, noNaN: true }), integer({ min: 0, max: 8 }));
+    assert(
+      property(oneof(thousandths, others), ([value, decimals]) => {
+        const digits = toFixedWithoutExponent(value, decimals);
+        const field = localizeDecimalMark(digits);
+        // The last two texts are formatted as on the app's pages, from which users copy numbers.
+        const texts = [field, formatNumber(value, decimals), formatNumber(value, decimals, { trim: true })];
+        expect(texts.filter((text) => parseTypedNumber(text) !== Number(digits))).toEqual([]);
+        expect(getAmbiguousReadings(field)).toBeNull();
+      }),
+    );
+  },
+);
 
 test('for a number that can be read in two ways, the app shows how it was understood', () => {
   const told = ['ru', 'de', 'en'].map((lang) => {
@@ -114,14 +117,15 @@ test.each<[text: string, money: string, amount: number]>([
   ['5 %', '%', NaN],
   ['5 ETH', 'ETH', NaN],
 ])('parsing "%s" in a field for %s', (text, money, amount) => {
-  expect(parseNum(stripCurrencySign(text, money))).toBe(amount);
+  expect(parseTypedNumber(stripCurrencySign(text, money))).toBe(amount);
 });
 
 test('an amount with another language’s thousands separator offers both readings, and is never parsed as a fraction', () => {
   const read = ['ru', 'de', 'en'].map((lang) => {
     i18n.set(lang);
     return ['$68,400', '68,400 $', '−$2.345'].map(
-      (text) => getAmbiguousCurrencyAmountReadings(text, '$')?.join(' / ') ?? parseNum(stripCurrencySign(text, '$')),
+      (text) =>
+        getAmbiguousCurrencyAmountReadings(text, '$')?.join(' / ') ?? parseTypedNumber(stripCurrencySign(text, '$')),
     );
   });
   expect(read).toEqual([
@@ -130,16 +134,16 @@ test('an amount with another language’s thousands separator offers both readin
     [68_400, 68_400, -2.345],
   ]);
   i18n.set('ru');
-  expect(parseNum(stripCurrencySign('$68,400', '$'))).toBeNaN();
+  expect(parseTypedNumber(stripCurrencySign('$68,400', '$'))).toBeNaN();
 });
 
 test('a field parses every amount that the app writes in its currency, and leaves plain numbers unchanged', () => {
-  const money = constantFrom(...Object.keys(CUR));
-  const lang = constantFrom(...LANGS.map(([code]) => code));
+  const money = constantFrom(...Object.keys(SIGNS_BY_CURRENCY));
+  const lang = constantFrom(...LANGUAGE_NAMES.map(([code]) => code));
   assert(
     property(money, lang, integer({ min: -1e9, max: 1e9 }), (code, language, cents) => {
       i18n.set(language);
-      expect(parseNum(stripCurrencySign(formatMoney(cents / 100, code, { dec: 2 }), code))).toBe(cents / 100);
+      expect(parseTypedNumber(stripCurrencySign(formatMoney(cents / 100, code, { dec: 2 }), code))).toBe(cents / 100);
     }),
   );
   const plain = string({ unit: constantFrom(...'0123456789.,- e+−\u00a0’'), maxLength: 9 });

@@ -4,8 +4,8 @@
  */
 import { i18n } from '../i18n';
 import { findLanguage } from './languages';
-import { CUR } from './money';
-import { type OptionalNumber, latin, MINUS, num } from './numbers';
+import { SIGNS_BY_CURRENCY } from './money';
+import { type OptionalNumber, hasEnglishNumberFormat, MINUS, formatNumber } from './numbers';
 
 /** A number with separated thousands. In India, commas also separate pairs of digits. */
 const GROUPED_NUMBER = /^[-+]?[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:,\d{2,3})*,\d{3})$/;
@@ -45,7 +45,7 @@ export function normalizeNumberText(typed: string): string {
 }
 
 /** Returns NaN if the text isn't a number. */
-export function parseNum(typed: string | OptionalNumber): number {
+export function parseTypedNumber(typed: string | OptionalNumber): number {
   if (typeof typed === 'number') return typed;
   const number = Number(normalizeNumberText(typed ?? '') || NaN);
   return Number.isFinite(number) ? number : NaN;
@@ -56,7 +56,7 @@ export function parseNum(typed: string | OptionalNumber): number {
  * dollars.
  */
 const CURRENCY_SIGNS = [
-  ...Object.entries(CUR),
+  ...Object.entries(SIGNS_BY_CURRENCY),
   ['$', 'USD', 'US$', 'USDT'],
   ['RUB', 'руб.', 'руб'],
   ['UAH', 'грн.', 'грн'],
@@ -93,19 +93,19 @@ export function stripCurrencySign(typed: string, currency = ''): string {
 
 /** Whether a text is a number with the sign or code of any known currency before or after it. */
 export function isAmountWithCurrency(typed: string): boolean {
-  return Object.keys(CUR).some((code) => findNumberTextBesideCurrency(typed, code) !== undefined);
+  return Object.keys(SIGNS_BY_CURRENCY).some((code) => findNumberTextBesideCurrency(typed, code) !== undefined);
 }
 
 /** Replaces the decimal point by the decimal mark of the current language. */
 export function localizeDecimalMark(digits: string): string {
-  return latin() ? digits : digits.replace('.', ',');
+  return hasEnglishNumberFormat() ? digits : digits.replace('.', ',');
 }
 
 /** Shows how an ambiguous number was understood, for example "= 1 500,00". Empty for any other text. */
 export function formatParsedAmbiguousNumber(typed: string): string {
   if (!AMBIGUOUS_NUMBER.test(removeSpaces(typed))) return '';
-  const value = parseNum(typed);
-  return `= ${num(value, Number(value.toFixed(2)) === value ? 2 : 4)}`;
+  const value = parseTypedNumber(typed);
+  return `= ${formatNumber(value, Number(value.toFixed(2)) === value ? 2 : 4)}`;
 }
 
 type AmbiguousReadings = [whole: string, broken: string];
@@ -135,5 +135,7 @@ export function getAmbiguousReadings(typed: string): AmbiguousReadings | null {
 export function getAmbiguousCurrencyAmountReadings(typed: string, currency = ''): AmbiguousReadings | null {
   const number = findNumberTextBesideCurrency(typed, currency) ?? '';
   const isFraction = GROUPED_NUMBER.test(removeSpaces(number)) && normalizeNumberText(number).includes('.');
-  return isFraction && !latin() && !listCurrencySigns(currency).includes('BTC') ? getBothReadings(number) : null;
+  return isFraction && !hasEnglishNumberFormat() && !listCurrencySigns(currency).includes('BTC')
+    ? getBothReadings(number)
+    : null;
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { fmtTime, isoAt, tzOffset, zd } from './clock';
+import { formatTime, getDayOfMoment, getTimeZoneOffset, createZonedDate } from './clock';
 import { QZ } from '../qz';
 
 const device = process.env['TZ'];
@@ -22,21 +22,27 @@ const SUMMER = Date.UTC(2024, 6, 1, 12);
 
 test('tzOffset returns the offset of the given or chosen time zone, or of the device’s zone if there is no valid one', () => {
   choose('Europe/Moscow');
-  expect([tzOffset(SUMMER), tzOffset(SUMMER, 'America/New_York'), tzOffset(SUMMER, 'Asia/Kolkata')]).toEqual([
-    180, -240, 330,
-  ]);
-  expect([tzOffset(SUMMER, ''), tzOffset(SUMMER, 'No/Such_Zone')]).toEqual([120, 120]);
+  expect([
+    getTimeZoneOffset(SUMMER),
+    getTimeZoneOffset(SUMMER, 'America/New_York'),
+    getTimeZoneOffset(SUMMER, 'Asia/Kolkata'),
+  ]).toEqual([180, -240, 330]);
+  expect([getTimeZoneOffset(SUMMER, ''), getTimeZoneOffset(SUMMER, 'No/Such_Zone')]).toEqual([120, 120]);
   choose(5);
-  expect(tzOffset(SUMMER)).toBe(120);
+  expect(getTimeZoneOffset(SUMMER)).toBe(120);
 });
 
 test('times in the chosen time zone are right when the device’s own clock changes to summer time', () => {
   choose('America/New_York');
   const night = Date.UTC(2024, 2, 31, 2);
-  expect([fmtTime(night), isoAt(night), zd(night).getDay()]).toEqual(['22:00:00', '2024-03-30', 6]);
+  expect([formatTime(night), getDayOfMoment(night), createZonedDate(night).getDay()]).toEqual([
+    '22:00:00',
+    '2024-03-30',
+    6,
+  ]);
 
   // The time 02:30 doesn't exist on the device's own clock on this day, because the clock changes to summer time.
   choose('UTC');
   const skipped = Date.UTC(2024, 2, 31, 2, 30);
-  expect([fmtTime(skipped, false), zd(skipped).getHours()]).toEqual(['02:30', 2]);
+  expect([formatTime(skipped, false), createZonedDate(skipped).getHours()]).toEqual(['02:30', 2]);
 });

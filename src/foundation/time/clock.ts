@@ -3,9 +3,9 @@
  * time zone instead.
  */
 import { stringOrEmpty } from '../type-guards';
-import { isoDate } from './days';
+import { formatIsoDay } from './days';
 import { MINUTE } from './durations';
-import { pad } from '../helpers';
+import { padToTwoDigits } from '../helpers';
 import { QZ } from '../qz';
 
 const QUARTER_HOUR = 15 * MINUTE;
@@ -15,7 +15,7 @@ const formats = new Map<string, Intl.DateTimeFormat>();
 const offsets = new Map<string, number>();
 
 /** The time zone that the user has chosen; an empty text stands for the device's time zone. */
-export function tz(): string {
+export function getChosenTimeZone(): string {
   const zone: unknown = QZ.engine?.get()?.settings.tz;
   return stringOrEmpty(zone);
 }
@@ -42,7 +42,7 @@ function getWallClockMs(ms: number, zone: string): number {
 }
 
 /** The offset from UTC in minutes, positive in the east. An invalid time zone gives the device's offset. */
-export function tzOffset(ms: number, zone = tz()): number {
+export function getTimeZoneOffset(ms: number, zone = getChosenTimeZone()): number {
   const device = (): number => -new Date(ms).getTimezoneOffset();
   if (!zone) return device();
   const key = `${zone} ${Math.floor(ms / QUARTER_HOUR)}`;
@@ -93,18 +93,18 @@ class ZonedDate extends Date {
  * Returns a date whose fields (`getHours`, `getDate` and so on) show the time in the chosen time zone. Use only these
  * fields, because the date's `getTime` may be shifted.
  */
-export function zd(ms: number): Date {
-  const zone = tz();
-  return zone ? new ZonedDate(ms + tzOffset(ms, zone) * MINUTE) : new Date(ms);
+export function createZonedDate(ms: number): Date {
+  const zone = getChosenTimeZone();
+  return zone ? new ZonedDate(ms + getTimeZoneOffset(ms, zone) * MINUTE) : new Date(ms);
 }
 
 /** The day of a moment in the chosen time zone, as "YYYY-MM-DD". */
-export function isoAt(ms: number): string {
-  return isoDate(zd(ms));
+export function getDayOfMoment(ms: number): string {
+  return formatIsoDay(createZonedDate(ms));
 }
 
-export function fmtTime(ms: number, seconds = true): string {
-  const clock = zd(ms);
-  const time = `${pad(clock.getHours())}:${pad(clock.getMinutes())}`;
-  return seconds ? `${time}:${pad(clock.getSeconds())}` : time;
+export function formatTime(ms: number, seconds = true): string {
+  const clock = createZonedDate(ms);
+  const time = `${padToTwoDigits(clock.getHours())}:${padToTwoDigits(clock.getMinutes())}`;
+  return seconds ? `${time}:${padToTwoDigits(clock.getSeconds())}` : time;
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import '../../lang/en';
-import { type DateStyle, fmtDate, relTime } from './date-text';
+import { type DateStyle, formatDate, formatRelativeTime } from './date-text';
 import { i18n } from '../i18n';
 
 afterEach(() => {
@@ -55,12 +55,12 @@ test.each<[string, Record<DateStyle, string>]>([
   ],
 ])('a date is written in each style in %s', (lang, texts) => {
   i18n.set(lang);
-  for (const [style, text] of Object.entries(texts)) expect(fmtDate('2024-02-05', style as DateStyle)).toBe(text);
-  expect(fmtDate(null)).toBe('');
+  for (const [style, text] of Object.entries(texts)) expect(formatDate('2024-02-05', style as DateStyle)).toBe(text);
+  expect(formatDate(null)).toBe('');
 });
 
 function ago(seconds: number): string {
-  return relTime(Date.now() - seconds * 1000);
+  return formatRelativeTime(Date.now() - seconds * 1000);
 }
 
 test('relTime writes how long ago a moment was', () => {

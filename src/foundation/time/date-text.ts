@@ -1,6 +1,6 @@
-import { dayNow, isoDate } from './days';
+import { getToday, formatIsoDay } from './days';
 import { i18n, T } from '../i18n';
-import { LOCALE } from '../text/languages';
+import { LOCALE_BY_LANGUAGE } from '../text/languages';
 
 export type DateStyle = 'short' | 'num' | 'numfull' | 'month' | 'since' | 'long';
 
@@ -18,7 +18,8 @@ const formats = new Map<string, Intl.DateTimeFormat>();
 function formatWithIntl(day: string, style: DateStyle): string {
   const key = `${i18n.lang} ${style}`;
   const format =
-    formats.get(key) ?? new Intl.DateTimeFormat(LOCALE[i18n.lang], { ...FORMAT_OPTIONS[style], timeZone: 'UTC' });
+    formats.get(key) ??
+    new Intl.DateTimeFormat(LOCALE_BY_LANGUAGE[i18n.lang], { ...FORMAT_OPTIONS[style], timeZone: 'UTC' });
   formats.set(key, format);
   return format.format(Date.parse(day));
 }
@@ -64,7 +65,7 @@ function formatWithNames(day: string, style: DateStyle): string {
  * Formats a day in the current language. Returns an empty text if there is no day. The style "since" gives the form
  * that Russian needs after a preposition: «с февраля 2024».
  */
-export function fmtDate(day: string | null | undefined, style: DateStyle = 'long'): string {
+export function formatDate(day: string | null | undefined, style: DateStyle = 'long'): string {
   if (!day) return '';
   if (i18n.lang === 'zh') return formatChinese(day, style);
   if (i18n.LAZY.includes(i18n.lang) && i18n.intlLang()) {
@@ -79,11 +80,11 @@ export function fmtDate(day: string | null | undefined, style: DateStyle = 'long
 
 /** Formats a day briefly. The year is added if it isn't the current one. */
 export function formatDateWithYearUnlessCurrent(day: string): string {
-  return fmtDate(day, day.slice(0, 4) === dayNow().slice(0, 4) ? 'short' : 'numfull');
+  return formatDate(day, day.slice(0, 4) === getToday().slice(0, 4) ? 'short' : 'numfull');
 }
 
 /** Returns how long ago a moment was, in words. After about a day, returns the date. A future moment counts as now. */
-export function relTime(ms: number): string {
+export function formatRelativeTime(ms: number): string {
   const seconds = Math.max(0, Math.round((Date.now() - ms) / 1000));
   if (seconds < 5) return T('только что');
   if (seconds < 60) return T('{n} сек назад', { n: seconds });
@@ -91,5 +92,5 @@ export function relTime(ms: number): string {
   if (minutes < 60) return T('{n} мин назад', { n: minutes });
   const hours = Math.round(minutes / 60);
   if (hours < 24) return T('{n} ч назад', { n: hours });
-  return fmtDate(isoDate(new Date(ms)), 'short');
+  return formatDate(formatIsoDay(new Date(ms)), 'short');
 }

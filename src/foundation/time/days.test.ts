@@ -1,15 +1,15 @@
 import { afterEach, expect, test } from 'vitest';
 import {
   addDays,
-  dayEndMs,
-  dayStartMs,
-  diffDays,
+  getEndOfDay,
+  getStartOfDay,
+  countDaysBetween,
   excelSerialToIso,
   firstOfMonth,
-  isoDate,
+  formatIsoDay,
   isoToExcelSerial,
   lastOfMonth,
-  monthKey,
+  getYearAndMonth,
 } from './days';
 
 const device = process.env['TZ'];
@@ -30,8 +30,10 @@ test.each(['UTC', 'Europe/Berlin', 'America/New_York', 'Pacific/Apia'])(
       addDays('2024-03-30', 2),
       addDays('2024-01-05', 0),
     ]).toEqual(['2024-02-29', '2024-02-29', '2024-01-01', '2024-04-01', '2024-01-05']);
-    expect([diffDays('2024-03-30', '2024-04-01'), diffDays('2024-11-05', '2024-11-01')]).toEqual([2, -4]);
-    expect([monthKey('2024-02-10'), firstOfMonth('2024-02-10'), lastOfMonth('2024-02-10')]).toEqual([
+    expect([countDaysBetween('2024-03-30', '2024-04-01'), countDaysBetween('2024-11-05', '2024-11-01')]).toEqual([
+      2, -4,
+    ]);
+    expect([getYearAndMonth('2024-02-10'), firstOfMonth('2024-02-10'), lastOfMonth('2024-02-10')]).toEqual([
       '2024-02',
       '2024-02-01',
       '2024-02-29',
@@ -42,13 +44,13 @@ test.each(['UTC', 'Europe/Berlin', 'America/New_York', 'Pacific/Apia'])(
 test('a day starts and ends at midnight in the device’s time zone', async () => {
   process.env['TZ'] = 'Europe/Berlin';
   await Promise.resolve();
-  expect(dayEndMs('2024-03-31') - dayStartMs('2024-03-31')).toBe(23 * 3_600_000);
-  expect(isoDate(new Date(dayStartMs('2024-03-31')))).toBe('2024-03-31');
+  expect(getEndOfDay('2024-03-31') - getStartOfDay('2024-03-31')).toBe(23 * 3_600_000);
+  expect(formatIsoDay(new Date(getStartOfDay('2024-03-31')))).toBe('2024-03-31');
 
-  const berlin = dayStartMs('2024-01-01');
+  const berlin = getStartOfDay('2024-01-01');
   process.env['TZ'] = 'America/New_York';
   await Promise.resolve();
-  expect(dayStartMs('2024-01-01') - berlin).toBe(6 * 3_600_000);
+  expect(getStartOfDay('2024-01-01') - berlin).toBe(6 * 3_600_000);
 });
 
 test('Excel’s date numbers are converted to dates and back', () => {

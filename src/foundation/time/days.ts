@@ -3,7 +3,7 @@
  * which a day begins and ends are those of the device's time zone.
  */
 import { DAY } from './durations';
-import { pad } from '../helpers';
+import { padToTwoDigits } from '../helpers';
 
 /** The serial number of 1970-01-01 in spreadsheets. */
 const SERIAL_1970 = 25_569;
@@ -15,11 +15,11 @@ function parseDay(day: string): [year: number, month: number, date: number] {
 
 function formatUtcDay(ms: number): string {
   const date = new Date(ms);
-  return `${String(date.getUTCFullYear()).padStart(4, '0')}-${pad(date.getUTCMonth() + 1)}-${pad(date.getUTCDate())}`;
+  return `${String(date.getUTCFullYear()).padStart(4, '0')}-${padToTwoDigits(date.getUTCMonth() + 1)}-${padToTwoDigits(date.getUTCDate())}`;
 }
 
-export function isoDate(date: Date): string {
-  return `${String(date.getFullYear()).padStart(4, '0')}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
+export function formatIsoDay(date: Date): string {
+  return `${String(date.getFullYear()).padStart(4, '0')}-${padToTwoDigits(date.getMonth() + 1)}-${padToTwoDigits(date.getDate())}`;
 }
 
 /** Whether a value is an existing day: "2026-02-30" isn't one. */
@@ -27,8 +27,8 @@ export function isCalendarDay(value: unknown): value is string {
   return typeof value === 'string' && value.length === 10 && formatUtcDay(Date.UTC(...parseDay(value))) === value;
 }
 
-export function dayNow(): string {
-  return isoDate(new Date());
+export function getToday(): string {
+  return formatIsoDay(new Date());
 }
 
 export function addDays(day: string, count = 0): string {
@@ -37,7 +37,7 @@ export function addDays(day: string, count = 0): string {
   return formatUtcDay(Date.UTC(year, month, date + count));
 }
 
-export function diffDays(from: string, to: string): number {
+export function countDaysBetween(from: string, to: string): number {
   return Math.round((Date.UTC(...parseDay(to)) - Date.UTC(...parseDay(from))) / DAY);
 }
 
@@ -74,7 +74,7 @@ function clearCacheOnZoneChange(): void {
 }
 
 /** The moment at which the day begins in the device's time zone. */
-export function dayStartMs(day: string): number {
+export function getStartOfDay(day: string): number {
   clearCacheOnZoneChange();
   const known = midnights.get(day);
   if (known !== undefined) return known;
@@ -84,20 +84,20 @@ export function dayStartMs(day: string): number {
   return ms;
 }
 
-export function dayEndMs(day: string): number {
-  return dayStartMs(addDays(day, 1));
+export function getEndOfDay(day: string): number {
+  return getStartOfDay(addDays(day, 1));
 }
 
-export function parseIso(day: string): Date {
-  return new Date(dayStartMs(day));
+export function parseIsoDay(day: string): Date {
+  return new Date(getStartOfDay(day));
 }
 
-export function monthKey(day: string): string {
+export function getYearAndMonth(day: string): string {
   return day.slice(0, 7);
 }
 
 export function firstOfMonth(day: string): string {
-  return `${monthKey(day)}-01`;
+  return `${getYearAndMonth(day)}-01`;
 }
 
 export function lastOfMonth(day: string): string {

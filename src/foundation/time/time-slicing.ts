@@ -2,7 +2,7 @@
  * Runs long calculations either at once or in slices, between which the page can respond. The calculation is a
  * generator that yields wherever it may be interrupted.
  */
-import { pause } from './waiting';
+import { sleep } from './waiting';
 
 export type SliceableWork<Result> = Generator<void, Result, void>;
 
@@ -19,7 +19,7 @@ export async function runInTimeSlices<Result>(work: SliceableWork<Result>): Prom
   let step = work.next();
   while (!step.done) {
     if (performance.now() - began > SLICE_MS) {
-      await pause();
+      await sleep();
       began = performance.now();
     }
     step = work.next();

@@ -1,7 +1,7 @@
 /** Functions for waiting: pauses, timeouts, and the delay before the next attempt after a failure. */
 
 /** Waits for `ms` milliseconds. A pause of 0 ms only lets the browser render and handle events. */
-export function pause(ms = 0): Promise<void> {
+export function sleep(ms = 0): Promise<void> {
   return new Promise((done) => setTimeout(done, ms));
 }
 

@@ -28,22 +28,27 @@ function renderChoiceButtons(
 }
 
 /** Renders a segmented control. */
-export function seg(items: readonly ChoiceOption[], active: unknown, dataAttribute: string): Markup {
+export function renderSegmentedControl(items: readonly ChoiceOption[], active: unknown, dataAttribute: string): Markup {
   return html`<div class="seg" role="group">${renderChoiceButtons(items, active, dataAttribute, '')}</div>`;
 }
 
-export function chips(items: readonly ChoiceOption[], active: unknown, dataAttribute: string, className = ''): Markup {
+export function renderChoiceChips(
+  items: readonly ChoiceOption[],
+  active: unknown,
+  dataAttribute: string,
+  className = '',
+): Markup {
   return html`<div class="chips ${className}" role="group">${renderChoiceButtons(items, active, dataAttribute, 'chip')}</div>`;
 }
 
 /** Renders a switch. `label` is its name for screen readers. */
-export function toggle(isOn: boolean, dataAttribute: string, label?: string): Markup {
+export function renderToggleSwitch(isOn: boolean, dataAttribute: string, label?: string): Markup {
   return html`<button type="button" class="toggle ${isOn && 'on'}" role="switch" aria-checked="${String(isOn)}" data-${dataAttribute} ${label && html`aria-label="${label}"`}></button>`;
 }
 
 /** Renders a switch with a title and a description, for a form. */
 export function renderSwitchRow(isOn: boolean, dataAttribute: string, title: string, note?: string): Markup {
-  return html`<div class="set"><span><b>${title}</b>${note && html`<small>${note}</small>`}</span>${toggle(isOn, dataAttribute, title)}</div>`;
+  return html`<div class="set"><span><b>${title}</b>${note && html`<small>${note}</small>`}</span>${renderToggleSwitch(isOn, dataAttribute, title)}</div>`;
 }
 
 /** Turns a switch on the page on or off. Returns whether the switch is on now. */
@@ -54,24 +59,25 @@ export function toggleSwitch(button: Element): boolean {
 }
 
 /**
- * Renders the button of a drop-down list. The calling code must open the list with `menu` when the button is clicked.
+ * Renders the button of a drop-down list. The calling code must open the list with `openDropdownMenu` when the button
+ * is clicked.
  */
-export function pick(name: string, value: string, items: readonly MenuItem[]): Markup {
+export function renderDropdownButton(name: string, value: string, items: readonly MenuItem[]): Markup {
   const [key, label] = items.find(([key]) => key === value) ?? items[0] ?? ['', ''];
   return html`<button type="button" class="ui-pick" aria-haspopup="listbox" aria-expanded="false" data-uipick="${name}" data-value="${key}"><span>${label && T(label)}</span>${icon('chevD')}</button>`;
 }
 
 /**
- * Renders the button of the language menu. The calling code must open the menu with `langMenu` when the button is
- * clicked.
+ * Renders the button of the language menu. The calling code must open the menu with `openLanguageMenu` when the button
+ * is clicked.
  */
-export function langPick(active: string, dataAttribute: string): Markup {
+export function renderLanguageButton(active: string, dataAttribute: string): Markup {
   const [code, name] = i18n.LANGS.find(([code]) => code === active) ?? i18n.LANGS[0] ?? ['', ''];
   return html`<button type="button" class="ui-pick lang-pick" aria-haspopup="listbox" aria-expanded="false" data-langpick="${dataAttribute}"><span class="lang-code">${code.toUpperCase()}</span><span lang="${code}">${name}</span>${icon('chevD')}</button>`;
 }
 
 /** Renders a button for each language. Each language is named in the language itself, such as "Deutsch". */
-export function langGrid(active: string, dataAttribute: string): Markup {
+export function renderLanguageGrid(active: string, dataAttribute: string): Markup {
   void loadChineseFont();
   const buttons = i18n.LANGS.map(
     ([code, name]) =>

@@ -7,7 +7,7 @@
  */
 import { isIdOrDataAttribute } from './markup-pieces';
 import { isTimePickerOpen } from './menus/time-picker';
-import { getLastSheetChangeMonotonicTime, getTopSheet } from './sheets/stack';
+import { getTimeOfLastSheetChange, getTopSheet } from './sheets/stack';
 
 const DOUBLE_CLICK_MS = 500;
 /**
@@ -122,7 +122,7 @@ function isSameControl(first: ClickedControl, clicked: Element | null): boolean 
  * after a sheet has opened or closed.
  */
 function isSoonAfter({ at }: UserInput, { timeStamp }: Event, minReadingMs: number): boolean {
-  return timeStamp - at < DOUBLE_CLICK_MS || timeStamp - getLastSheetChangeMonotonicTime() < minReadingMs;
+  return timeStamp - at < DOUBLE_CLICK_MS || timeStamp - getTimeOfLastSheetChange() < minReadingMs;
 }
 
 /**
@@ -177,7 +177,7 @@ function onPointer(event: MouseEvent): void {
   if (
     lastInput &&
     clicked &&
-    timeStamp - Math.max(clicked.began, getLastSheetChangeMonotonicTime()) < MAX_REPEAT_MS &&
+    timeStamp - Math.max(clicked.began, getTimeOfLastSheetChange()) < MAX_REPEAT_MS &&
     Math.hypot(x - clicked.x, y - clicked.y) < MAX_DISTANCE_PX &&
     isRepeatedClick(lastInput, event) &&
     // If the first control is still in its place, the page hasn't changed there. A click on another control beside it

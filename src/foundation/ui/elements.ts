@@ -14,7 +14,7 @@ export function $$<E extends Element = HTMLElement>(selector: string, root: Pare
 }
 
 /** Creates the first element of the markup. Also works for table rows and other fragments. */
-export function el<E extends HTMLElement = HTMLElement>(markup: Markup): E {
+export function createElementFromMarkup<E extends HTMLElement = HTMLElement>(markup: Markup): E {
   const template = document.createElement('template');
   setInnerHtml(template, markup);
   const first = template.content.firstElementChild;
@@ -45,7 +45,7 @@ export function setText(element: Element | null | undefined, value: string): voi
 }
 
 /** Makes the phone vibrate briefly; does nothing in a browser. */
-export function haptic(): void {
+export function vibrate(): void {
   if (native.available) native.sync('haptic');
 }
 

@@ -54,7 +54,7 @@ function setFontSize(item: OverflowingText, size: number): void {
  * Reduces the font size of each text that is too wide for its element. All sizes are read before any is written, so
  * that a whole screen needs only a few layouts.
  */
-export function fitList(items: readonly FitTextItem[]): void {
+export function fitTexts(items: readonly FitTextItem[]): void {
   const fresh = items.filter(({ el }) => el?.isConnected && fittedKeys.get(el) !== getFittedKey(el));
   for (const { el } of fresh) el?.style.removeProperty('font-size');
   let tight = fresh.map(measureOverflow).filter((item) => item !== null);
@@ -69,8 +69,8 @@ export function fitList(items: readonly FitTextItem[]): void {
   }
 }
 
-export function fit(el: HTMLElement | null | undefined, min = 11): void {
-  fitList([{ el, min }]);
+export function fitText(el: HTMLElement | null | undefined, min = 11): void {
+  fitTexts([{ el, min }]);
 }
 
 /**
@@ -91,10 +91,10 @@ function chooseWideOrNarrow(root: ParentNode): void {
  * Reduces the font size of texts marked with `data-fit` that are too wide. The value of this attribute is the smallest
  * font size in pixels. In elements marked with `data-either`, shows the narrow control where the wide one doesn't fit.
  */
-export function fitAll(root: ParentNode = document): void {
+export function fitMarkedTexts(root: ParentNode = document): void {
   chooseWideOrNarrow(root);
   const marked = [...root.querySelectorAll<HTMLElement>('[data-fit]')];
-  fitList(marked.map((el) => ({ el, min: Number(el.dataset['fit']) || 11 })));
+  fitTexts(marked.map((el) => ({ el, min: Number(el.dataset['fit']) || 11 })));
 }
 
 /**
@@ -103,5 +103,5 @@ export function fitAll(root: ParentNode = document): void {
  */
 export function refitAllText(): void {
   fittedKeys = new WeakMap();
-  fitAll();
+  fitMarkedTexts();
 }

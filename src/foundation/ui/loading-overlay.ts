@@ -1,4 +1,4 @@
-import { el } from './elements';
+import { createElementFromMarkup } from './elements';
 import { restoreFocus, focusDialog } from './focus';
 import { T } from '../i18n';
 import { html } from '../text/markup';
@@ -24,7 +24,7 @@ function blockKeyboard(cover: HTMLElement): void {
  * Shows or hides an overlay over the whole page during long work. A single call with `false` hides the overlay, however
  * many calls have shown it.
  */
-export function loading(on: boolean, text = T('Загрузка…')): void {
+export function setLoadingOverlay(on: boolean, text = T('Загрузка…')): void {
   if (!on) {
     if (overlay) restoreFocus(overlay, opener);
     overlay?.remove();
@@ -32,7 +32,9 @@ export function loading(on: boolean, text = T('Загрузка…')): void {
     return;
   }
   if (!overlay) {
-    overlay = el(html`<div class="loading-overlay" role="status" tabindex="-1"><i class="spinner"></i><p></p></div>`);
+    overlay = createElementFromMarkup(
+      html`<div class="loading-overlay" role="status" tabindex="-1"><i class="spinner"></i><p></p></div>`,
+    );
     document.body.append(overlay);
     blockKeyboard(overlay);
   }
@@ -41,10 +43,10 @@ export function loading(on: boolean, text = T('Загрузка…')): void {
 }
 
 export async function withLoadingOverlay<Result>(work: () => Promise<Result>): Promise<Result> {
-  loading(true);
+  setLoadingOverlay(true);
   try {
     return await work();
   } finally {
-    loading(false);
+    setLoadingOverlay(false);
   }
 }

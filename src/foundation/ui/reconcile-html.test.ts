@@ -2,7 +2,7 @@
 import * as fc from 'fast-check';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { html, type Markup, setInnerHtml } from '../text/markup';
-import { renew } from './reconcile-html';
+import { reconcileHtml } from './reconcile-html';
 
 let host: HTMLElement;
 beforeEach(() => {
@@ -13,11 +13,11 @@ const row = (id: string, price: string, more?: Markup): Markup =>
   html`<button data-asset="${id}" class="${more ? 'wide' : ''}"><img src="${id}.png"><b>${price}</b>${more}</button>`;
 
 test('elements that stay keep their DOM nodes, with the changes that the page made to them', () => {
-  renew(host, html`${row('BTC', '1')}${row('ETH', '2')}`);
+  reconcileHtml(host, html`${row('BTC', '1')}${row('ETH', '2')}`);
   const [btc, eth] = host.children;
   btc?.querySelector('img')?.remove();
   eth?.querySelector('img')?.classList.add('loaded');
-  expect(renew(host, html`${row('BTC', '3', html`<i>new</i>`)}${row('ETH', '4')}`)).toBe(true);
+  expect(reconcileHtml(host, html`${row('BTC', '3', html`<i>new</i>`)}${row('ETH', '4')}`)).toBe(true);
   expect([host.children[0], host.children[1]]).toEqual([btc, eth]);
   expect(host.innerHTML).toBe(
     '<button data-asset="BTC" class="wide"><b>3</b><i>new</i></button>' +
@@ -26,9 +26,9 @@ test('elements that stay keep their DOM nodes, with the changes that the page ma
 });
 
 test('the node of a removed element isn’t reused for another one', () => {
-  renew(host, html`${row('BTC', '1')}${row('ETH', '2')}`);
+  reconcileHtml(host, html`${row('BTC', '1')}${row('ETH', '2')}`);
   const [btc] = host.children;
-  renew(host, html`${row('ETH', '2')}`);
+  reconcileHtml(host, html`${row('ETH', '2')}`);
   expect(host.innerHTML).toBe(row('ETH', '2').toString());
   expect(host.contains(btc ?? null)).toBe(false);
 });
@@ -36,9 +36,9 @@ test('the node of a removed element isn’t reused for another one', () => {
 const rowsOf = (ids: string): Markup => html`${[...ids].map((id) => row(id, id))}`;
 
 test('rows that change places keep their DOM nodes', () => {
-  renew(host, rowsOf('ABCD'));
+  reconcileHtml(host, rowsOf('ABCD'));
   const elements = [...host.children];
-  renew(host, rowsOf('DBA'));
+  reconcileHtml(host, rowsOf('DBA'));
   expect([...host.children]).toEqual([3, 1, 0].map((i) => elements[i]));
   expect(host.innerHTML).toBe(rowsOf('DBA').toString());
 });
@@ -84,10 +84,10 @@ test.each([false, true])(
         const place = document.createElement('div');
         const expected = document.createElement('div');
         for (const state of states) {
-          renew(place, state);
+          reconcileHtml(place, state);
           setInnerHtml(expected, state);
           expect(place.innerHTML.replaceAll(/<\/?font>/g, '')).toBe(expected.innerHTML);
-          expect(renew(place, state)).toBe(false);
+          expect(reconcileHtml(place, state)).toBe(false);
           if (translated) translate(place);
         }
       }),
@@ -101,14 +101,14 @@ const cell = (name: string, price: string, cls: string): Markup =>
 
 test('when only texts and attributes change, no HTML is parsed', () => {
   const expected = document.createElement('div');
-  renew(host, cell('A & "B" <i>', '1', 'pos'));
+  reconcileHtml(host, cell('A & "B" <i>', '1', 'pos'));
   const first = host.querySelector('td');
   const parse = vi.spyOn(document, 'createElement');
-  renew(host, cell('<b>&amp;', '2', 'neg'));
+  reconcileHtml(host, cell('<b>&amp;', '2', 'neg'));
   expect(parse).not.toHaveBeenCalled();
   parse.mockRestore();
   for (const state of [cell('<b>&amp;', '2', 'neg'), cell('', '', ''), cell('A & "B" <i>', '3', 'pos')]) {
-    renew(host, state);
+    reconcileHtml(host, state);
     setInnerHtml(expected, state);
     expect(host.innerHTML).toBe(expected.innerHTML);
   }

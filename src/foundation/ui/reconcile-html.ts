@@ -211,7 +211,7 @@ function updateWithoutParsing(before: RenderedMarkup, text: string): boolean {
  * and loaded images are preserved, and only real differences cost a layout. Returns false if the element is missing, or
  * if the markup is the same as in the previous call.
  */
-export function renew(element: Element | null | undefined, markup: Markup): boolean {
+export function reconcileHtml(element: Element | null | undefined, markup: Markup): boolean {
   const text = markup.toString();
   const before = element ? renderedMarkup.get(element) : undefined;
   if (!element || before?.text === text) return false;

@@ -1,6 +1,6 @@
 import { on } from '../bus';
 import { QZ } from '../qz';
-import { $, el } from './elements';
+import { $, createElementFromMarkup } from './elements';
 import { icon } from '../pictures/icon';
 import { html } from '../text/markup';
 import './toasts.css';
@@ -39,7 +39,7 @@ function showToast(
 ): HTMLElement {
   const name = ICONS[kind];
   const text = onClick ? html`<button type="button">${message}</button>` : html`<span>${message}</span>`;
-  const element = el(
+  const element = createElementFromMarkup(
     html`<div class="toast ${kind}" ${kind === 'err' && html`role="alert"`}>${name && icon(name)}${text}</div>`,
   );
   if (onClick)

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { html, type Markup } from '../text/markup';
 import { $$ } from './elements';
 import { VisibleItemsUpdater } from './visible-items-renderer';
-import { renew } from './reconcile-html';
+import { reconcileHtml } from './reconcile-html';
 
 /** Simulates the browser's report that an element has become visible or hidden. */
 let tell: (target: Element | undefined, isIntersecting: boolean) => void = () => {};
@@ -24,7 +24,7 @@ test('every row is rendered when it is added, then only while it is visible, and
   const tick = (price: number, names: readonly string[]): string[] => {
     const row = (name: string): Markup =>
       html`<li data-row="${name}">${sight.deferItem(name, () => html`${name}${price}`)}</li>`;
-    renew(list, html`${names.map(row)}`);
+    reconcileHtml(list, html`${names.map(row)}`);
     sight.render(list);
     return texts();
   };

@@ -1,6 +1,6 @@
 import type { Markup } from '../text/markup';
 import { $$ } from './elements';
-import { renew } from './reconcile-html';
+import { reconcileHtml } from './reconcile-html';
 
 /**
  * Renders long lists whose figures change with every price update. Each item is rendered separately: once when it is
@@ -52,6 +52,6 @@ export class VisibleItemsUpdater {
 
   private renderItem(item: HTMLElement): void {
     const renderMarkup = this.renderers.get(item.dataset[this.attribute] ?? '');
-    if (renderMarkup) renew(item, renderMarkup());
+    if (renderMarkup) reconcileHtml(item, renderMarkup());
   }
 }

@@ -1,6 +1,6 @@
 /** Fetches the permissions of a Binance key, and the balances of the account's spot wallet. */
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { EPS, createHolding, sumUnitsByCoinCode } from '../connection/coins';
+import { NEGLIGIBLE_QUANTITY, createHolding, sumUnitsByCoinCode } from '../connection/coins';
 import { createBadResponseError, isPermanentExchangeRefusal } from '../connection/errors';
 import {
   toCoinCode,
@@ -11,7 +11,7 @@ import {
 } from '../connection/parse-fields';
 import type { SignedFetch, Holding, KeyPermissions } from '../connection/types';
 import { fetchFromBinance } from './binance-client';
-import { type PairPrices, usd } from './pairs';
+import { type PairPrices, getCoinPriceInDollars } from './pairs';
 
 async function fetchAccount(signedFetch: SignedFetch): Promise<ResponseRow> {
   return recordOrEmpty(await fetchFromBinance(signedFetch, '/api/v3/account', 'omitZeroBalances=true'));
@@ -49,7 +49,7 @@ export async function fetchBinanceKeyPermissions(signedFetch: SignedFetch): Prom
  * stay unchanged.
  */
 function removeEarnPrefix(code: string, px: PairPrices): string {
-  return /^LD.{2,}/.test(code) && !usd(code, px) ? code.slice(2) : code;
+  return /^LD.{2,}/.test(code) && !getCoinPriceInDollars(code, px) ? code.slice(2) : code;
 }
 
 export async function fetchBinanceSpotHoldings(
@@ -63,9 +63,9 @@ export async function fetchBinanceSpotHoldings(
       ({ asset, free, locked }) =>
         [removeEarnPrefix(toCoinCode(asset), px), parseNumberOrZero(free) + parseNumberOrZero(locked)] as const,
     )
-    .filter(([code, qty]) => /^[A-Z0-9]{1,20}$/.test(code) && Math.abs(qty) > EPS);
+    .filter(([code, qty]) => /^[A-Z0-9]{1,20}$/.test(code) && Math.abs(qty) > NEGLIGIBLE_QUANTITY);
   return [...sumUnitsByCoinCode(rows)].map(([code, qty]) => ({
     ...createHolding(code, qty, `${code}USDT`, 'binance'),
-    px: usd(code, px) || null,
+    px: getCoinPriceInDollars(code, px) || null,
   }));
 }

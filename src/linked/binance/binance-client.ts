@@ -9,7 +9,7 @@ import type { SignedFetch } from '../connection/types';
  * The host names of Binance's API. The native host uses the first one by default, and the second one is tried if the
  * first can't be reached.
  */
-export const HOSTS: readonly string[] = (globalThis as { QZ_BINANCE_HOSTS?: string[] }).QZ_BINANCE_HOSTS ?? [
+export const BINANCE_HOSTS: readonly string[] = (globalThis as { QZ_BINANCE_HOSTS?: string[] }).QZ_BINANCE_HOSTS ?? [
   'api.binance.com',
   'api-gcp.binance.com',
 ];
@@ -38,7 +38,7 @@ const ERROR_PHRASES = new Map([
 const KEY_ERROR_CODES = new Set([-2014, -2015, -2008, -1022, -1002]);
 
 /** Creates an error with a text for the user from an error response of Binance. */
-export function bnErr(response: unknown, status: number): ExchangeAccountError {
+export function createBinanceAccountError(response: unknown, status: number): ExchangeAccountError {
   const { code, msg } = recordOrEmpty(response);
   const phrase = ERROR_PHRASES.get(status) ?? ERROR_PHRASES.get(parseNumberOrZero(code));
   return new ExchangeAccountError(
@@ -59,11 +59,11 @@ export function isBinanceErrorResponse(response: unknown, status: number): boole
 export async function fetchFromBinance(signedFetch: SignedFetch, path: string, query = ''): Promise<object> {
   const { status, json } = await signedFetch({ path, query }).catch((error: unknown) => {
     if (getExchangeErrorCode(error) !== 'net') throw error;
-    return signedFetch({ path, query, host: HOSTS[1] });
+    return signedFetch({ path, query, host: BINANCE_HOSTS[1] });
   });
   // An error page without JSON comes from a firewall and says nothing about the key.
   if (isBinanceErrorResponse(json, status) && (json || ERROR_PHRASES.has(status) || status >= 500))
-    throw bnErr(json, status);
+    throw createBinanceAccountError(json, status);
   if (typeof json !== 'object' || json === null) throw createBadResponseError(status);
   return json;
 }

@@ -4,7 +4,7 @@ import { getNoonOfDay, createFakeExchange, type Reply, HttpReply, createTrade } 
 import { ExchangeAccountError } from '../connection/errors';
 import { fetchBinanceKeyPermissions, fetchBinanceSpotHoldings } from './account';
 import { createTradePageLimiter, fetchBinanceSnapshot } from './snapshot';
-import { avgCost } from './trades';
+import { calculateAverageCost } from './trades';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -202,7 +202,9 @@ test('the average cost stays the same after a sale and includes fees', () => {
     createTrade('', 3, { side: 'sell' }),
     createTrade('', 2, { px: 200 }),
   ];
-  expect(avgCost(trades, 'BTC')).toBe(150);
-  expect(avgCost([createTrade('', 1, { px: 100, fee: 0.001, feeCcy: 'BTC' })], 'BTC')).toBeCloseTo(100 / 0.999);
-  expect(avgCost([createTrade('', 1, { side: 'sell' })], 'BTC')).toBeNull();
+  expect(calculateAverageCost(trades, 'BTC')).toBe(150);
+  expect(calculateAverageCost([createTrade('', 1, { px: 100, fee: 0.001, feeCcy: 'BTC' })], 'BTC')).toBeCloseTo(
+    100 / 0.999,
+  );
+  expect(calculateAverageCost([createTrade('', 1, { side: 'sell' })], 'BTC')).toBeNull();
 });

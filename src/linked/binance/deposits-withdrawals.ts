@@ -4,7 +4,7 @@
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 import { createBadResponseError, isPermanentExchangeRefusal, isRateLimited } from '../connection/errors';
 import {
   toCoinCode,
@@ -75,7 +75,7 @@ async function fetchList(signedFetch: SignedFetch, path: string, query: string):
   try {
     const body = await fetchFromBinance(signedFetch, path, query).catch(async (error: unknown) => {
       if (!isRateLimited(error)) throw error;
-      await pause(RETRY_DELAY);
+      await sleep(RETRY_DELAY);
       return fetchFromBinance(signedFetch, path, query);
     });
     if (!Array.isArray(body)) throw createBadResponseError(200);

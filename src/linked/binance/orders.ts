@@ -1,7 +1,7 @@
 /** Fetches the open orders of a Binance account and its coins in Earn, and reads Binance's responses to orders. */
 import { T } from '../../foundation/i18n';
-import { isoAt } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
+import { getDayOfMoment } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import type { ExchangeAccountError } from '../connection/errors';
 import {
@@ -12,7 +12,7 @@ import {
   getFirstNonEmptyText,
 } from '../connection/parse-fields';
 import type { EarnPosition, OpenOrder, SignedFetch } from '../connection/types';
-import { bnErr, fetchFromBinance, isBinanceErrorResponse } from './binance-client';
+import { createBinanceAccountError, fetchFromBinance, isBinanceErrorResponse } from './binance-client';
 
 export async function fetchBinanceOpenOrders(signedFetch: SignedFetch): Promise<Record<keyof OpenOrder, unknown>[]> {
   const rows = parseResponseRowsOrEmpty(await fetchFromBinance(signedFetch, '/api/v3/openOrders'));
@@ -47,7 +47,7 @@ function parseLocked({
 }: ResponseRow): EarnPosition[] {
   const req = { kind: 'redeem', positionId: getFirstNonEmptyText(positionId) } as const;
   const note = parseNonNegativeNumberOrZero(redeemDate)
-    ? T('до {d}', { d: fmtDate(isoAt(parseNonNegativeNumberOrZero(redeemDate)), 'short') })
+    ? T('до {d}', { d: formatDate(getDayOfMoment(parseNonNegativeNumberOrZero(redeemDate)), 'short') })
     : '';
   const position = {
     title: 'Simple Earn Locked',
@@ -69,6 +69,7 @@ export function fetchBinanceEarnPositions(signedFetch: SignedFetch): Promise<Ear
 
 export function parseBinanceTradeResponse(response: ResponseRow, status: number): string | ExchangeAccountError {
   // Binance reports a failed redemption with status 200.
-  if (isBinanceErrorResponse(response, status) || response['success'] === false) return bnErr(response, status);
+  if (isBinanceErrorResponse(response, status) || response['success'] === false)
+    return createBinanceAccountError(response, status);
   return getFirstNonEmptyText(response['orderId'], response['redeemId']);
 }

@@ -6,14 +6,14 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
-import { USD_LIKE } from '../connection/coins';
+import { DOLLAR_LIKE_CURRENCIES } from '../connection/coins';
 import { parseNumberOrZero } from '../connection/parse-fields';
 
 /**
  * The quote currencies of the pairs whose trades are read. None of these codes ends with another one, so the end of a
  * symbol identifies its quote currency.
  */
-export const QUOTES = ['USDT', 'USDC', 'FDUSD', 'BTC', 'BNB', 'ETH'];
+export const QUOTE_CURRENCIES = ['USDT', 'USDC', 'FDUSD', 'BTC', 'BNB', 'ETH'];
 
 export interface TradingPair {
   sym: string;
@@ -31,7 +31,7 @@ let cachedPrices: { at: EpochMilliseconds; px: PairPrices } = { at: 0, px: null 
  * Returns the prices of all pairs, cached for some hours. If the request fails, returns the old prices, or null in `px`
  * if there are none.
  */
-export async function market(): Promise<typeof cachedPrices> {
+export async function loadPairPrices(): Promise<typeof cachedPrices> {
   if (cachedPrices.px && !isOlderThan(cachedPrices.at, MAX_AGE)) return cachedPrices;
   try {
     const listed = await ex.guarded('binance', () => ex.adapters.binance.symbols());
@@ -44,29 +44,29 @@ export async function market(): Promise<typeof cachedPrices> {
 }
 
 /**
- * Returns the pairs of a coin with the currencies in `QUOTES`; none for USDT. If the list of pairs was never loaded,
- * returns only the pair with USDT.
+ * Returns the pairs of a coin with the currencies in `QUOTE_CURRENCIES`; none for USDT. If the list of pairs was never
+ * loaded, returns only the pair with USDT.
  */
-export function pairs(code: string, prices: PairPrices): TradingPair[] {
+export function listPairsOfCoin(code: string, prices: PairPrices): TradingPair[] {
   if (code === 'USDT') return [];
-  const all = QUOTES.filter((q) => q !== code).map((q) => ({ sym: code + q, b: code, q }));
+  const all = QUOTE_CURRENCIES.filter((q) => q !== code).map((q) => ({ sym: code + q, b: code, q }));
   return all.filter(({ sym, q }) => (prices ? prices.has(sym) : q === 'USDT'));
 }
 
 /**
  * Splits a symbol such as "BTCUSDT" into its two coins. Returns a list with this pair, or an empty list if its quote
- * currency isn't in `QUOTES`.
+ * currency isn't in `QUOTE_CURRENCIES`.
  */
 export function parsePairSymbolOrEmpty(symbol: string): TradingPair[] {
-  const q = /^[A-Z0-9]+$/.test(symbol) && QUOTES.find((quote) => symbol.endsWith(quote) && symbol !== quote);
+  const q = /^[A-Z0-9]+$/.test(symbol) && QUOTE_CURRENCIES.find((quote) => symbol.endsWith(quote) && symbol !== quote);
   return q ? [{ sym: symbol, b: symbol.slice(0, -q.length), q }] : [];
 }
 
 /**
  * The price of a coin in dollars, or 0 if `prices` has no suitable pair. Dollar stablecoins always have the price 1.
  */
-export function usd(code: string, prices: PairPrices): number {
-  if (USD_LIKE.has(code)) return 1;
+export function getCoinPriceInDollars(code: string, prices: PairPrices): number {
+  if (DOLLAR_LIKE_CURRENCIES.has(code)) return 1;
   const getPrice = (sym: string): number => Math.max(0, prices?.get(sym) ?? 0);
   return (
     getPrice(`${code}USDT`) ||

@@ -1,7 +1,7 @@
 /** Reads Binance accounts within the limits that all of them share on this device. */
 import type { AccountReadingOptions, LinkedAccountSnapshot } from '../connection/types';
 import type { RefusedLists } from './internal-transfers';
-import { market } from './pairs';
+import { loadPairPrices } from './pairs';
 import { createTradePageLimiter, fetchBinanceSnapshot } from './snapshot';
 
 /**
@@ -15,7 +15,7 @@ export function readBinanceAccount(options: AccountReadingOptions): Promise<Link
   const { signedFetch, keyId, connection, at, isWholeHistory, onProgress } = options;
   const refusedLists = refusedListsByKey.get(keyId) ?? {};
   refusedListsByKey.set(keyId, refusedLists);
-  const prices = market().then(({ px }) => px);
+  const prices = loadPairPrices().then(({ px }) => px);
   return fetchBinanceSnapshot(
     { signedFetch, prices, refusedLists, waitForPage, onProgress },
     connection,

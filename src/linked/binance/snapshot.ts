@@ -4,7 +4,7 @@
  */
 import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
-import { getQuantityRoundingTolerance, EPS } from '../connection/coins';
+import { getQuantityRoundingTolerance, NEGLIGIBLE_QUANTITY } from '../connection/coins';
 import { getExchangeErrorCode, isTransient } from '../connection/errors';
 import { parseNumbersOrZero, parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { MAX_TRANSIT_TIME, getNextSyncPeriodStart } from '../connection/account-connection';
@@ -13,8 +13,8 @@ import type { SignedFetch, Holding, LinkedAccountSnapshot, Trade } from '../conn
 import { fetchBinanceSpotHoldings } from './account';
 import { fetchDepositsAndWithdrawalsWithin89Days, fetchYearOfDepositsAndWithdrawals } from './deposits-withdrawals';
 import { findPreviouslyHeldCoins } from './previously-held-coins';
-import { type TradingPair, parsePairSymbolOrEmpty, type PairPrices, pairs } from './pairs';
-import { avgCost, fetchAccountTradesFromId } from './trades';
+import { type TradingPair, parsePairSymbolOrEmpty, type PairPrices, listPairsOfCoin } from './pairs';
+import { calculateAverageCost, fetchAccountTradesFromId } from './trades';
 import { type RefusedLists, fetchInternalTransfers } from './internal-transfers';
 
 /**
@@ -49,7 +49,9 @@ function findChangedCoins(held: readonly Holding[], before: ReadonlyMap<string, 
   const changed = held.filter(
     ({ code, qty }) => Math.abs(qty - (before.get(code) ?? Infinity)) > getQuantityRoundingTolerance(qty),
   );
-  const gone = [...before].filter(([code, qty]) => qty > EPS && !held.some((holding) => holding.code === code));
+  const gone = [...before].filter(
+    ([code, qty]) => qty > NEGLIGIBLE_QUANTITY && !held.some((holding) => holding.code === code),
+  );
   return [...changed.map(({ code }) => code), ...gone.map(([code]) => code)];
 }
 
@@ -91,7 +93,9 @@ async function fetchNewTrades(
  */
 function calculateCostsBefore(all: readonly Trade[], from: EpochMilliseconds): Map<string, number> {
   const earlier = all.filter(({ ts }) => ts < from);
-  return new Map([...new Set(earlier.map(({ base }) => base))].map((code) => [code, avgCost(earlier, code) ?? 0]));
+  return new Map(
+    [...new Set(earlier.map(({ base }) => base))].map((code) => [code, calculateAverageCost(earlier, code) ?? 0]),
+  );
 }
 
 async function fetchAllMoves({ signedFetch, refusedLists }: BinanceReadingOptions, at: EpochMilliseconds) {
@@ -156,7 +160,7 @@ export async function fetchBinanceSnapshot(
     last >= 0 ? parsePairSymbolOrEmpty(sym) : [],
   );
   const wanted = [
-    ...moved.flatMap((code) => pairs(code, px)),
+    ...moved.flatMap((code) => listPairsOfCoin(code, px)),
     ...traded.filter(({ q }) => isWholeHistory || moved.includes(q)),
   ];
   const cursors = parseNumbersOrZero(isWholeHistory ? null : connection.cur);

@@ -1,5 +1,5 @@
 /** Fetches trades from Binance, which returns them for one pair at a time, starting from the id of a trade. */
-import { EPS, USD_LIKE } from '../connection/coins';
+import { NEGLIGIBLE_QUANTITY, DOLLAR_LIKE_CURRENCIES } from '../connection/coins';
 import {
   toCoinCode,
   parseNumberOrZero,
@@ -51,20 +51,20 @@ export async function fetchAccountTradesFromId(
  * Returns the average cost of a held unit in dollars. Only trades against dollars and dollar stablecoins count. Returns
  * null if these trades leave no units.
  */
-export function avgCost(all: readonly Trade[], code: string): number | null {
-  const own = all.filter(({ base, quote }) => base === code && USD_LIKE.has(quote));
+export function calculateAverageCost(all: readonly Trade[], code: string): number | null {
+  const own = all.filter(({ base, quote }) => base === code && DOLLAR_LIKE_CURRENCIES.has(quote));
   let held = 0;
   let cost = 0;
   for (const { side, qty, px, fee, feeCcy } of own.toSorted((a, b) => a.ts - b.ts || (a.n ?? 0) - (b.n ?? 0))) {
     const feeUnits = feeCcy === code ? fee : 0;
     if (side === 'buy') {
-      cost += qty * px + (USD_LIKE.has(feeCcy) ? fee : 0);
+      cost += qty * px + (DOLLAR_LIKE_CURRENCIES.has(feeCcy) ? fee : 0);
       held += qty - feeUnits;
     } else {
       const left = Math.max(0, held - qty - feeUnits);
-      cost = held > EPS ? (cost * left) / held : 0;
+      cost = held > NEGLIGIBLE_QUANTITY ? (cost * left) / held : 0;
       held = left;
     }
   }
-  return held > EPS && cost > 0 ? cost / held : null;
+  return held > NEGLIGIBLE_QUANTITY && cost > 0 ? cost / held : null;
 }

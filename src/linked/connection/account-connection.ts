@@ -1,18 +1,18 @@
 /** The connection between a portfolio and its exchange account or wallet, and what the next reading has to fetch. */
-import { catAlias } from '../../diary/document/categories';
+import { getCurrentCategoryName } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import { isLinkedPortfolio } from '../../diary/registry/portfolio-kind';
 import type { AccountConnection, Diary, EpochMilliseconds, Operation } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
-import { hasHistory } from './chains';
-import { getOriginalCategoryForNewCoins, isWallet, retired } from './exchanges';
+import { hasChainHistory } from './chains';
+import { getOriginalCategoryForNewCoins, isWallet, isRetiredExchange } from './exchanges';
 import { parseNonNegativeNumberOrZero } from './parse-fields';
 
 /**
  * For each exchange, the version of the code that reads an account's whole history. Exchanges that aren't listed have
  * the version `FIRST_HISTORY_VERSION`. A history that was read by an older version is read again.
  */
-export const HIST: Readonly<Record<string, number>> = { binance: 6 };
+export const HISTORY_VERSIONS: Readonly<Record<string, number>> = { binance: 6 };
 const FIRST_HISTORY_VERSION = 2;
 /**
  * The version of the code that reads a wallet's transaction history. A wallet whose history was read by an older
@@ -41,39 +41,39 @@ export const DEPOSIT_LOOKBACK = 2 * DAY;
 export const MAX_TRANSIT_TIME = 30 * DAY;
 
 /** Whether the portfolio is connected to an exchange account or a wallet. */
-export function isApi(db: Diary | null | undefined = engine.get()): boolean {
+export function isConnectedPortfolio(db: Diary | null | undefined = engine.get()): boolean {
   return isLinkedPortfolio(db);
 }
 
 /** The account connection of a portfolio, or null if it has none. */
-export function link(db: Diary | null | undefined = engine.get()): AccountConnection | null {
-  return (isApi(db) && db?.api) || null;
+export function getAccountConnection(db: Diary | null | undefined = engine.get()): AccountConnection | null {
+  return (isConnectedPortfolio(db) && db?.api) || null;
 }
 
 /**
  * Returns the current name of the category for the account's new coins, which the user may have renamed. Returns null
  * if the portfolio has no account connection.
  */
-export function homeCat(connection: AccountConnection | null = link()): string | null {
+export function getCategoryForNewCoins(connection: AccountConnection | null = getAccountConnection()): string | null {
   const doc = engine.get();
-  return connection && doc ? catAlias(doc, getOriginalCategoryForNewCoins(connection)) : null;
+  return connection && doc ? getCurrentCategoryName(doc, getOriginalCategoryForNewCoins(connection)) : null;
 }
 
 /** The current version of the code that reads the whole history of this account. */
-export function histVersion(connection: AccountConnection | null = link()): number {
-  if (isWallet(connection)) return hasHistory(connection?.chain) ? ADDRESS_HISTORY_VERSION : FIRST_HISTORY_VERSION;
-  return parseNonNegativeNumberOrZero(HIST[connection?.ex ?? '']) || FIRST_HISTORY_VERSION;
+export function getHistoryReaderVersion(connection: AccountConnection | null = getAccountConnection()): number {
+  if (isWallet(connection)) return hasChainHistory(connection?.chain) ? ADDRESS_HISTORY_VERSION : FIRST_HISTORY_VERSION;
+  return parseNonNegativeNumberOrZero(HISTORY_VERSIONS[connection?.ex ?? '']) || FIRST_HISTORY_VERSION;
 }
 
 /**
  * Whether the whole history must be read, because it never was or an older version has read it. False for exchanges
  * that are no longer supported.
  */
-export function needsHistory(connection: AccountConnection | null = link()): boolean {
+export function shouldReadWholeHistory(connection: AccountConnection | null = getAccountConnection()): boolean {
   return (
     connection !== null &&
-    !retired(connection.ex) &&
-    (!connection.since || parseNonNegativeNumberOrZero(connection.hist) < histVersion(connection))
+    !isRetiredExchange(connection.ex) &&
+    (!connection.since || parseNonNegativeNumberOrZero(connection.hist) < getHistoryReaderVersion(connection))
   );
 }
 
@@ -91,9 +91,9 @@ export function isInferredOperation({ api }: Operation): boolean {
  * the whole history must be read again. Always false for wallets, and for histories that were read by a version before
  * `SIGNED_HISTORY_VERSION`.
  */
-export function mixed(
+export function hasMixedHistoryReadings(
   db: Diary | null | undefined = engine.get(),
-  connection: AccountConnection | null = link(db),
+  connection: AccountConnection | null = getAccountConnection(db),
 ): boolean {
   if (
     !db ||

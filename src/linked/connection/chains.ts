@@ -37,41 +37,41 @@ const ADDRESS_FORMATS = new Map<ChainId, RegExp>([
   ['sol', new RegExp(`^${BASE58}{32,44}$`)],
 ]);
 
-export function chain(id: unknown): Chain | undefined {
+export function findChain(id: unknown): Chain | undefined {
   return CHAINS.find((one) => one.id === id);
 }
 
 /** The name of a network, or the id itself if the network is unknown. */
-export function chainName(id: string | null | undefined): string {
-  return chain(id)?.name ?? id ?? '';
+export function getChainName(id: string | null | undefined): string {
+  return findChain(id)?.name ?? id ?? '';
 }
 
 export function getCategoryNameForChain(chainId: unknown): string {
-  const known = chain(chainId);
+  const known = findChain(chainId);
   return known ? (known.cat ?? known.name) : 'Wallet';
 }
 
-export function hasHistory(id: unknown): boolean {
-  return chain(id)?.hist === true;
+export function hasChainHistory(id: unknown): boolean {
+  return findChain(id)?.hist === true;
 }
 
 /** Removes spaces from an address. An address that begins with "bc1" or "ltc1" is also converted to lower case. */
-export function norm(address: unknown): string {
+export function normalizeAddress(address: unknown): string {
   const joined = String(address ?? '').replace(/\s/g, '');
   return /^(?:bc|ltc)1/i.test(joined) ? joined.toLowerCase() : joined;
 }
 
 /** Whether an address has the format of the network. */
-export function valid(id: unknown, address: unknown): boolean {
-  return ADDRESS_FORMATS.get(id as ChainId)?.test(norm(address)) ?? false;
+export function isValidAddress(id: unknown, address: unknown): boolean {
+  return ADDRESS_FORMATS.get(id as ChainId)?.test(normalizeAddress(address)) ?? false;
 }
 
 /** Returns the first network whose address format matches; null if there is none. */
-export function detect(address: unknown): ChainId | null {
-  return [...ADDRESS_FORMATS.keys()].find((id) => valid(id, address)) ?? null;
+export function detectChain(address: unknown): ChainId | null {
+  return [...ADDRESS_FORMATS.keys()].find((id) => isValidAddress(id, address)) ?? null;
 }
 
 /** Returns the first six and the last four characters of a long address. A short address is returned unchanged. */
-export function short(address = ''): string {
+export function shortenAddress(address = ''): string {
   return address.length > 14 ? `${address.slice(0, 6)}…${address.slice(-4)}` : address;
 }

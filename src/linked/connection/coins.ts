@@ -5,10 +5,12 @@
 import type { Holding } from './types';
 
 /** Currencies and stablecoins that count as exactly one dollar. */
-export const USD_LIKE: ReadonlySet<string> = new Set('USDT USDC USD FDUSD DAI USDE TUSD PYUSD USDG'.split(' '));
+export const DOLLAR_LIKE_CURRENCIES: ReadonlySet<string> = new Set(
+  'USDT USDC USD FDUSD DAI USDE TUSD PYUSD USDG'.split(' '),
+);
 
 /** The stablecoins whose assets are predefined in the app. Such an asset is added to a diary when it is needed. */
-export const STABLE: ReadonlySet<string> = new Set(['USDT', 'USDC']);
+export const PREDEFINED_STABLECOINS: ReadonlySet<string> = new Set(['USDT', 'USDC']);
 
 /**
  * National currencies that an exchange account can hold. Their prices are exchange rates and not prices of a trading
@@ -19,14 +21,14 @@ export const FIAT_CODES: ReadonlySet<string> = new Set(
 );
 
 /** Smaller quantities count as zero. */
-export const EPS = 1e-9;
+export const NEGLIGIBLE_QUANTITY = 1e-9;
 
 /**
  * Returns the limit up to which a difference between two quantities counts as a rounding error. For quantities above 1,
  * the limit grows with the quantity.
  */
 export function getQuantityRoundingTolerance(quantity: number): number {
-  return EPS * Math.max(1, Math.abs(quantity));
+  return NEGLIGIBLE_QUANTITY * Math.max(1, Math.abs(quantity));
 }
 
 /** Creates a holding whose price isn't known yet. Only dollars and dollar stablecoins get a price, which is 1. */
@@ -36,7 +38,7 @@ export function createHolding(
   pricePairSymbol: string,
   priceSource?: string,
 ): Holding {
-  const cash = USD_LIKE.has(coinCode);
+  const cash = DOLLAR_LIKE_CURRENCIES.has(coinCode);
   return {
     code: coinCode,
     qty: quantity,

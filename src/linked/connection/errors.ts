@@ -107,7 +107,7 @@ export function isTransient(error: unknown): boolean {
 }
 
 /** Whether the exchange says that an order may or may not have been executed. */
-export function isOutcomeUnknown(error: ExchangeAccountError): boolean {
+export function isOrderOutcomeUnknown(error: ExchangeAccountError): boolean {
   return UNKNOWN_OUTCOME_CODES.has(error.code);
 }
 

@@ -1,8 +1,8 @@
 /** The exchanges and wallets to which a portfolio can be connected, and their names. */
 import type { AccountConnection } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { DEFAULT_EXCHANGE, type ExchangeId, symFor } from '../../market/exchanges/exchanges';
-import { getCategoryNameForChain, chainName } from './chains';
+import { DEFAULT_EXCHANGE, type ExchangeId, getExchangePairSymbol } from '../../market/exchanges/exchanges';
+import { getCategoryNameForChain, getChainName } from './chains';
 
 interface ConnectionType {
   /** An exchange has the id under which the app also gets prices from it. */
@@ -77,38 +77,38 @@ export const EXCHANGES = [
 export type KeyedExchangeId = Exclude<(typeof EXCHANGES)[number]['id'], 'wallet'>;
 
 /** Exchanges that older versions supported. Their portfolios are kept but no longer updated. */
-export const RETIRED = new Map([['tiger', 'Tiger']]);
+export const RETIRED_EXCHANGES = new Map([['tiger', 'Tiger']]);
 
 type ConnectionIdentity = Partial<Pick<AccountConnection, 'ex' | 'chain'>> | null | undefined;
 
 /** Returns the exchanges that need an API key, which leaves out wallets. */
-export function keyed(): ConnectionType[] {
+export function listExchangesWithApiKey(): ConnectionType[] {
   return EXCHANGES.filter((row) => !('noKey' in row));
 }
 
 /**
  * Returns the exchange with this id, or the entry for wallets if the id is "wallet". Null if the id isn't supported.
  */
-export function ex(id: unknown): ConnectionType | null {
+export function findConnectionType(id: unknown): ConnectionType | null {
   return EXCHANGES.find((row) => row.id === id) ?? null;
 }
 
 /** The name of an exchange, including those that are no longer supported. An unknown id is returned unchanged. */
-export function exName(id: string | null | undefined): string {
-  const row = ex(id);
+export function getConnectionTypeName(id: string | null | undefined): string {
+  const row = findConnectionType(id);
   if (row) return row.tr ? T(row.name) : row.name;
-  return RETIRED.get(id ?? '') ?? id ?? '';
+  return RETIRED_EXCHANGES.get(id ?? '') ?? id ?? '';
 }
 
 /** Returns the exchange's name in the list from which the user chooses what to connect. */
-export function exLabel(id: string | null | undefined): string {
-  const label = ex(id)?.label;
-  return label ? T(label) : exName(id);
+export function getConnectionTypeLabel(id: string | null | undefined): string {
+  const label = findConnectionType(id)?.label;
+  return label ? T(label) : getConnectionTypeName(id);
 }
 
 /** Whether the exchange is no longer supported. */
-export function retired(id: string | null | undefined): boolean {
-  return RETIRED.has(id ?? '');
+export function isRetiredExchange(id: string | null | undefined): boolean {
+  return RETIRED_EXCHANGES.has(id ?? '');
 }
 
 export function isWallet(connection: ConnectionIdentity): boolean {
@@ -116,23 +116,29 @@ export function isWallet(connection: ConnectionIdentity): boolean {
 }
 
 /** The name of the exchange. For a wallet, the word "wallet" and the name of its network. */
-export function linkName(connection: ConnectionIdentity): string {
-  return isWallet(connection) ? T('Кошелёк {c}', { c: chainName(connection?.chain) }) : exName(connection?.ex);
+export function getConnectionName(connection: ConnectionIdentity): string {
+  return isWallet(connection)
+    ? T('Кошелёк {c}', { c: getChainName(connection?.chain) })
+    : getConnectionTypeName(connection?.ex);
 }
 
 /** The text in the list of portfolios that tells to which exchange or wallet a portfolio is connected. */
-export function pfLabel(entry: ConnectionIdentity): string {
-  return isWallet(entry) ? `${T('Кошелёк')} · ${chainName(entry?.chain)}` : `API · ${exName(entry?.ex)}`;
+export function getConnectionLabel(entry: ConnectionIdentity): string {
+  return isWallet(entry)
+    ? `${T('Кошелёк')} · ${getChainName(entry?.chain)}`
+    : `API · ${getConnectionTypeName(entry?.ex)}`;
 }
 
 /** The original name of the category for the account's new coins. The user may have renamed that category. */
 export function getOriginalCategoryForNewCoins(connection: AccountConnection): string {
-  return isWallet(connection) ? getCategoryNameForChain(connection.chain) : (ex(connection.ex)?.cat ?? 'API');
+  return isWallet(connection)
+    ? getCategoryNameForChain(connection.chain)
+    : (findConnectionType(connection.ex)?.cat ?? 'API');
 }
 
 export function getPricePairSymbol(connection: AccountConnection, coinCode: string): string {
   // A wallet's coin may have small letters, such as "cbBTC", and keeps them.
-  return isWallet(connection) ? `${coinCode}USDT` : symFor(connection.ex, coinCode);
+  return isWallet(connection) ? `${coinCode}USDT` : getExchangePairSymbol(connection.ex, coinCode);
 }
 
 export function getPriceExchangeId(connection: AccountConnection): string {

@@ -1,5 +1,5 @@
 /** Limits how many requests to an exchange run at the same time, and how many are sent within a period. */
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 
 /**
  * Runs at most `maxParallel` jobs at the same time. After the first failure no further job starts, because exchanges
@@ -34,6 +34,6 @@ export function createRateLimiter(maxRequests: number, periodMs: number): () => 
     const now = performance.now();
     const requestTime = requestTimes.length < maxRequests ? now : Math.max(now, (requestTimes.shift() ?? 0) + periodMs);
     requestTimes.push(requestTime);
-    if (requestTime > now) await pause(requestTime - now);
+    if (requestTime > now) await sleep(requestTime - now);
   };
 }

@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { createTestBackup } from '../../account/merge/fixture';
-import { merge } from '../../account/merge/merge';
+import { mergeBackups } from '../../account/merge/merge';
 import { ensureCategory } from '../../diary/document/categories';
-import { avgPrice } from '../../diary/figures/cost-basis';
+import { getAverageUnitCost } from '../../diary/figures/cost-basis';
 import { computeDiaryOn, createOperation } from '../../diary/fixture';
 import { convertAccountCorrectionsToUnitChanges } from '../../diary/ledger/convert-account-corrections';
-import { flowItems, inflowEdits } from '../../diary/ledger/flows';
+import { listInflowsAndOutflows, getInflowCorrections } from '../../diary/ledger/flows';
 import { migrateDiary } from '../../diary/opening/migrate';
 import type { Operation } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
@@ -20,10 +20,10 @@ import {
   createTrade,
   createFullSnapshot,
 } from '../fixture';
-import { mixed } from '../connection/account-connection';
+import { hasMixedHistoryReadings } from '../connection/account-connection';
 import type { LinkedAccountSnapshot, Trade } from '../connection/types';
 import { applyAccountSnapshot } from './apply-snapshot';
-import { calculateDiscrepanciesAtCorrections } from './discrepancies';
+import { calculateUnitChangesOfCorrections } from './discrepancies';
 import { applyCoinCategoriesToOperations } from './operation-categories';
 
 const FUND = 'Валютный фонд';
@@ -97,9 +97,9 @@ describe('the whole history of an account', () => {
       ),
     );
     expect(tagged(doc, 'gap')).toMatchObject([{ asset: 'USDT', qty: 80, t: getNoonOfDay(1) - 1 }]);
-    expect([doc.api.gaps, doc.ops.length, mixed(doc)]).toEqual([1, 4, false]);
+    expect([doc.api.gaps, doc.ops.length, hasMixedHistoryReadings(doc)]).toEqual([1, 4, false]);
     doc.api.since = getNoonOfDay(6);
-    expect(mixed(doc)).toBe(true);
+    expect(hasMixedHistoryReadings(doc)).toBe(true);
   });
 
   test.each(['okx', 'binance'])(
@@ -169,7 +169,7 @@ describe('the whole history of an account', () => {
     expect(opening).toMatchObject({ qty: 2, price: 60 });
     expect(opening?.cost ?? 0).toBeCloseTo(cost, 9);
     const book = computeDiaryOn(doc, '2030-01-01');
-    expect([book.ledger.steps[0]?.flow, avgPrice(book, 'BTC')]).toEqual([160, expect.closeTo(average, 9)]);
+    expect([book.ledger.steps[0]?.flow, getAverageUnitCost(book, 'BTC')]).toEqual([160, expect.closeTo(average, 9)]);
   });
 
   test('a coin bought with another coin has cost what that coin was worth on the day', () => {
@@ -177,7 +177,7 @@ describe('the whole history of an account', () => {
     for (const code of ['BTC', 'ADA']) {
       const told = new Map([[code, [{ t: getNoonOfDay(1) - HOUR, c: code === 'BTC' ? 60 : 0.6 }]]]);
       const doc = after('okx', createFullSnapshot(getNoonOfDay(50), { ADA: 100 }, { trades, closes: told }));
-      expect(avgPrice(computeDiaryOn(doc, '2030-01-01'), 'ADA')).toBeCloseTo(0.6);
+      expect(getAverageUnitCost(computeDiaryOn(doc, '2030-01-01'), 'ADA')).toBeCloseTo(0.6);
     }
   });
 
@@ -233,7 +233,7 @@ describe('the whole history of an account', () => {
       t: deposit.ts,
     });
     for (const correction of tagged(doc, 'adjust')) delete correction.qty;
-    const results = () => [...calculateDiscrepanciesAtCorrections(doc).found.values()];
+    const results = () => [...calculateUnitChangesOfCorrections(doc).found.values()];
     expect(results()).toEqual([-999, 1001]);
     after(doc, createFullSnapshot(getNoonOfDay(60), { USDT: 1502 }, { moves: [deposit] }));
     expect([results(), units(doc)]).toEqual([[1, 1], { USDT: 1502 }]);
@@ -275,7 +275,8 @@ describe('the whole history of an account', () => {
     ];
     const anew = (n: number): LinkedAccountSnapshot => createFullSnapshot(getNoonOfDay(n), { USDT: 400 }, { trades });
     const [one, other] = [after(deepCopy(agreed), anew(5)), after(deepCopy(agreed), anew(6))];
-    const met = merge(createTestBackup(agreed), createTestBackup(one), createTestBackup(other)).db as LinkedDiary;
+    const met = mergeBackups(createTestBackup(agreed), createTestBackup(one), createTestBackup(other))
+      .db as LinkedDiary;
     for (const doc of [one, met, after(met, anew(7))])
       expect(tagged(doc, 'open').map(({ qty }) => qty)).toEqual([400, 600]);
   });
@@ -287,9 +288,9 @@ describe('the whole history of an account', () => {
       createSnapshot(getNoonOfDay(1), { BTC: 3 }),
     );
     const [earned] = tagged(doc, 'adjust');
-    inflowEdits(doc).items[`op:${earned?.id}`] = 50;
+    getInflowCorrections(doc).items[`op:${earned?.id}`] = 50;
     const inflow = () =>
-      flowItems(computeDiaryOn(doc, '2030-01-01'), null, null).reduce((all, { flow }) => all + flow, 0);
+      listInflowsAndOutflows(computeDiaryOn(doc, '2030-01-01'), null, null).reduce((all, { flow }) => all + flow, 0);
     expect(inflow()).toBe(150);
     after(
       doc,
@@ -394,7 +395,10 @@ describe('corrections', () => {
         createFullSnapshot(getNoonOfDay(0), { USDT: 10_000 }),
         createSnapshot(getNoonOfDay(20), held, { trades: [sale] }),
       );
-      const inflow = flowItems(computeDiaryOn(doc, '2030-01-01'), null, null).reduce((all, { flow }) => all + flow, 0);
+      const inflow = listInflowsAndOutflows(computeDiaryOn(doc, '2030-01-01'), null, null).reduce(
+        (all, { flow }) => all + flow,
+        0,
+      );
       expect([inflow, units(doc)]).toEqual([held.USDT + held.BTC * 100, expect.objectContaining(held)]);
     },
   );
@@ -404,7 +408,7 @@ describe('corrections', () => {
     const doc = after('okx', createFullSnapshot(getNoonOfDay(0), { USDT: 1000 }));
     for (const [n, USDT] of [2000, 1000, 2000].entries())
       after(doc, createSnapshot(getNoonOfDay(n + 1), { USDT }, { moves }));
-    expect([...calculateDiscrepanciesAtCorrections(doc).found.values()]).toEqual([-1000, 1000]);
+    expect([...calculateUnitChangesOfCorrections(doc).found.values()]).toEqual([-1000, 1000]);
   });
 
   test.each([
@@ -452,7 +456,7 @@ describe('corrections', () => {
       doc,
       createSnapshot(getNoonOfDay(4), { USDT: 600 }, { moves: [createMove('d', getNoonOfDay(3) - HOUR, 'USDT', 500)] }),
     );
-    expect([tagged(doc, 'open')[0]?.qty, ...calculateDiscrepanciesAtCorrections(doc).found.values()]).toEqual([
+    expect([tagged(doc, 'open')[0]?.qty, ...calculateUnitChangesOfCorrections(doc).found.values()]).toEqual([
       1000, -900,
     ]);
   });

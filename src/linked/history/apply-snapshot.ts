@@ -9,16 +9,16 @@ import { rejectOutliers } from '../../market/average/average';
 import { getQuantityRoundingTolerance } from '../connection/coins';
 import { isWallet } from '../connection/exchanges';
 import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
-import { histVersion, isInferredOperation, SIGNED_HISTORY_VERSION } from '../connection/account-connection';
+import { getHistoryReaderVersion, isInferredOperation, SIGNED_HISTORY_VERSION } from '../connection/account-connection';
 import type { LinkedAccountSnapshot } from '../connection/types';
 import { LinkedAccount } from './linked-account';
-import { createOpsFromAccountEvents } from './event-ops';
-import { type DiscrepancyByCorrection, calculateDiscrepanciesAtCorrections } from './discrepancies';
-import { keepOrphanedInflowEditsAsEntries } from './inflow-edits';
+import { createOperationsFromAccountEvents } from './event-ops';
+import { type DiscrepancyByCorrection, calculateUnitChangesOfCorrections } from './discrepancies';
+import { keepInflowEditsOfRemovedOperations } from './inflow-edits';
 import { getTrustedReadingsStart, canTrustEarlierAccountReadings } from './earlier-readings';
 import { reconcileBackdatedEvents } from './backdated-events';
 import { recordDailyHoldings } from './daily-holdings';
-import { addOpsAndReconcileTransits, filterOutRefusedWithdrawals } from './in-transit';
+import { addOperationsAndFixTransitCorrections, filterOutRefusedWithdrawals } from './in-transit';
 import { applyCoinCategoriesToOperations } from './operation-categories';
 import { createOrUpdateBalanceCorrections } from './create-corrections';
 import { excludeTradesCoveredByCorrections } from './delayed-trades';
@@ -96,7 +96,7 @@ function rebuildHistory(account: LinkedAccount, earlier: EarlierReadings): Histo
     connection: {
       since: at,
       from: (kept.length > 0 && connection.from) || history.from,
-      hist: histVersion(connection),
+      hist: getHistoryReaderVersion(connection),
       gaps: history.gaps,
       created: connection.created || at,
     },
@@ -111,7 +111,9 @@ function fillMissingPrices(account: LinkedAccount, ops: Operation[]): Operation[
   const open = new Set(ops.filter(({ api, price }) => api === 'move' && !price));
   if (open.size === 0) return ops;
   const moments = new Set([...open].map(({ t }) => t));
-  const told = new Map(createOpsFromAccountEvents(account, (ts) => moments.has(ts), []).map((op) => [op.id, op.price]));
+  const told = new Map(
+    createOperationsFromAccountEvents(account, (ts) => moments.has(ts), []).map((op) => [op.id, op.price]),
+  );
   const index = new DiaryIndex(account.doc);
   return ops.map((op) => {
     const price = open.has(op) && told.get(op.id);
@@ -126,12 +128,15 @@ function selectNewEvents(account: LinkedAccount): HistoryUpdate {
   const since = parseNonNegativeNumberOrZero(connection.since);
   if (!since) return { keptOps, newOps: [] };
   const told = snapshot.deep
-    ? createOpsFromAccountEvents(account, (ts) => getTrustedReadingsStart(account) < ts && ts <= since, keptOps)
+    ? createOperationsFromAccountEvents(account, (ts) => getTrustedReadingsStart(account) < ts && ts <= since, keptOps)
     : [];
   // Trades from before `since` can be added without a check: a later correction sets a quantity, so these trades only
   // reduce the difference that the correction has recorded.
   const trades = told.filter(({ api }) => api === 'trade');
-  const newOps = [...trades, ...createOpsFromAccountEvents(account, (ts) => since < ts && ts <= snapshot.at, keptOps)];
+  const newOps = [
+    ...trades,
+    ...createOperationsFromAccountEvents(account, (ts) => since < ts && ts <= snapshot.at, keptOps),
+  ];
   return { keptOps, newOps: [...reconcileBackdatedEvents(account, keptOps, newOps), ...newOps] };
 }
 
@@ -150,7 +155,7 @@ function applyCorrections(account: LinkedAccount, ops: Operation[]): Operation[]
 
 function addNewEvents(account: LinkedAccount): Operation[] {
   const { keptOps, newOps } = selectNewEvents(account);
-  return applyCorrections(account, addOpsAndReconcileTransits(account, keptOps, newOps));
+  return applyCorrections(account, addOperationsAndFixTransitCorrections(account, keptOps, newOps));
 }
 
 /**
@@ -175,7 +180,7 @@ export function applyAccountSnapshot(
     // The difference of each correction is computed again from the quantities, because two devices may have corrected
     // the same difference.
     const discrepancies: DiscrepancyByCorrection = canTrustEarlierAccountReadings(account)
-      ? calculateDiscrepanciesAtCorrections(account.doc, ops).found
+      ? calculateUnitChangesOfCorrections(account.doc, ops).found
       : new Map();
     const { keptOps, newOps, connection: read } = rebuildHistory(account, { ops, discrepancies });
     ops = applyCorrections(account, [...keptOps, ...newOps]);
@@ -183,7 +188,7 @@ export function applyAccountSnapshot(
   }
 
   doc.ops = ops;
-  keepOrphanedInflowEditsAsEntries(doc, before, snapshot.at);
+  keepInflowEditsOfRemovedOperations(doc, before, snapshot.at);
   applyCoinCategoriesToOperations(doc);
   Object.assign(connection, { last: snapshot.at });
   recordDailyHoldings(connection, snapshot);

@@ -5,15 +5,15 @@
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
-import { applyMoveToTotalUnits } from '../../diary/ledger/allocation';
+import { applyMoveToPortfolioHoldings } from '../../diary/ledger/allocation';
 import { applyOperation } from '../../diary/ledger/apply-operation';
 import type { Amounts, Operation } from '../../diary/types';
 import { sum } from '../../foundation/lists';
-import { getQuantityRoundingTolerance, EPS } from '../connection/coins';
+import { getQuantityRoundingTolerance, NEGLIGIBLE_QUANTITY } from '../connection/coins';
 import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { isInferredOperation, MAX_TRANSIT_TIME, DEPOSIT_LOOKBACK } from '../connection/account-connection';
 import type { LinkedAccount } from './linked-account';
-import { createOpsFromAccountEvents } from './event-ops';
+import { createOperationsFromAccountEvents } from './event-ops';
 import { calculateLedgerStateFromOperations } from './whole-history';
 
 /**
@@ -29,7 +29,7 @@ interface Candidate {
 /** Returns the diary's holdings after one more event was added to them. */
 type AddEvent = (candidate: Candidate, op: Operation) => Candidate;
 
-const isCloser = (one: Candidate, other: Candidate): boolean => one.difference < other.difference - EPS;
+const isCloser = (one: Candidate, other: Candidate): boolean => one.difference < other.difference - NEGLIGIBLE_QUANTITY;
 
 function prepareCandidates(
   account: LinkedAccount,
@@ -51,7 +51,7 @@ function prepareCandidates(
   const moves = new Map(listed.map((op) => [op, applyOperation(index, op, walked).moves]));
   const addEvent: AddEvent = ({ units: before, includedOps: taken }, op) => {
     const units = { ...before };
-    for (const move of moves.get(op) ?? []) applyMoveToTotalUnits(units, move);
+    for (const move of moves.get(op) ?? []) applyMoveToPortfolioHoldings(units, move);
     return { units, difference: getDifference(units), includedOps: [...taken, op] };
   };
   return [{ units: state.q, difference: getDifference(state.q), includedOps: [] }, addEvent];
@@ -92,7 +92,7 @@ export function reconcileBackdatedEvents(
 ): Operation[] {
   const ops = [...existingOps, ...otherNewOps];
   const since = parseNonNegativeNumberOrZero(account.connection.since);
-  const earlier = createOpsFromAccountEvents(account, (ts) => since - MAX_TRANSIT_TIME < ts && ts <= since, ops);
+  const earlier = createOperationsFromAccountEvents(account, (ts) => since - MAX_TRANSIT_TIME < ts && ts <= since, ops);
   const listed = earlier.filter(({ api, t }) => api !== 'trade' || t > since - DEPOSIT_LOOKBACK);
   if (listed.length === 0) return [];
   const [now, addEvent] = prepareCandidates(account, listed, ops);

@@ -6,9 +6,9 @@ import type { AccountConnection, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { DAY } from '../../foundation/time/durations';
 import { getQuantityRoundingTolerance } from '../connection/coins';
-import { ex, isWallet, linkName } from '../connection/exchanges';
+import { findConnectionType, isWallet, getConnectionName } from '../connection/exchanges';
 import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
-import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
+import { type LinkedAccount, createOperationId, setOperationTime } from './linked-account';
 import { calculateLedgerStateFromOperations } from './whole-history';
 
 /**
@@ -21,7 +21,7 @@ const MAX_DAILY_INTEREST = 0.001;
 
 function getCorrectionNote(connection: AccountConnection, asFlow: boolean): string {
   if (isWallet(connection)) return T('Изменение баланса адреса: пополнение или вывод');
-  const values = { ex: linkName(connection) };
+  const values = { ex: getConnectionName(connection) };
   return asFlow
     ? T('Изменение по данным {ex}: пополнение, вывод или перевод', values)
     : T('Изменение по данным {ex}: проценты, комиссии, фьючерсы, переводы', values);
@@ -83,21 +83,24 @@ export function createOrUpdateBalanceCorrections(account: LinkedAccount, ops: Op
   for (const holding of snapshot.holdings) account.storePrice(holding);
   const state = calculateLedgerStateFromOperations(account, ops).q;
   let last: ReturnType<typeof findLastOps> | undefined;
-  const asFlow = ex(connection.ex)?.flow ?? false;
+  const asFlow = findConnectionType(connection.ex)?.flow ?? false;
   return account.listCoins().flatMap(([code, { id: asset }]) => {
     const [value, price] = [account.getHeldUnits(code), account.getCurrentPrice(code)];
     const qty = value - (state[asset] ?? 0);
     if (Math.abs(qty) <= getQuantityRoundingTolerance(value) || (price > 0 && Math.abs(qty) * price < MIN_DIFFERENCE))
       return [];
-    const id = createOpId(connection, 'adj', `${asset}-${snapshot.at}`);
+    const id = createOperationId(connection, 'adj', `${asset}-${snapshot.at}`);
     const note = getCorrectionNote(connection, asFlow);
-    const fresh = setOpTime({ id, type: 'adjust', asset, value, qty, price, asFlow, api: 'adjust', note }, snapshot.at);
+    const fresh = setOperationTime(
+      { id, type: 'adjust', asset, value, qty, price, asFlow, api: 'adjust', note },
+      snapshot.at,
+    );
     last ??= findLastOps(ops);
     const earlier = last.get(asset);
     if (asFlow) fresh.price = getCorrectionPrice(fresh, state[asset] ?? 0, earlier);
     if (earlier?.api !== 'adjust' || Boolean(earlier.asFlow) !== asFlow) return fresh;
     if (earlier.d !== fresh.d && !hasReturned(connection, earlier, fresh)) return fresh;
     const all = earlier.qty === undefined ? {} : { qty: earlier.qty + qty };
-    return setOpTime({ ...earlier, ...all, value, price: price || earlier.price }, snapshot.at);
+    return setOperationTime({ ...earlier, ...all, value, price: price || earlier.price }, snapshot.at);
   });
 }

@@ -3,9 +3,9 @@
  * coin was still in the account.
  */
 import type { AccountConnection, SyncedHoldings } from '../../diary/types';
-import { isoAt } from '../../foundation/time/clock';
+import { getDayOfMoment } from '../../foundation/time/clock';
 import { isRecord } from '../../foundation/type-guards';
-import { EPS } from '../connection/coins';
+import { NEGLIGIBLE_QUANTITY } from '../connection/coins';
 import { isWallet } from '../connection/exchanges';
 import type { LinkedAccountSnapshot } from '../connection/types';
 
@@ -19,9 +19,11 @@ export function readDailyHoldings({ marks }: AccountConnection): SyncedHoldings[
 
 export function recordDailyHoldings(connection: AccountConnection, { at, holdings }: LinkedAccountSnapshot): void {
   if (isWallet(connection)) return;
-  const held = holdings.filter(({ qty }) => qty > EPS).map(({ code, qty }) => [code, Number(qty.toPrecision(DIGITS))]);
+  const held = holdings
+    .filter(({ qty }) => qty > NEGLIGIBLE_QUANTITY)
+    .map(({ code, qty }) => [code, Number(qty.toPrecision(DIGITS))]);
   const marks = readDailyHoldings(connection).filter(([moment]) => moment < at);
   const newest = marks.at(-1);
-  if (newest && isoAt(newest[0]) === isoAt(at)) marks.pop();
+  if (newest && getDayOfMoment(newest[0]) === getDayOfMoment(at)) marks.pop();
   connection.marks = [...marks, [at, Object.fromEntries(held)] satisfies SyncedHoldings].slice(-MAX_DAYS);
 }

@@ -9,8 +9,8 @@ import { applyOperation } from '../../diary/ledger/apply-operation';
 import { getQuantityRoundingTolerance } from '../connection/coins';
 import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import type { Trade } from '../connection/types';
-import { type LinkedAccount, createOpId } from './linked-account';
-import { createOpsFromAccountEvents } from './event-ops';
+import { type LinkedAccount, createOperationId } from './linked-account';
+import { createOperationsFromAccountEvents } from './event-ops';
 import { getTrustedReadingsStart } from './earlier-readings';
 import { calculateLedgerStateFromOperations } from './whole-history';
 
@@ -26,7 +26,7 @@ export function excludeTradesCoveredByCorrections(account: LinkedAccount): Trade
   const { doc, connection, snapshot } = account;
   const { trades, at } = snapshot;
   const last = parseNonNegativeNumberOrZero(connection.last);
-  const events = createOpsFromAccountEvents(
+  const events = createOperationsFromAccountEvents(
     account,
     (ts) => getTrustedReadingsStart(account) < ts && ts <= at,
     doc.ops,
@@ -46,5 +46,5 @@ export function excludeTradesCoveredByCorrections(account: LinkedAccount): Trade
   // That happens when a device's clock was ahead at the last reading.
   if (changed.every(({ units, left }) => Math.abs(left) < MAX_OTHER_CHANGE * Math.abs(units))) return trades;
   const ids = new Set([...delayed].map(({ id }) => id));
-  return trades.filter(({ id }) => !ids.has(createOpId(connection, 'trade', id)));
+  return trades.filter(({ id }) => !ids.has(createOperationId(connection, 'trade', id)));
 }

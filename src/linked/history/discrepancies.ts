@@ -6,7 +6,7 @@ import { createAmounts, copyAllocation } from '../../diary/document/computed-dia
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { applyOperation } from '../../diary/ledger/apply-operation';
 import { isAccountCorrection } from '../../diary/ledger/convert-account-corrections';
-import { opsSorted } from '../../diary/ledger/ledger';
+import { listSortedOperations } from '../../diary/ledger/ledger';
 import type { Amounts, Diary, LedgerState, Operation } from '../../diary/types';
 import { getQuantityRoundingTolerance } from '../connection/coins';
 
@@ -23,7 +23,7 @@ function replayOps(
 ): LedgerState {
   const index = new DiaryIndex({ ...doc, ops });
   const state = { q: createAmounts(), alloc: copyAllocation({}) };
-  for (const op of opsSorted(index.doc))
+  for (const op of listSortedOperations(index.doc))
     applyOperation(index, isAccountCorrection(op) ? onCorrection(op, state.q[op.asset ?? ''] ?? 0) : op, state);
   return state;
 }
@@ -32,7 +32,7 @@ function replayOps(
  * Replays the operations. Returns how many units each balance correction adds or removes, and the holdings after all
  * operations.
  */
-export function calculateDiscrepanciesAtCorrections(
+export function calculateUnitChangesOfCorrections(
   doc: Diary,
   ops = doc.ops,
 ): { found: DiscrepancyByCorrection; units: Amounts } {

@@ -1,7 +1,7 @@
 /** Decides whether a reading of an account can rely on the results of earlier ones. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
-import { needsHistory } from '../connection/account-connection';
+import { shouldReadWholeHistory } from '../connection/account-connection';
 import type { LinkedAccount } from './linked-account';
 
 /**
@@ -13,7 +13,7 @@ export function canTrustEarlierAccountReadings({
   connection,
   snapshot: { at, from = at, deep },
 }: LinkedAccount): boolean {
-  return !deep || (!needsHistory(connection) && parseNonNegativeNumberOrZero(connection.last) >= from);
+  return !deep || (!shouldReadWholeHistory(connection) && parseNonNegativeNumberOrZero(connection.last) >= from);
 }
 
 /**

@@ -1,10 +1,10 @@
 /** Creates the diary's operations from the trades, deposits and withdrawals of an account. */
 import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { EPS, STABLE, USD_LIKE } from '../connection/coins';
-import { ex as findConnectionType, isWallet } from '../connection/exchanges';
+import { NEGLIGIBLE_QUANTITY, PREDEFINED_STABLECOINS, DOLLAR_LIKE_CURRENCIES } from '../connection/coins';
+import { findConnectionType, isWallet } from '../connection/exchanges';
 import type { AccountTransfer, Trade } from '../connection/types';
-import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
+import { type LinkedAccount, createOperationId, setOperationTime } from './linked-account';
 
 type UndatedOperation = Omit<Operation, 'd' | 't'>;
 
@@ -12,7 +12,7 @@ function createDollarTradeOp(account: LinkedAccount, id: string, trade: Trade): 
   const { base, quote, side, qty, px, fee, feeCcy, ts } = trade;
   const coin = account.ensureAsset(base);
   const inAsset = feeCcy === base;
-  const settlesInUsdt = findConnectionType(account.connection.ex)?.settlesInUsdt && !STABLE.has(quote);
+  const settlesInUsdt = findConnectionType(account.connection.ex)?.settlesInUsdt && !PREDEFINED_STABLECOINS.has(quote);
   return {
     id,
     type: side,
@@ -67,13 +67,13 @@ function createCoinTradeOp(account: LinkedAccount, id: string, trade: Trade): Un
 }
 
 function createTradeOp(account: LinkedAccount, trade: Trade): Operation {
-  const op = (USD_LIKE.has(trade.quote) ? createDollarTradeOp : createCoinTradeOp)(
+  const op = (DOLLAR_LIKE_CURRENCIES.has(trade.quote) ? createDollarTradeOp : createCoinTradeOp)(
     account,
-    createOpId(account.connection, 'trade', trade.id),
+    createOperationId(account.connection, 'trade', trade.id),
     trade,
   );
   if (trade.convert) op.note = 'Convert';
-  return setOpTime(op, trade.ts);
+  return setOperationTime(op, trade.ts);
 }
 
 /**
@@ -89,10 +89,10 @@ function createTransferOps(
   const assetFields = { asset: coin.id, cat: account.getCategory(coin) };
   const ops: UndatedOperation[] = [];
   const price = px || account.getPriceAt(code, ts);
-  if (qty > EPS) {
+  if (qty > NEGLIGIBLE_QUANTITY) {
     const [type, idKind] = kind === 'in' ? (['deposit', 'dep'] as const) : (['withdraw', 'wd'] as const);
     ops.push({
-      id: createOpId(connection, idKind, id),
+      id: createOperationId(connection, idKind, id),
       type,
       ...assetFields,
       qty,
@@ -104,7 +104,7 @@ function createTransferOps(
   if (kind === 'out' && fee > 0) {
     const what = isWallet(connection) ? T('Комиссия сети') : T('Комиссия за вывод');
     ops.push({
-      id: createOpId(connection, 'wdfee', id),
+      id: createOperationId(connection, 'wdfee', id),
       type: 'loss',
       ...assetFields,
       qty: fee,
@@ -113,7 +113,7 @@ function createTransferOps(
       note: what,
     });
   }
-  return ops.map((op) => setOpTime(op, ts));
+  return ops.map((op) => setOperationTime(op, ts));
 }
 
 const SORT_ORDER: Partial<Record<Operation['type'], number>> = { deposit: 0, income: 1, withdraw: 3, loss: 4 };
@@ -122,14 +122,14 @@ const SORT_ORDER: Partial<Record<Operation['type'], number>> = { deposit: 0, inc
  * Sorts operations by time. Of operations with the same time, those that add units come first: deposits, income,
  * trades, withdrawals, fees.
  */
-export function sortOpsByTime(ops: readonly Operation[]): Operation[] {
+export function sortOperationsByTime(ops: readonly Operation[]): Operation[] {
   return ops.toSorted((a, b) => a.t - b.t || (SORT_ORDER[a.type] ?? 2) - (SORT_ORDER[b.type] ?? 2));
 }
 
 /**
  * Creates the operations of all events in a time span, sorted by time. Events that are already recorded are skipped.
  */
-export function createOpsFromAccountEvents(
+export function createOperationsFromAccountEvents(
   account: LinkedAccount,
   isInPeriod: (ts: number) => boolean,
   recordedOps: readonly Operation[],
@@ -141,5 +141,5 @@ export function createOpsFromAccountEvents(
     ...moves.filter(({ ts }) => isInPeriod(ts)).flatMap((move) => createTransferOps(account, move)),
   ];
   const isNew = ({ id }: Operation): boolean => taken.size < taken.add(id).size;
-  return sortOpsByTime(ops.filter(isNew));
+  return sortOperationsByTime(ops.filter(isNew));
 }

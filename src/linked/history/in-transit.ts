@@ -9,11 +9,11 @@ import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
 import { getQuantityRoundingTolerance } from '../connection/coins';
 import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import { MAX_TRANSIT_TIME } from '../connection/account-connection';
-import { type LinkedAccount, createOpId } from './linked-account';
+import { type LinkedAccount, createOperationId } from './linked-account';
 import {
   storeDiscrepanciesInCorrections,
   type DiscrepancyByCorrection,
-  calculateDiscrepanciesAtCorrections,
+  calculateUnitChangesOfCorrections,
   recalculateCorrectionQuantities,
 } from './discrepancies';
 
@@ -186,10 +186,10 @@ function createTransits(
 ): Transit[] {
   const byId = new Map(ops.map((op) => [op.id, op]));
   const refused = (snapshot.refused ?? []).flatMap(({ id, ts, code, qty, fee }): Transit[] => {
-    const taken = (['wd', 'wdfee'] as const).flatMap((kind) => byId.get(createOpId(connection, kind, id)) ?? []);
+    const taken = (['wd', 'wdfee'] as const).flatMap((kind) => byId.get(createOperationId(connection, kind, id)) ?? []);
     const coin = coins.get(code);
     return coin
-      ? [{ id: createOpId(connection, 'wd', id), asset: coin.id, from: ts, units: qty + fee, ops: taken }]
+      ? [{ id: createOperationId(connection, 'wd', id), asset: coin.id, from: ts, units: qty + fee, ops: taken }]
       : [];
   });
   const since = snapshot.deep ? (snapshot.from ?? 0) : parseNonNegativeNumberOrZero(connection.last) - MAX_TRANSIT_TIME;
@@ -216,7 +216,7 @@ function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readon
   const corrections = ops.filter((op) => isAccountCorrection(op) && (op.t >= first || isForeign(op)));
   if (corrections.length === 0 && transits.every((transit) => transit.ops.length === 0)) return ops;
 
-  const { found, units } = calculateDiscrepanciesAtCorrections(account.doc, ops);
+  const { found, units } = calculateUnitChangesOfCorrections(account.doc, ops);
   if (newOps)
     for (const [code, { id }] of coins) found.set(CURRENT_READING + id, account.getHeldUnits(code) - (units[id] ?? 0));
   const before = new Map(found);
@@ -251,7 +251,7 @@ export function filterOutRefusedWithdrawals(
 ): Operation[] {
   const refused = snapshot.refused ?? [];
   const ids = new Set(
-    refused.flatMap(({ id }) => [createOpId(connection, 'wd', id), createOpId(connection, 'wdfee', id)]),
+    refused.flatMap(({ id }) => [createOperationId(connection, 'wd', id), createOperationId(connection, 'wdfee', id)]),
   );
   return ops.filter(({ id }) => !ids.has(id));
 }
@@ -260,7 +260,7 @@ export function filterOutRefusedWithdrawals(
  * Returns the existing operations together with those of new events. Corrections are reduced or removed if money in
  * transit has caused them. Operations of refused withdrawals are removed.
  */
-export function addOpsAndReconcileTransits(
+export function addOperationsAndFixTransitCorrections(
   account: LinkedAccount,
   existingOps: Operation[],
   newOps: readonly Operation[],

@@ -2,13 +2,13 @@
  * A linked account whose snapshot is being written into the diary. Finds or creates the assets of the account's coins,
  * and determines their prices and the ids of the operations.
  */
-import { addAsset, ensureBuiltin, isStable } from '../../diary/document/assets';
-import { fundName } from '../../diary/document/categories';
+import { addAsset, ensureBuiltInStablecoin, isDollarEquivalent } from '../../diary/document/assets';
+import { getCashFundName } from '../../diary/document/categories';
 import type { AccountConnection, Asset, Day, Diary, EpochMilliseconds, Operation } from '../../diary/types';
-import { fmtTime, isoAt } from '../../foundation/time/clock';
+import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
 import { DAY } from '../../foundation/time/durations';
 import { tv } from '../../market/shares/tv';
-import { FIAT_CODES, STABLE, USD_LIKE } from '../connection/coins';
+import { FIAT_CODES, PREDEFINED_STABLECOINS, DOLLAR_LIKE_CURRENCIES } from '../connection/coins';
 import { getOriginalCategoryForNewCoins, getPriceExchangeId, getPricePairSymbol } from '../connection/exchanges';
 import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
 import type { Holding, LinkedAccountSnapshot } from '../connection/types';
@@ -25,35 +25,35 @@ const MAX_CLOSE_AGE = 3 * DAY;
  * Creates an operation's id. For trades, deposits and withdrawals it contains the exchange's id of the event, so that
  * all devices create the same operations.
  */
-export function createOpId(connection: AccountConnection, kind: OpIdKind, eventId: string): string {
+export function createOperationId(connection: AccountConnection, kind: OpIdKind, eventId: string): string {
   return `api-${connection.ex}-${kind}-${eventId.replace(/[^A-Za-z0-9:._-]/g, '')}`;
 }
 
-export function getOpIdWithoutPrefix(connection: AccountConnection, { id }: Operation): string {
+export function getOperationIdWithoutPrefix(connection: AccountConnection, { id }: Operation): string {
   return id.slice(`api-${connection.ex}-`.length);
 }
 
 /** Sets the time of an operation, and its day in the time zone of the settings. */
-export function setOpTime(op: Omit<Operation, 'd' | 't'>, time: EpochMilliseconds): Operation {
-  return Object.assign(op, { t: time, d: isoAt(time), time: fmtTime(time, false) });
+export function setOperationTime(op: Omit<Operation, 'd' | 't'>, time: EpochMilliseconds): Operation {
+  return Object.assign(op, { t: time, d: getDayOfMoment(time), time: formatTime(time, false) });
 }
 
 /**
  * Returns the diary's asset for a coin of the account, and creates it if necessary. An archived asset becomes active
  * again.
  */
-export function ensureCoinAsset(
+export function findOrCreateCoinAsset(
   doc: Diary,
   connection: AccountConnection,
   { code, sym }: Pick<Holding, 'code'> & Partial<Holding>,
 ): Asset {
   const known = doc.assets.find(({ api }) => api?.ex === connection.ex && api.code === code);
-  const cat = isStable({ id: code, ticker: code, kind: 'market' })
-    ? fundName(doc)
+  const cat = isDollarEquivalent({ id: code, ticker: code, kind: 'market' })
+    ? getCashFundName(doc)
     : getOriginalCategoryForNewCoins(connection);
   const asset =
     known ??
-    (STABLE.has(code) ? ensureBuiltin(doc, code) : null) ??
+    (PREDEFINED_STABLECOINS.has(code) ? ensureBuiltInStablecoin(doc, code) : null) ??
     addAsset(doc, {
       id: code,
       sym: sym ?? getPricePairSymbol(connection, code),
@@ -69,7 +69,7 @@ export function ensureCoinAsset(
  * for other coins. An asset without a category also belongs to the cash fund.
  */
 export function getCoinCategory(asset: Asset, cashFundName: string): string {
-  return isStable(asset) ? cashFundName : asset.cat || cashFundName;
+  return isDollarEquivalent(asset) ? cashFundName : asset.cat || cashFundName;
 }
 
 export class LinkedAccount {
@@ -86,15 +86,15 @@ export class LinkedAccount {
     readonly snapshot: LinkedAccountSnapshot,
     private readonly livePrice: (id: string) => number | undefined,
   ) {
-    this.fund = fundName(doc);
-    this.today = isoAt(snapshot.at);
+    this.fund = getCashFundName(doc);
+    this.today = getDayOfMoment(snapshot.at);
     this.byCode = new Map(snapshot.holdings.map((holding) => [holding.code, holding]));
     this.unpriced = new Set(doc.ops.flatMap(({ api, price, t }) => (api === 'move' && !price ? t : [])));
   }
 
   ensureAsset(code: string): Asset {
     const asset =
-      this.assets.get(code) ?? ensureCoinAsset(this.doc, this.connection, this.byCode.get(code) ?? { code });
+      this.assets.get(code) ?? findOrCreateCoinAsset(this.doc, this.connection, this.byCode.get(code) ?? { code });
     this.assets.set(code, asset);
     return asset;
   }
@@ -114,7 +114,7 @@ export class LinkedAccount {
 
   /** The current price in dollars, or 0 if it isn't known. */
   getCurrentPrice(code: string): number {
-    if (USD_LIKE.has(code)) return 1;
+    if (DOLLAR_LIKE_CURRENCIES.has(code)) return 1;
     const told = parseNonNegativeNumberOrZero(this.byCode.get(code)?.px);
     if (told) return told;
     const asset = this.doc.assets.find(({ api }) => api?.code === code);
@@ -128,7 +128,7 @@ export class LinkedAccount {
    * first candle, the closing price of that candle is used.
    */
   getClosingPrice(code: string, time: EpochMilliseconds): number {
-    if (isoAt(time) >= this.today) return 0;
+    if (getDayOfMoment(time) >= this.today) return 0;
     const candles = this.snapshot.closes?.get(code) ?? [];
     const candle = candles.findLast(({ t }) => t <= time) ?? candles[0];
     return candle && time - candle.t < MAX_CLOSE_AGE ? candle.c : 0;
@@ -143,7 +143,7 @@ export class LinkedAccount {
    */
   getPriceAt(code: string, time: EpochMilliseconds): number {
     const { closes } = this.snapshot;
-    const isEarlier = !USD_LIKE.has(code) && isoAt(time) < this.today;
+    const isEarlier = !DOLLAR_LIKE_CURRENCIES.has(code) && getDayOfMoment(time) < this.today;
     const isPriceUnknown = isEarlier && ((closes && !closes.has(code)) || this.unpriced.has(time));
     return this.getClosingPrice(code, time) || (isPriceUnknown ? 0 : this.getCurrentPrice(code));
   }

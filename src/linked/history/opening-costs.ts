@@ -3,10 +3,10 @@
  * include later purchases.
  */
 import { computeDiary } from '../../diary/days/compute-diary';
-import { avgPrice } from '../../diary/figures/cost-basis';
+import { getAverageUnitCost } from '../../diary/figures/cost-basis';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../../diary/rates/market-snapshot';
 import type { Operation } from '../../diary/types';
-import { isoAt } from '../../foundation/time/clock';
+import { getDayOfMoment } from '../../foundation/time/clock';
 import type { LinkedAccount } from './linked-account';
 
 /**
@@ -24,8 +24,12 @@ export function adjustOpeningBalanceCosts({ doc, snapshot }: LinkedAccount, ops:
   if (openings.length === 0) return;
   const computeAverages = (times: number): number[] => {
     const tried = ops.map((op) => (op.cost ? { ...op, cost: op.cost * times } : op));
-    const computed = computeDiary({ ...doc, ops: tried, days: [] }, NO_BITCOIN_AND_USDC_PRICES, isoAt(snapshot.at));
-    return openings.map(({ asset = '' }) => avgPrice(computed, asset) ?? 0);
+    const computed = computeDiary(
+      { ...doc, ops: tried, days: [] },
+      NO_BITCOIN_AND_USDC_PRICES,
+      getDayOfMoment(snapshot.at),
+    );
+    return openings.map(({ asset = '' }) => getAverageUnitCost(computed, asset) ?? 0);
   };
   const [once, twice] = [computeAverages(1), computeAverages(2)];
   for (const [i, op] of openings.entries()) {

@@ -1,8 +1,8 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { createTestBackup, doc, op, findUnlistedCategories } from '../../account/merge/fixture';
-import { merge } from '../../account/merge/merge';
-import { category, findOrCreateCategoryByExactName, renameCategory } from '../../diary/document/categories';
+import { mergeBackups } from '../../account/merge/merge';
+import { findCategory, findOrCreateCategoryByExactName, renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
 import { applyHoldingsChangeToDiary, calculateCurrentHoldingsByCategory } from '../../forms/holdings/holdings-change';
 import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
@@ -98,9 +98,9 @@ const CHANGES: Record<string, (diary: Diary, cat: string, other: string, pick: n
   found: (diary, _, __, pick) => findOrCreateCategoryByExactName(diary, NAMES[pick % 3] ?? ''),
   rename(diary, cat, _, pick) {
     const to = NAMES[pick % 3] ?? '';
-    if (!category(diary, to)) renameCategory(diary, cat, to);
+    if (!findCategory(diary, to)) renameCategory(diary, cat, to);
   },
-  remove: (diary, cat, other, _, n) => cat !== other && !category(diary, cat)?.fund && remove(diary, cat, other, n),
+  remove: (diary, cat, other, _, n) => cat !== other && !findCategory(diary, cat)?.fund && remove(diary, cat, other, n),
   restore: (diary) => Object.assign(diary, deepCopy(start)),
 };
 const changes = fc.array(fc.tuple(fc.constantFrom(...Object.values(CHANGES)), fc.nat(9), fc.nat(9)), { maxLength: 6 });
@@ -120,7 +120,7 @@ test('whatever two devices do to the categories of an account, no coin is left w
     fc.property(changes, changes, changes, (before, here, there) => {
       const base = after(start, before, 100);
       const [local, remote] = [after(base.db, here, 200), after(base.db, there, 300)];
-      const { db } = merge(base, local, remote);
+      const { db } = mergeBackups(base, local, remote);
       const both = [local.db, db, deepCopy(db)];
       applyCoinCategoriesToOperations(both[2]);
       expect(both.flatMap((diary) => findUnlistedCategories(diary))).toEqual([]);

@@ -1,9 +1,9 @@
 /** Moves the whole history of a coin when the user puts the coin into another category. */
-import { category, fundName, reassignCategoryHistory } from '../../diary/document/categories';
-import { opsSorted } from '../../diary/ledger/ledger';
+import { findCategory, getCashFundName, reassignCategoryHistory } from '../../diary/document/categories';
+import { listSortedOperations } from '../../diary/ledger/ledger';
 import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { Diary, Operation } from '../../diary/types';
-import { isApi } from '../connection/account-connection';
+import { isConnectedPortfolio } from '../connection/account-connection';
 import { getCoinCategory } from './linked-account';
 
 type CategoryByAsset = ReadonlyMap<string | undefined, string>;
@@ -11,7 +11,7 @@ type SetCategory = (op: Operation, field: 'cat' | 'toCat' | 'fromCat', coin: str
 
 /** Returns the moves between categories that the user made by hand, oldest first. */
 function listManualReallocations(doc: Diary): Operation[] {
-  return opsSorted({ ...doc, ops: doc.ops.filter(({ type, api }) => type === 'realloc' && !api) });
+  return listSortedOperations({ ...doc, ops: doc.ops.filter(({ type, api }) => type === 'realloc' && !api) });
 }
 
 /**
@@ -20,7 +20,7 @@ function listManualReallocations(doc: Diary): Operation[] {
  */
 function completeOldDeletions(doc: Diary): void {
   for (const { fromCat, toCat } of listManualReallocations(doc).toReversed()) {
-    if (fromCat && toCat && !category(doc, fromCat)) reassignCategoryHistory(doc, fromCat, toCat);
+    if (fromCat && toCat && !findCategory(doc, fromCat)) reassignCategoryHistory(doc, fromCat, toCat);
   }
   // Reallocations within the same category have no effect.
   const idle = new Set(listManualReallocations(doc).filter(({ fromCat, toCat }) => fromCat && fromCat === toCat));
@@ -50,8 +50,8 @@ function updateManualReallocations(doc: Diary, categoryByAsset: CategoryByAsset,
  * operations. The caller must recalculate the diary.
  */
 export function applyCoinCategoriesToOperations(doc: Diary | null | undefined): number {
-  if (!doc || !isApi(doc)) return 0;
-  const fund = fundName(doc);
+  if (!doc || !isConnectedPortfolio(doc)) return 0;
+  const fund = getCashFundName(doc);
   const categoryByAsset: CategoryByAsset = new Map(doc.assets.map((asset) => [asset.id, getCoinCategory(asset, fund)]));
   let changed = 0;
   const setCategory: SetCategory = (op, field, coin) => {

@@ -11,10 +11,10 @@ import { applyOperation } from '../../diary/ledger/apply-operation';
 import type { Amounts, Asset, LedgerState, EpochMilliseconds, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { getQuantityRoundingTolerance } from '../connection/coins';
-import { ex as findConnectionType, linkName } from '../connection/exchanges';
+import { findConnectionType, getConnectionName } from '../connection/exchanges';
 import { parseNumberOrZero, parseNonNegativeNumberOrZero } from '../connection/parse-fields';
-import { type LinkedAccount, createOpId, getOpIdWithoutPrefix, setOpTime } from './linked-account';
-import { sortOpsByTime } from './event-ops';
+import { type LinkedAccount, createOperationId, getOperationIdWithoutPrefix, setOperationTime } from './linked-account';
+import { sortOperationsByTime } from './event-ops';
 import { getTrustedReadingsStart } from './earlier-readings';
 import { readDailyHoldings } from './daily-holdings';
 
@@ -66,7 +66,7 @@ function recordChanges(
   coins: readonly Surplus[],
 ): void {
   const byId = new Map(coins.map(({ asset, changes }) => [asset.id, changes]));
-  for (const op of sortOpsByTime(all)) {
+  for (const op of sortOperationsByTime(all)) {
     forEachNetUnitChange(applyOperation(index, op, state).moves, (id, change) => {
       const after = state.q[id] ?? 0;
       if (Math.abs(change) > UNIT_EPSILON) byId.get(id)?.push({ op, before: after - change, after, withdrawn: 0 });
@@ -162,17 +162,21 @@ export function inferUnrecordedWithdrawals(
   const { connection, snapshot } = account;
   const coins = findSurpluses(account, finalUnits);
   if (coins.length > 0) recordChanges(index, copyLedgerState(start), ops, coins);
-  const ex = linkName(connection);
+  const ex = getConnectionName(connection);
   const note = T(findConnectionType(connection.ex)?.unrecordedWithdrawalNote ?? '', { ex });
   const made: Operation[] = [];
   for (const coin of coins.map((one) => limitToTimeBeforeConnecting(one, getTrustedReadingsStart(account)))) {
     const { code, asset, units, changes } = coin;
     const addWithdrawal: AddWithdrawal = (qty, moment, key, beside) => {
       const t = Math.min(moment, snapshot.at);
-      const id = createOpId(connection, 'gapout', `${code}-${key}${getOpIdWithoutPrefix(connection, beside)}`);
+      const id = createOperationId(
+        connection,
+        'gapout',
+        `${code}-${key}${getOperationIdWithoutPrefix(connection, beside)}`,
+      );
       const price = account.getPriceAt(code, t) || parseNonNegativeNumberOrZero(changes[0]?.op.price);
       made.push(
-        setOpTime(
+        setOperationTime(
           { id, type: 'withdraw', asset: asset.id, qty, price, cat: account.getCategory(asset), api: 'gapout', note },
           t,
         ),

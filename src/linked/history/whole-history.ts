@@ -5,18 +5,18 @@
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { applyOperation } from '../../diary/ledger/apply-operation';
-import { computeFinalLedgerState } from '../../diary/ledger/ledger';
+import { computeHoldingsAfterAllOperations } from '../../diary/ledger/ledger';
 import type { Amounts, AccountConnection, Asset, LedgerState, EpochMilliseconds, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { formatUsd } from '../../foundation/text/money';
-import { isoAt } from '../../foundation/time/clock';
+import { getDayOfMoment } from '../../foundation/time/clock';
 import { MINUTE } from '../../foundation/time/durations';
-import { hasHistory } from '../connection/chains';
-import { getQuantityRoundingTolerance, EPS } from '../connection/coins';
-import { isWallet, linkName } from '../connection/exchanges';
+import { hasChainHistory } from '../connection/chains';
+import { getQuantityRoundingTolerance, NEGLIGIBLE_QUANTITY } from '../connection/coins';
+import { isWallet, getConnectionName } from '../connection/exchanges';
 import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
-import { type LinkedAccount, createOpId, getOpIdWithoutPrefix, setOpTime } from './linked-account';
-import { createOpsFromAccountEvents, sortOpsByTime } from './event-ops';
+import { type LinkedAccount, createOperationId, getOperationIdWithoutPrefix, setOperationTime } from './linked-account';
+import { createOperationsFromAccountEvents, sortOperationsByTime } from './event-ops';
 import { type DiscrepancyByCorrection, recalculateCorrectionQuantities } from './discrepancies';
 import { getTrustedReadingsStart } from './earlier-readings';
 import { inferUnrecordedWithdrawals } from './unrecorded-withdrawals';
@@ -30,7 +30,7 @@ import { adjustOpeningBalanceCosts } from './opening-costs';
 const MIN_GAP_VALUE = 0.01;
 
 export function calculateLedgerStateFromOperations({ doc, snapshot }: LinkedAccount, ops: Operation[]): LedgerState {
-  return computeFinalLedgerState(new DiaryIndex({ ...doc, ops }), isoAt(snapshot.at));
+  return computeHoldingsAfterAllOperations(new DiaryIndex({ ...doc, ops }), getDayOfMoment(snapshot.at));
 }
 
 class HistoryReplay {
@@ -90,9 +90,11 @@ class HistoryReplay {
   private addMissingDeposit(asset: Asset, qty: number, op: Operation): void {
     const { connection, snapshot } = this.account;
     const price = this.getPrice(op, asset);
-    const id = createOpId(connection, 'gap', `${asset.id}-${getOpIdWithoutPrefix(connection, op)}`);
-    const note = T('Поступление без записи в истории {ex}: ключ не читает пополнения', { ex: linkName(connection) });
-    const gap = setOpTime(
+    const id = createOperationId(connection, 'gap', `${asset.id}-${getOperationIdWithoutPrefix(connection, op)}`);
+    const note = T('Поступление без записи в истории {ex}: ключ не читает пополнения', {
+      ex: getConnectionName(connection),
+    });
+    const gap = setOperationTime(
       { id, type: 'deposit', asset: asset.id, qty, price, cat: this.account.getCategory(asset), api: 'gap', note },
       op.t - 1,
     );
@@ -106,8 +108,8 @@ class HistoryReplay {
 
 /** Returns the note of an opening balance. The note includes the average cost if it is known. */
 function getOpeningNote({ connection }: LinkedAccount, cost = 0): string {
-  const ex = linkName(connection);
-  const ofAddress = hasHistory(connection.chain)
+  const ex = getConnectionName(connection);
+  const ofAddress = hasChainHistory(connection.chain)
     ? T('Остаток до начала истории адреса')
     : T('Баланс адреса при подключении');
   const note = isWallet(connection) ? ofAddress : T('Остаток до начала истории {ex}', { ex });
@@ -120,8 +122,8 @@ function getOpeningNote({ connection }: LinkedAccount, cost = 0): string {
  * devices create the same ids.
  */
 function createOpeningId(connection: AccountConnection, code: string, taken: ReadonlySet<string>): string {
-  let id = createOpId(connection, 'open', code);
-  for (let nth = 2; taken.has(id); nth++) id = createOpId(connection, 'open', `${code}-${nth}`);
+  let id = createOperationId(connection, 'open', code);
+  for (let nth = 2; taken.has(id); nth++) id = createOperationId(connection, 'open', `${code}-${nth}`);
   return id;
 }
 
@@ -134,7 +136,7 @@ function createOpeningOps(
   const { connection } = account;
   const taken = new Set(earlierOps.map(({ id }) => id));
   return [...replay.missingAtStart].flatMap(([asset, qty]) => {
-    if (qty <= EPS) return [];
+    if (qty <= NEGLIGIBLE_QUANTITY) return [];
     const code = asset.api?.code ?? asset.ticker;
     const cash = asset.kind === 'cash';
     // The cost of a later opening balance isn't known.
@@ -149,7 +151,7 @@ function createOpeningOps(
         cost;
     const id = createOpeningId(connection, code, taken);
     const worth = { price, ...(cost > 0 && { cost }) };
-    return setOpTime(
+    return setOperationTime(
       { id, type: 'deposit', asset: asset.id, qty, ...worth, cat: account.getCategory(asset), api: 'open' },
       moment,
     );
@@ -187,7 +189,7 @@ function mergeStoredEvents(
     const isUnpriced = op.api === 'move' && !op.price;
     if (op.t >= from && !(isUnpriced && byId.has(op.id))) byId.set(op.id, op);
   }
-  return sortOpsByTime([...byId.values()]);
+  return sortOperationsByTime([...byId.values()]);
 }
 
 /**
@@ -202,7 +204,7 @@ export function buildAccountHistory(
   discrepancies: DiscrepancyByCorrection,
 ): AccountHistory {
   const { at, from = at, holdings } = account.snapshot;
-  const given = createOpsFromAccountEvents(account, (ts) => from <= ts && ts <= at, earlierOps);
+  const given = createOperationsFromAccountEvents(account, (ts) => from <= ts && ts <= at, earlierOps);
   const events = storedEvents.length > 0 ? mergeStoredEvents(given, storedEvents, from) : given;
   const start = calculateLedgerStateFromOperations(account, earlierOps);
   const index = new DiaryIndex(account.doc);
@@ -215,7 +217,7 @@ export function buildAccountHistory(
     if (beyond > getQuantityRoundingTolerance(qty)) replay.addMissingAtStart(asset, beyond);
   }
 
-  const walked = sortOpsByTime(replay.ops);
+  const walked = sortOperationsByTime(replay.ops);
   // The opening balances don't move to a later day, because the days before would lose their holdings.
   const earlier = account.doc.ops.flatMap(({ api, t }) => (api === 'open' && t >= from ? t : []));
   const first = Math.min(walked[0] ? walked[0].t - MINUTE : from, ...earlier);
@@ -227,7 +229,7 @@ export function buildAccountHistory(
     recalculateCorrectionQuantities(account.doc, [...earlierOps, ...ops], discrepancies).slice(earlierOps.length);
   const all = settled([...opening, ...walked]);
   const gone = isWallet(account.connection) ? [] : inferUnrecordedWithdrawals(account, index, start, all, replay.units);
-  const ops = settled([...opening, ...sortOpsByTime([...all.slice(opening.length), ...gone])]);
+  const ops = settled([...opening, ...sortOperationsByTime([...all.slice(opening.length), ...gone])]);
   if (!account.snapshot.costs) adjustOpeningBalanceCosts(account, ops);
   for (const op of ops) if (op.api === 'open') op.note = getOpeningNote(account, op.cost);
   return { ops, from: opened, gaps: replay.gaps };

@@ -1,5 +1,5 @@
 /** Fetches the permissions of an OKX key and the holdings of its account. */
-import { EPS, createHolding, sumUnitsByCoinCode } from '../connection/coins';
+import { NEGLIGIBLE_QUANTITY, createHolding, sumUnitsByCoinCode } from '../connection/coins';
 import { createBadResponseError } from '../connection/errors';
 import {
   toCoinCode,
@@ -57,7 +57,7 @@ export async function fetchOkxHoldings(signedFetch: SignedFetch): Promise<Holdin
     ...earn.map((row) => [toCoinCode(row['ccy']), parseNumberOrZero(row['amt'])] as const),
   ]);
   return [...units].flatMap(([code, qty]) => {
-    if (!code || Math.abs(qty) <= EPS) return [];
+    if (!code || Math.abs(qty) <= NEGLIGIBLE_QUANTITY) return [];
     const holding = createHolding(code, qty, `${code}-USDT`);
     const row = trading.find(({ ccy }) => toCoinCode(ccy) === code);
     if (!row || holding.kind === 'cash') return holding;

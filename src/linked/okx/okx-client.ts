@@ -33,7 +33,7 @@ const ERROR_PHRASES: readonly (readonly [phrase: string, ...codes: number[]])[] 
 const KEY_ERROR_CODE = /^501(?:0[0-7]|1[0-49]|20)$/;
 
 /** Creates an error with a text for the user from an error response of OKX. */
-export function okxErr(response: unknown, status: number): ExchangeAccountError {
+export function createOkxError(response: unknown, status: number): ExchangeAccountError {
   const { code: told, msg } = recordOrEmpty(response);
   const code = getFirstNonEmptyText(told);
   const phrase = ERROR_PHRASES.find((row) => row.includes(Number(code)))?.[0];
@@ -52,7 +52,7 @@ export async function fetchFromOkx(
 ): Promise<ResponseRow[]> {
   const { status, json } = await signedFetch({ path });
   if (!isRecord(json)) throw createBadResponseError(status);
-  if (getFirstNonEmptyText(json['code']) !== '0') throw okxErr(json, status);
+  if (getFirstNonEmptyText(json['code']) !== '0') throw createOkxError(json, status);
   if (mustHaveData && !Array.isArray(json['data'])) throw createBadResponseError(status);
   return parseResponseRowsOrEmpty(json['data']);
 }

@@ -1,7 +1,7 @@
 /** Reads an OKX account: its holdings, spot trades, conversions, deposits and withdrawals. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 import {
   toCoinCode,
   parseNumberOrZero,
@@ -16,7 +16,7 @@ import { parseFundingAccountBill } from './bills';
 import { fetchFromOkx, createUnavailableProductHandler } from './okx-client';
 
 /** How far back OKX returns spot trades. */
-export const SPAN = 90 * DAY;
+export const OKX_TRADES_MAX_AGE = 90 * DAY;
 /** Trades that are more recent than this can be fetched from a faster endpoint. */
 const RECENT_TRADES_SPAN = 2.5 * DAY;
 const PAGE = 100;
@@ -58,7 +58,7 @@ async function fetchPages(
     if (!last || page.length < PAGE || kept.length < page.length) return { rows };
     if (read >= maxPages) return { rows, cutAt: getTime(last) };
     after = `&after=${encodeURIComponent(getFirstNonEmptyText(last[cursor]))}`;
-    if (read >= pagesWithoutDelay) await pause(PAGE_DELAY);
+    if (read >= pagesWithoutDelay) await sleep(PAGE_DELAY);
   }
 }
 
@@ -181,7 +181,7 @@ export async function fetchOkxSnapshot(
   isWholeHistory: boolean,
   since: EpochMilliseconds,
 ): Promise<LinkedAccountSnapshot> {
-  const start = isWholeHistory ? readAt - SPAN : since;
+  const start = isWholeHistory ? readAt - OKX_TRADES_MAX_AGE : since;
   // The balances are read first, because a trade made in between would otherwise be in the balances but not in the
   // history.
   const held = await fetchOkxHoldings(signedFetch);

@@ -1,6 +1,6 @@
 /** Fetches the open orders of an OKX account and its coins in Earn and staking, and reads OKX's responses to orders. */
 import { T } from '../../foundation/i18n';
-import { num } from '../../foundation/text/numbers';
+import { formatNumber } from '../../foundation/text/numbers';
 import { createUnknownOutcomeError, type ExchangeAccountError } from '../connection/errors';
 import {
   toCoinCode,
@@ -12,7 +12,7 @@ import {
 } from '../connection/parse-fields';
 import type { EarnPosition, OpenOrder, SignedFetch } from '../connection/types';
 import { SAVINGS_BALANCE_PATH } from './account';
-import { fetchFromOkx, okxErr } from './okx-client';
+import { fetchFromOkx, createOkxError } from './okx-client';
 
 /** Fetches the open spot orders, at most 100. */
 export async function fetchOkxOpenOrders(signedFetch: SignedFetch): Promise<Record<keyof OpenOrder, unknown>[]> {
@@ -21,7 +21,7 @@ export async function fetchOkxOpenOrders(signedFetch: SignedFetch): Promise<Reco
 }
 
 function parseSavings({ ccy, amt, rate }: ResponseRow): EarnPosition[] {
-  const note = getFirstNonEmptyText(rate) && T('ставка {r}%', { r: num(parseNumberOrZero(rate) * 100, 2) });
+  const note = getFirstNonEmptyText(rate) && T('ставка {r}%', { r: formatNumber(parseNumberOrZero(rate) * 100, 2) });
   const req = { kind: 'redeem', ccy: toCoinCode(ccy), amt: getFirstNonEmptyText(amt) } as const;
   return [{ title: 'Simple Earn', ccy: req.ccy, amt: parseNonNegativeNumberOrZero(amt), can: true, note, req }];
 }
@@ -53,7 +53,7 @@ export function parseOkxTradeResponse(response: ResponseRow, status: number): st
   const [order = {}] = parseResponseRowsOrEmpty(response['data']);
   const code = getFirstNonEmptyText(response['code']);
   if (getFirstNonEmptyText(order['sCode'], '0') !== '0')
-    return okxErr({ code: order['sCode'], msg: getFirstNonEmptyText(order['sMsg'], response['msg']) }, status);
+    return createOkxError({ code: order['sCode'], msg: getFirstNonEmptyText(order['sMsg'], response['msg']) }, status);
   if (code === '0') return getFirstNonEmptyText(order['ordId'], order['clOrdId']);
-  return code || status >= 400 ? okxErr(response, status) : createUnknownOutcomeError();
+  return code || status >= 400 ? createOkxError(response, status) : createUnknownOutcomeError();
 }

@@ -12,7 +12,7 @@ import { requireExchangeConnectionAndKey } from './trade';
  * Fetches the open spot orders of the exchange account that is linked to the open portfolio. Throws an error if this
  * device has no key for the account.
  */
-export async function openOrders(): Promise<OpenOrder[]> {
+export async function fetchOpenOrders(): Promise<OpenOrder[]> {
   const { key } = requireExchangeConnectionAndKey();
   const orders = (await EXCHANGE_ADAPTERS[key.ex]?.fetchOpenOrders(createSignedFetch(key.id))) ?? [];
   return orders.map(({ inst, id, side, qty, px }) => ({
@@ -28,7 +28,7 @@ export async function openOrders(): Promise<OpenOrder[]> {
  * Fetches the coins that the linked exchange account holds in Earn and staking. If one of these products can't be read,
  * only the coins in the others are returned. Throws if none can be read.
  */
-export async function earnList(): Promise<EarnPosition[]> {
+export async function fetchEarnPositions(): Promise<EarnPosition[]> {
   const { key } = requireExchangeConnectionAndKey();
   const requests = EXCHANGE_ADAPTERS[key.ex]?.fetchEarnPositions(createSignedFetch(key.id)) ?? [];
   const read = await Promise.allSettled(requests);

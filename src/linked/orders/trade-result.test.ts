@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ExchangeAccountError } from '../connection/errors';
-import { tradeAnswer } from './trade-result';
+import { parseTradeResponse } from './trade-result';
 
 const order = (code: string, own: object) => ({ code, data: [own] });
 
@@ -24,7 +24,7 @@ test.each<[ex: string, status: number, answer: unknown, outcome: string]>([
 ])('an order to %s with the response %i %j ends as: %s', (ex, status, answer, outcome) => {
   function judged(): string {
     try {
-      const result = tradeAnswer(ex, status, answer);
+      const result = parseTradeResponse(ex, status, answer);
       return `taken ${result.ok && result.id}`;
     } catch (error) {
       return (error as ExchangeAccountError).code;

@@ -8,7 +8,7 @@ import { emit } from '../../foundation/bus';
 import { i18n, T } from '../../foundation/i18n';
 import { type NativeCallResult, native } from '../../foundation/native';
 import { ignoreFailure } from '../../foundation/time/waiting';
-import { symFor } from '../../market/exchanges/exchanges';
+import { getExchangePairSymbol } from '../../market/exchanges/exchanges';
 import {
   getExchangeErrorCode,
   ExchangeAccountError,
@@ -18,12 +18,12 @@ import {
 import { isWallet } from '../connection/exchanges';
 import type { RedemptionRequest } from '../connection/types';
 import { parseJson } from '../connection/parse-fields';
-import { link } from '../connection/account-connection';
+import { getAccountConnection } from '../connection/account-connection';
 import { syncLinkedAccountAfterRunningSync } from '../sync/sync';
 import { VAULT_TIMEOUT_MS, formatNoConnectionText, VAULT_ERRORS } from '../vault/call';
-import { checkKey } from '../vault/check-key';
-import { keyFor, type VaultKey } from '../vault/keys';
-import { tradeAnswer, type TradeResult } from './trade-result';
+import { checkExchangeKey } from '../vault/check-key';
+import { findExchangeKey, type VaultKey } from '../vault/keys';
+import { parseTradeResponse, type TradeResult } from './trade-result';
 
 /**
  * An order, the cancellation of an order, or the redemption of coins from Earn or staking. Amounts and prices stay
@@ -68,29 +68,29 @@ function createRefusalError(word: string | null): ExchangeAccountError | null {
 const getVaultLanguage = (): string => (i18n.lang === 'ru' ? 'ru' : 'en');
 
 export function requireExchangeConnectionAndKey(): { of: AccountConnection; key: VaultKey } {
-  const connection = link();
-  const key = isWallet(connection) ? null : keyFor(connection);
+  const connection = getAccountConnection();
+  const key = isWallet(connection) ? null : findExchangeKey(connection);
   if (!connection || !key) throw createMissingKeyError();
   return { of: connection, key };
 }
 
 /** Whether the native host can send orders. */
-export function tradeSupported(): boolean {
+export function isTradingSupported(): boolean {
   return native.has('vaultTrade') && native.has('vaultTradeAllow');
 }
 
 /** Whether trading with the account connection's key is allowed on this device. */
-export function tradeOn(connection: AccountConnection | null = link()): boolean {
-  return keyFor(connection)?.trade === true && tradeSupported();
+export function isTradingAllowed(connection: AccountConnection | null = getAccountConnection()): boolean {
+  return findExchangeKey(connection)?.trade === true && isTradingSupported();
 }
 
 /** The symbol that the exchange uses for the pair of a coin and a quote currency, for example "BTC-USDT" at OKX. */
-export function instOf(connection: AccountConnection, code: string, quote = 'USDT'): string {
-  return symFor(connection.ex, code, quote);
+export function getOrderSymbol(connection: AccountConnection, code: string, quote = 'USDT'): string {
+  return getExchangePairSymbol(connection.ex, code, quote);
 }
 
 async function requireTradingRight(key: VaultKey): Promise<void> {
-  const { ok, error, info } = await checkKey(key.ex, key);
+  const { ok, error, info } = await checkExchangeKey(key.ex, key);
   if (!ok) throw new ExchangeAccountError(error || T('Ключ не подошёл'), 'perm');
   // If Binance doesn't return the permissions, they can't be checked here. Binance refuses the order if the key may not
   // trade.
@@ -106,9 +106,9 @@ async function requireTradingRight(key: VaultKey): Promise<void> {
  * change. `onVaultWindow` is called before the native host asks for this in its own window, which may stay open for a
  * long time.
  */
-export async function allowTrade(isAllowed: boolean, onVaultWindow = (): void => {}): Promise<boolean> {
+export async function setTradingAllowed(isAllowed: boolean, onVaultWindow = (): void => {}): Promise<boolean> {
   const { key } = requireExchangeConnectionAndKey();
-  if (!tradeSupported())
+  if (!isTradingSupported())
     throw new ExchangeAccountError(T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'), 'old');
   if (isAllowed) await requireTradingRight(key);
   onVaultWindow();
@@ -118,7 +118,7 @@ export async function allowTrade(isAllowed: boolean, onVaultWindow = (): void =>
 }
 
 function parseVaultResult(ex: string, { status, text }: NativeCallResult): TradeResult {
-  if (status >= 0) return tradeAnswer(ex, status, parseJson(text));
+  if (status >= 0) return parseTradeResponse(ex, status, parseJson(text));
   if (text === 'declined') return { declined: true };
   throw createRefusalError(text) ?? createUnknownOutcomeError();
 }
@@ -127,11 +127,14 @@ function parseVaultResult(ex: string, { status, text }: NativeCallResult): Trade
  * Sends a request to the exchange. The result has `declined` if the user didn't confirm the request. Throws an error
  * with the code "unknown" if the request may have been executed. After any other error it wasn't executed.
  */
-export async function trade(request: TradeRequest): Promise<TradeResult> {
+export async function executeTradeRequest(request: TradeRequest): Promise<TradeResult> {
   const { of: connection, key } = requireExchangeConnectionAndKey();
-  if (!tradeOn(connection)) throw new ExchangeAccountError(T(TRADE_OFF), 'off');
+  if (!isTradingAllowed(connection)) throw new ExchangeAccountError(T(TRADE_OFF), 'off');
   const scheduleSync = (): unknown =>
-    setTimeout(() => link() === connection && ignoreFailure(syncLinkedAccountAfterRunningSync()), SYNC_DELAY);
+    setTimeout(
+      () => getAccountConnection() === connection && ignoreFailure(syncLinkedAccountAfterRunningSync()),
+      SYNC_DELAY,
+    );
   const answer = await native.call('vaultTrade', key.id, JSON.stringify(request), getVaultLanguage(), VAULT_TIMEOUT_MS);
   try {
     const res = parseVaultResult(connection.ex, answer);

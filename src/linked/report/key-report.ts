@@ -5,8 +5,8 @@
 import { toHex } from '../../account/encryption/cipher';
 import type { EpochMilliseconds } from '../../diary/types';
 import { utf8Encode } from '../../foundation/bytes';
-import { link } from '../connection/account-connection';
-import { keyFor, type VaultKey } from '../vault/keys';
+import { getAccountConnection } from '../connection/account-connection';
+import { findExchangeKey, type VaultKey } from '../vault/keys';
 
 export interface ExchangeKeyReport {
   id: string;
@@ -41,8 +41,8 @@ function getReportedError(err: string | undefined): string | null {
 
 export async function createExchangeKeyReport(key: VaultKey, deviceId: string): Promise<ExchangeKeyReport> {
   const { id, ex, hint = '', pub, trade, created = null } = key;
-  const connection = link();
-  const isOpenPortfolio = connection && keyFor(connection)?.id === id;
+  const connection = getAccountConnection();
+  const isOpenPortfolio = connection && findExchangeKey(connection)?.id === id;
   return {
     id: `${deviceId}-${await hashParts(16, 'api-link-id', id, ex, hint)}`,
     ex,

@@ -1,5 +1,5 @@
 /** Stores what this device has reported to the app server about its exchange keys. */
-import { toHex, random } from '../../account/encryption/cipher';
+import { toHex, createRandomBytes } from '../../account/encryption/cipher';
 import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
@@ -34,7 +34,7 @@ export function loadExchangeKeyReportState(): ExchangeKeyReportState {
   const ack = stored['ack'];
   cachedState = {
     ...stored,
-    dev: /^[0-9a-f]{8}$/.test(dev) ? dev : toHex(random(4)),
+    dev: /^[0-9a-f]{8}$/.test(dev) ? dev : toHex(createRandomBytes(4)),
     ack: Array.isArray(ack) ? ack : [],
   };
   // A new device id is stored before the first report. Otherwise, if the response were lost, the server would keep the

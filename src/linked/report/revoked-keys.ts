@@ -2,21 +2,21 @@
  * Deletes exchange keys from this device that the app's support has revoked, for example after the user has lost a
  * phone.
  */
-import { authed } from '../../account/client/requests';
+import { requestWithSession } from '../../account/client/requests';
 import { app } from '../../app/app';
 import { emit } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
-import { exName } from '../connection/exchanges';
-import { keys, removeKey } from '../vault/keys';
+import { getConnectionTypeName } from '../connection/exchanges';
+import { listExchangeKeys, removeExchangeKey } from '../vault/keys';
 import type { ExchangeKeyReport } from './key-report';
 import { loadExchangeKeyReportState, saveExchangeKeyReportState } from './report-state';
 import { showMessageDialog } from '../../foundation/ui/sheets/dialogs';
-import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { isSheetOpen } from '../../foundation/ui/sheets/stack';
 
 function showRevokedAlert(exchanges: readonly string[]): void {
-  const names = exchanges.map((id) => exName(id).replace(/^./, (first) => first.toUpperCase()));
+  const names = exchanges.map((id) => getConnectionTypeName(id).replace(/^./, (first) => first.toUpperCase()));
   const ex = [...new Set(names)].join(', ');
-  if (!sheetOpen()) app.rerender();
+  if (!isSheetOpen()) app.rerender();
   const what = T(
     'Поддержка Jovimar отключила привязку API биржи {ex} к вашему аккаунту. Ключ удалён с этого устройства, портфель биржи больше не обновляется.',
     { ex },
@@ -34,7 +34,7 @@ function showRevokedAlert(exchanges: readonly string[]): void {
 async function confirmRevocations(): Promise<void> {
   const ids = [...loadExchangeKeyReportState().ack];
   if (ids.length === 0) return;
-  await authed('POST', '/account/api-links/ack', { ids });
+  await requestWithSession('POST', '/account/api-links/ack', { ids });
   saveExchangeKeyReportState({ ack: loadExchangeKeyReportState().ack.filter((id) => !ids.includes(id)) });
 }
 
@@ -43,8 +43,8 @@ export async function removeAndConfirmRevokedKeys(
   reports: readonly ExchangeKeyReport[],
 ): Promise<void> {
   const named = reports.filter(({ id }) => revokedReportIds.includes(id));
-  for (const { key } of named) removeKey(key);
-  const removed = named.filter(({ key }) => !keys().some(({ id }) => id === key));
+  for (const { key } of named) removeExchangeKey(key);
+  const removed = named.filter(({ key }) => !listExchangeKeys().some(({ id }) => id === key));
   const waiting = new Set([...loadExchangeKeyReportState().ack, ...removed.map(({ id }) => id)]);
   saveExchangeKeyReportState({
     ack: [...waiting].filter((id) => revokedReportIds.includes(id)),

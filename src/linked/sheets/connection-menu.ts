@@ -6,19 +6,19 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { convertAccountCorrectionsToUnitChanges } from '../../diary/ledger/convert-account-corrections';
 import type { AccountConnection } from '../../diary/types';
-import { categoriesEditor } from '../../forms/plan/categories-sheet';
+import { openCategoriesSheet } from '../../forms/plan/categories-sheet';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
-import { hasHistory } from '../connection/chains';
-import { getConnectionTitle, refresh } from './card/connection-card';
+import { hasChainHistory } from '../connection/chains';
+import { getConnectionTitle, redrawConnectionCards } from './card/connection-card';
 import { trackUserStartedSync, isSyncResultSaved, showSyncError } from './card/user-sync';
 import { formatRetiredConnectionText } from './card/connection-status';
-import { forgetUnused, createOpenPortfolioConnectionGetter } from './connect/device-connections';
-import { earnSheet } from './trade/earn-sheet';
-import { tradeIntro } from './trade/trading-intro';
-import { tradeSheet } from './trade/order-sheet';
+import { removeUnusedKeys, createOpenPortfolioConnectionGetter } from './connect/device-connections';
+import { openEarnSheet } from './trade/earn-sheet';
+import { openTradingIntro } from './trade/trading-intro';
+import { openOrderSheet } from './trade/order-sheet';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
@@ -37,21 +37,21 @@ function openCategories(): void {
     app.setCategories(true);
     toast(T('Категории включены — вкладка «Портфель» вернулась'), 'ok');
   }
-  categoriesEditor();
+  openCategoriesSheet();
 }
 
 async function forbidTrading(sheet: Sheet): Promise<void> {
   if (!(await api.allowTrade(false))) return;
   sheet.close();
-  refresh();
+  redrawConnectionCards();
   toast(T('Торговля этим ключом запрещена'), 'ok');
 }
 
 function createTradingButtons(connection: AccountConnection): SheetButton[] {
-  if (!api.tradeOn(connection)) return [createClosingButton(T('Разрешить торговлю…'), 'zap', tradeIntro)];
+  if (!api.tradeOn(connection)) return [createClosingButton(T('Разрешить торговлю…'), 'zap', openTradingIntro)];
   return [
-    createClosingButton(T('Купить или продать'), 'zap', tradeSheet),
-    createClosingButton(T('Earn и стейкинг'), 'coins', earnSheet),
+    createClosingButton(T('Купить или продать'), 'zap', openOrderSheet),
+    createClosingButton(T('Earn и стейкинг'), 'coins', openEarnSheet),
     { text: T('Запретить торговлю'), icon: 'lock', onClick: (sheet) => void forbidTrading(sheet).catch(showSyncError) },
   ];
 }
@@ -74,7 +74,7 @@ async function askAndRemoveKey(sheet: Sheet): Promise<void> {
   if (!api.removeKey(key.id)) return toast(T('Не удалось удалить ключ'), 'err');
   connection.err = 'nokey';
   app.save();
-  refresh();
+  redrawConnectionCards();
   toast(T('Ключ удалён с этого устройства'), 'ok');
 }
 
@@ -105,7 +105,7 @@ async function convertToOrdinaryPortfolio(sheet: Sheet, isWalletConnection: bool
   doc.ops = convertAccountCorrectionsToUnitChanges(doc);
   engine.replay();
   // The key is deleted only after the change was saved: until then the stored portfolio still needs it.
-  if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !isWalletConnection) forgetUnused();
+  if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !isWalletConnection) removeUnusedKeys();
 }
 
 function renderAbout(connection: AccountConnection): Markup {
@@ -113,7 +113,7 @@ function renderAbout(connection: AccountConnection): Markup {
   const ex = api.exName(connection.ex);
   if (!api.isWallet(connection))
     return html`<p class="sub">${T('Портфель обновляется со счёта {ex} сам: при запуске и каждые 5 минут, пока приложение открыто.', { ex })}</p>`;
-  const what = hasHistory(connection.chain)
+  const what = hasChainHistory(connection.chain)
     ? T('Каждая транзакция адреса — пополнение или вывод в свой день, по цене закрытия того дня.')
     : T(
         'Для этой сети приходит баланс: то, что было при подключении, — начальный остаток, а изменения после — пополнения и выводы.',
@@ -122,7 +122,7 @@ function renderAbout(connection: AccountConnection): Markup {
     <p class="api-address">${connection.addr}</p><p class="hint">${what}</p></div>`;
 }
 
-export function menu(): void {
+export function openConnectionMenu(): void {
   const connection = api.link();
   if (!connection) return;
   const isWalletConnection = api.isWallet(connection);
@@ -130,7 +130,7 @@ export function menu(): void {
   const canSync = hasKey && !api.retired(connection.ex);
   const buttons = [createClosingButton(T('Категории'), 'layers', openCategories)];
   if (canSync && api.tradeSupported()) buttons.push(...createTradingButtons(connection));
-  if (canSync || (isWalletConnection && hasHistory(connection.chain)))
+  if (canSync || (isWalletConnection && hasChainHistory(connection.chain)))
     buttons.push(
       createClosingButton(T('Загрузить историю заново'), 'refresh', () =>
         reloadHistory(connection).catch(showSyncError),

@@ -3,13 +3,13 @@ import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
 import { api } from '../api';
 import type { SyncResult } from '../sync/sync';
-import { refresh, refreshConnectionCardStatus, formatShortDate } from './card/connection-card';
+import { redrawConnectionCards, refreshConnectionCardStatus, formatShortDate } from './card/connection-card';
 import { isUserStartedSyncRunning, isSyncResultSaved, LONG_TOAST_MS, showSyncError } from './card/user-sync';
-import { connect } from './connect/key-sheet';
-import { menu } from './connection-menu';
-import { tradeSheet } from './trade/order-sheet';
+import { openExchangeKeySheet } from './connect/key-sheet';
+import { openConnectionMenu } from './connection-menu';
+import { openOrderSheet } from './trade/order-sheet';
 import { toast } from '../../foundation/ui/toasts';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 function showSyncResult(result: SyncResult): void {
@@ -18,22 +18,22 @@ function showSyncResult(result: SyncResult): void {
 }
 
 const CLICK_ACTIONS: Readonly<Record<string, () => unknown>> = {
-  apisync: () => api.sync().then(showSyncResult, showSyncError).finally(refresh),
-  apirelink: () => connect({ relink: true }),
+  apisync: () => api.sync().then(showSyncResult, showSyncError).finally(redrawConnectionCards),
+  apirelink: () => openExchangeKeySheet({ relink: true }),
   apistop: api.stopReading,
-  apitrade: tradeSheet,
-  apimenu: menu,
+  apitrade: openOrderSheet,
+  apimenu: openConnectionMenu,
 };
 
 function handleClick(event: Event): void {
   const press = Object.entries(CLICK_ACTIONS).find(([mark]) => findClosestTarget(event, `[data-${mark}]`))?.[1];
   if (!press) return;
-  haptic();
+  vibrate();
   press();
 }
 
 function handleSync(result: SyncResult): void {
-  refresh();
+  redrawConnectionCards();
   if (!result.rebuilt || !isSyncResultSaved(result) || isUserStartedSyncRunning()) return;
   const from = api.link()?.from;
   const since = from ? ` (${T('с {d}', { d: formatShortDate(from) })})` : '';
@@ -42,8 +42,8 @@ function handleSync(result: SyncResult): void {
 
 export function listenToConnectionCards(): void {
   document.addEventListener('click', handleClick);
-  on('api:start', refresh);
-  on('api:error', refresh);
+  on('api:start', redrawConnectionCards);
+  on('api:error', redrawConnectionCards);
   on('api:synced', handleSync);
   on('live', refreshConnectionCardStatus);
 }

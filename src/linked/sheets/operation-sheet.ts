@@ -8,7 +8,7 @@ import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
 import { sumpf } from '../../app/sumpf';
 import type { Operation } from '../../diary/types';
-import { deleteOp } from '../../forms/operation/delete-operation-sheet';
+import { openOperationDeletionSheet } from '../../forms/operation/delete-operation-sheet';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
@@ -54,14 +54,14 @@ function explainInCombinedPortfolio(op: Operation, isWalletConnection: boolean):
 
 function explainInLinkedPortfolio(op: Operation, isWalletConnection: boolean): Explanation {
   if (!isManualOp(op)) return [getReadOnlyText(isWalletConnection)];
-  const onClick = (sheet: Sheet): void => deleteOp(op.id, () => sheet.close());
+  const onClick = (sheet: Sheet): void => openOperationDeletionSheet(op.id, () => sheet.close());
   return [
     T('Перенос между категориями сделан вами: стоимость портфеля и доходность он не меняет.'),
     { text: T('Удалить'), cls: 'danger', icon: 'trash', onClick },
   ];
 }
 
-export function opSheet(id: string): Sheet | null {
+export function openLinkedOperationSheet(id: string): Sheet | null {
   const op = engine.get()?.ops.find((one) => one.id === id);
   if (!op) return null;
   // A combined portfolio has no account connection, so the exchange is read from the operation's id. Such ids have the

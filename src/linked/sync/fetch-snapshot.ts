@@ -2,13 +2,17 @@
 import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { ExchangeAccountError } from '../connection/errors';
-import { isWallet, linkName, retired } from '../connection/exchanges';
+import { isWallet, getConnectionName, isRetiredExchange } from '../connection/exchanges';
 import { getNextSyncPeriodStart } from '../connection/account-connection';
 import type { LinkedAccountSnapshot } from '../connection/types';
 import { EXCHANGE_ADAPTERS } from '../exchange-adapters';
 import { createSignedFetch } from '../vault/call';
-import { snapshot as readWallet } from '../wallet/snapshot';
-import { fetchClosingPricesForAccountEvents, fillPrices, listUnheldCoinsTransferredToday } from './snapshot-prices';
+import { fetchWalletSnapshot as readWallet } from '../wallet/snapshot';
+import {
+  fetchClosingPricesForAccountEvents,
+  fetchHoldingPrices,
+  listUnheldCoinsTransferredToday,
+} from './snapshot-prices';
 import type { AccountReadingController } from './cancellable-reading';
 
 async function fetchUnpricedSnapshot(
@@ -27,10 +31,10 @@ async function fetchUnpricedSnapshot(
 }
 
 export function createUnsupportedExchangeError(connection: AccountConnection): ExchangeAccountError {
-  if (!retired(connection.ex)) return new ExchangeAccountError(T('Эта биржа пока не поддерживается'), 'ex');
+  if (!isRetiredExchange(connection.ex)) return new ExchangeAccountError(T('Эта биржа пока не поддерживается'), 'ex');
   const message = T(
     'Подключение {ex} больше не поддерживается. Портфель можно сделать обычным: «Ещё» → «Сделать обычным портфелем».',
-    { ex: linkName(connection) },
+    { ex: getConnectionName(connection) },
   );
   return new ExchangeAccountError(message, 'retired');
 }
@@ -46,7 +50,7 @@ export async function fetchAccountSnapshot(
   const holdings = [...snapshot.holdings, ...listUnheldCoinsTransferredToday(connection, snapshot)];
   const [closes] = await Promise.all([
     fetchClosingPricesForAccountEvents(connection, snapshot),
-    fillPrices(connection, holdings),
+    fetchHoldingPrices(connection, holdings),
   ]);
   return { ...snapshot, holdings, closes };
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { HOUR } from '../../foundation/time/durations';
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import {
   getNoonOfDay,
@@ -20,7 +20,7 @@ test('a reading waits for candles while others still arrive, and requests them a
   let asked = 0;
   vi.spyOn(candles, 'range').mockImplementation(async () => {
     if (++asked === 1) throw new Error('busy');
-    await pause(20_000);
+    await sleep(20_000);
     return [bar];
   });
   const moves = Array.from({ length: 30 }, (_, i) => createMove(`${i}`, getNoonOfDay(1), `C${i}`, 1));

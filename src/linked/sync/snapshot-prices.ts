@@ -4,18 +4,18 @@ import { fetchPastExchangeRates } from '../../app/rates/past-rates';
 import { engine } from '../../diary/engine';
 import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
-import { isoAt } from '../../foundation/time/clock';
-import { addDays, dayNow, dayStartMs, isoDate } from '../../foundation/time/days';
+import { getDayOfMoment } from '../../foundation/time/clock';
+import { addDays, getToday, getStartOfDay, formatIsoDay } from '../../foundation/time/days';
 import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
-import { pause } from '../../foundation/time/waiting';
-import { pool } from '../../market/requests/job-pool';
+import { sleep } from '../../foundation/time/waiting';
+import { runJobsInParallel } from '../../market/requests/job-pool';
 import { rejectOutliers } from '../../market/average/average';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { fetchHourlyCandlesSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
 import type { Instrument } from '../../market/types';
-import { createHolding, FIAT_CODES, USD_LIKE } from '../connection/coins';
-import { ex as findConnectionType, getPriceExchangeId, getPricePairSymbol } from '../connection/exchanges';
+import { createHolding, FIAT_CODES, DOLLAR_LIKE_CURRENCIES } from '../connection/coins';
+import { findConnectionType, getPriceExchangeId, getPricePairSymbol } from '../connection/exchanges';
 import type { DailyClosingPrice, Holding, LinkedAccountSnapshot, Trade } from '../connection/types';
 
 const MAX_PARALLEL = 3;
@@ -31,7 +31,7 @@ async function fetchPrice(connection: AccountConnection, { code, src, sym }: Hol
  * Fetches current prices and stores them in the given holdings: in those that have none, or in all if the prices of the
  * exchange may be old. Dollars and stablecoins are skipped. If no price is available, the old one is kept.
  */
-export async function fillPrices(connection: AccountConnection, holdings: Holding[]): Promise<Holding[]> {
+export async function fetchHoldingPrices(connection: AccountConnection, holdings: Holding[]): Promise<Holding[]> {
   const replacesPrices = findConnectionType(connection.ex)?.hasOldPrices;
   const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (replacesPrices || !px));
   await Promise.allSettled(
@@ -52,7 +52,9 @@ export function listUnheldCoinsTransferredToday(
   { at, holdings, moves }: LinkedAccountSnapshot,
 ): Holding[] {
   const held = new Set(holdings.map(({ code }) => code));
-  const gone = moves.flatMap(({ code, ts }) => (!held.has(code) && isoAt(ts) === isoAt(at) ? code : []));
+  const gone = moves.flatMap(({ code, ts }) =>
+    !held.has(code) && getDayOfMoment(ts) === getDayOfMoment(at) ? code : [],
+  );
   return [...new Set(gone)].map((code) =>
     createHolding(code, 0, getPricePairSymbol(connection, code), getPriceExchangeId(connection)),
   );
@@ -63,7 +65,7 @@ export function listUnheldCoinsTransferredToday(
  * contains the price of the traded coin, so only a fee in another coin needs one.
  */
 function listCoinsToPrice({ base, quote, fee, feeCcy }: Trade): string[] {
-  if (!USD_LIKE.has(quote)) return [base, quote];
+  if (!DOLLAR_LIKE_CURRENCIES.has(quote)) return [base, quote];
   return fee && feeCcy !== base ? [feeCcy] : [];
 }
 
@@ -86,11 +88,11 @@ function findPriceStarts({
     events.push(...[...held, ...trades.map(({ base: code }) => ({ code }))].map(({ code }) => ({ code, ts: from })));
   const first = new Map<string, EpochMilliseconds>();
   for (const { code, ts } of events)
-    if (code && !USD_LIKE.has(code)) first.set(code, Math.min(ts, first.get(code) ?? ts));
-  return new Map([...first].filter(([, ts]) => isoAt(ts) < isoAt(at)));
+    if (code && !DOLLAR_LIKE_CURRENCIES.has(code)) first.set(code, Math.min(ts, first.get(code) ?? ts));
+  return new Map([...first].filter(([, ts]) => getDayOfMoment(ts) < getDayOfMoment(at)));
 }
 
-const isUtcMidnight = (t: EpochMilliseconds): boolean => dayStartMs(isoDate(new Date(t))) % DAY === 0;
+const isUtcMidnight = (t: EpochMilliseconds): boolean => getStartOfDay(formatIsoDay(new Date(t))) % DAY === 0;
 
 /**
  * Returns the closing prices at the user's midnight, because the diary also closes its days then. Daily candles of
@@ -105,7 +107,7 @@ async function fetchCloses(instrument: Instrument, from: EpochMilliseconds): Pro
     from,
     now + 1,
   )) {
-    const day = dayStartMs(isoDate(new Date(t)));
+    const day = getStartOfDay(formatIsoDay(new Date(t)));
     days.set(day, { t: day, c });
   }
   return [...days.values()];
@@ -113,9 +115,9 @@ async function fetchCloses(instrument: Instrument, from: EpochMilliseconds): Pro
 
 async function fetchCurrencyCloses(code: string, from: EpochMilliseconds): Promise<DailyClosingPrice[]> {
   const days: string[] = [];
-  for (let day = isoAt(from); day < dayNow(); day = addDays(day, 1)) days.push(day);
+  for (let day = getDayOfMoment(from); day < getToday(); day = addDays(day, 1)) days.push(day);
   return [...(await fetchPastExchangeRates(code, days))]
-    .map(([day, { rate }]) => ({ t: dayStartMs(day), c: 1 / rate }))
+    .map(([day, { rate }]) => ({ t: getStartOfDay(day), c: 1 / rate }))
     .toSorted((a, b) => a.t - b.t);
 }
 
@@ -167,10 +169,10 @@ export async function fetchClosingPricesForAccountEvents(
       timer = setTimeout(end, MINUTE);
     };
     const readAll = async (): Promise<void> => {
-      await pool(wanted, MAX_PARALLEL, read);
+      await runJobsInParallel(wanted, MAX_PARALLEL, read);
       const failing = wanted.filter(([code]) => !closes.has(code));
-      if (failing.length > 0) await pause(RETRY_DELAY);
-      await pool(failing, MAX_PARALLEL, read);
+      if (failing.length > 0) await sleep(RETRY_DELAY);
+      await runJobsInParallel(failing, MAX_PARALLEL, read);
       clearTimeout(timer);
       end();
     };

@@ -6,14 +6,14 @@ import { MINUTE } from '../../foundation/time/durations';
 import { getNoonOfDay, createLinkedDiary, type LinkedDiary, createSnapshot, createFullSnapshot } from '../fixture';
 import { ExchangeAccountError } from '../connection/errors';
 import type { SignedFetch } from '../connection/types';
-import { trade } from '../orders/trade';
-import { auto, start, stop } from './auto-sync';
+import { executeTradeRequest } from '../orders/trade';
+import { runAutoSync, startAutoSync, stopAutoSync } from './auto-sync';
 import { fetchAccountSnapshot } from './fetch-snapshot';
 import {
-  busy,
+  isSyncRunning,
   stopSyncOfClosedPortfolio,
   stopSyncUntilUserRestarts,
-  sync,
+  syncLinkedPortfolio,
   syncLinkedAccountAfterRunningSync,
 } from './sync';
 
@@ -36,15 +36,15 @@ beforeEach(() => {
 });
 
 afterEach(() => {
-  stop();
+  stopAutoSync();
   vi.useRealTimers();
 });
 
 test('simultaneous calls share one sync, and a request for the whole history waits for it and reads again', async () => {
-  await sync();
+  await syncLinkedPortfolio();
   const results = await Promise.all([
-    sync(),
-    sync({ history: true }),
+    syncLinkedPortfolio(),
+    syncLinkedPortfolio({ history: true }),
     syncLinkedAccountAfterRunningSync({ history: true }),
   ]);
   expect(results.map(({ history }) => history)).toEqual([false, false, true]);
@@ -56,7 +56,7 @@ test('the position for the next reading is stored only after the trades of this 
   vi.mocked(fetchAccountSnapshot).mockImplementationOnce(async (_link, _key, at) =>
     Object.assign(createFullSnapshot(at, { BTC: 1 }), { commit: () => void inDiary.push(doc.ops.length) }),
   );
-  await sync();
+  await syncLinkedPortfolio();
   expect(inDiary).toEqual([1]);
 });
 
@@ -64,23 +64,23 @@ test.each([
   [80, false],
   [100, true],
 ])('after %d days without a reading, the whole history is read: %s', async (days, history) => {
-  await sync();
+  await syncLinkedPortfolio();
   vi.setSystemTime(getNoonOfDay(1 + days));
-  expect((await sync()).history).toBe(history);
+  expect((await syncLinkedPortfolio()).history).toBe(history);
 });
 
 test.each([
   ['another portfolio was opened', () => engine.set({ ...createLinkedDiary('okx'), pfId: 'another' })],
   ['the portfolio was disconnected', () => delete doc.settings.pfKind],
 ])('a sync writes nothing if %s meanwhile', async (_, change) => {
-  const syncing = sync();
+  const syncing = syncLinkedPortfolio();
   change();
   expect(await syncing).toMatchObject({ skipped: true });
   expect([doc.ops, engine.get()?.ops, doc.api.lastOk]).toEqual([[], [], undefined]);
 });
 
 test('if a copy from another device replaces the diary during a sync, the operations are added to that copy', async () => {
-  const syncing = sync();
+  const syncing = syncLinkedPortfolio();
   engine.set(structuredClone(doc));
   expect(await syncing).toMatchObject({ added: 1 });
   expect([doc.ops.length, engine.get()?.ops.length]).toEqual([0, 1]);
@@ -93,7 +93,7 @@ test('a stopped sync writes nothing, sends no more requests and starts again onl
     signedFetch = watch.wrapFetch(async (request) => ({ status: asked.push(request), json: null }));
     return new Promise(() => {});
   });
-  const ended = sync().catch((error: unknown) => error);
+  const ended = syncLinkedPortfolio().catch((error: unknown) => error);
   await signedFetch?.({ path: 'first' });
   stopSyncUntilUserRestarts();
   expect(await ended).toMatchObject({ code: 'stopped' });
@@ -101,16 +101,21 @@ test('a stopped sync writes nothing, sends no more requests and starts again onl
   engine.set({ ...createLinkedDiary('wallet'), pfId: 'another' });
   engine.set(structuredClone(doc));
   doc = engine.get() as LinkedDiary;
-  auto();
+  runAutoSync();
   await vi.advanceTimersByTimeAsync(20 * MINUTE);
-  expect([busy(), asked.length, doc.ops, vi.mocked(fetchAccountSnapshot).mock.calls.length]).toEqual([false, 1, [], 1]);
+  expect([isSyncRunning(), asked.length, doc.ops, vi.mocked(fetchAccountSnapshot).mock.calls.length]).toEqual([
+    false,
+    1,
+    [],
+    1,
+  ]);
   expect(doc.api.err).toBe('stopped');
-  const again = sync();
+  const again = syncLinkedPortfolio();
   expect(doc.api).toMatchObject({ err: '', errAt: 0 });
   expect((await again).history).toBe(true);
 
   vi.mocked(fetchAccountSnapshot).mockReturnValueOnce(new Promise(() => {}));
-  const anew = sync({ history: true }).catch(() => {});
+  const anew = syncLinkedPortfolio({ history: true }).catch(() => {});
   stopSyncUntilUserRestarts();
   await anew;
   await vi.advanceTimersByTimeAsync(6 * MINUTE);
@@ -119,16 +124,16 @@ test('a stopped sync writes nothing, sends no more requests and starts again onl
 
 test('a long sync of a closed portfolio doesn’t delay the sync of the next one', async () => {
   vi.mocked(fetchAccountSnapshot).mockReturnValueOnce(new Promise(() => {}));
-  const left = sync();
+  const left = syncLinkedPortfolio();
   engine.set({ ...createLinkedDiary('okx', { hint: doc.api.hint }), pfId: 'another' });
   stopSyncOfClosedPortfolio();
   expect(await left).toMatchObject({ skipped: true });
-  expect((await sync()).history).toBe(true);
+  expect((await syncLinkedPortfolio()).history).toBe(true);
 });
 
 test('a failed sync changes no operation, stores its error and is repeated after five minutes', async () => {
   vi.mocked(fetchAccountSnapshot).mockRejectedValueOnce(new ExchangeAccountError('too slow', 'timeout'));
-  auto();
+  runAutoSync();
   await vi.advanceTimersByTimeAsync(4 * MINUTE);
   expect([doc.ops, doc.api.err]).toEqual([[], 'too slow']);
   await vi.advanceTimersByTimeAsync(5 * MINUTE);
@@ -147,11 +152,11 @@ async function readings(news?: () => void): Promise<number> {
 }
 
 test('after a failure, a restored connection starts a new sync unless the exchange’s rate limit was exceeded', async () => {
-  start();
+  startAutoSync();
   vi.mocked(fetchAccountSnapshot)
     .mockRejectedValueOnce(new ExchangeAccountError('too often', 'okx50011'))
     .mockRejectedValueOnce(new ExchangeAccountError('no line', 'net'));
-  expect([await readings(auto), await readings(back)]).toEqual([1, 1]);
+  expect([await readings(runAutoSync), await readings(back)]).toEqual([1, 1]);
   await vi.advanceTimersByTimeAsync(5 * MINUTE);
   expect([await readings(), doc.api.err]).toEqual([2, 'no line']);
   expect([await readings(back), doc.api.err]).toEqual([3, '']);
@@ -159,7 +164,7 @@ test('after a failure, a restored connection starts a new sync unless the exchan
   expect(await readings(() => emit('server:conn', true))).toBe(3);
   // A restored connection starts a sync after a failure even if the last successful one was recent.
   vi.mocked(fetchAccountSnapshot).mockRejectedValueOnce(new ExchangeAccountError('no line', 'net'));
-  await sync().catch(() => {});
+  await syncLinkedPortfolio().catch(() => {});
   expect([await readings(back), doc.api.err]).toEqual([5, '']);
 });
 
@@ -172,7 +177,7 @@ test.each([
   'an order that ends with %j is sent once, and the account is read again if it may have changed',
   async (answer, outcome, readings) => {
     const sent = vi.spyOn(native, 'call').mockClear().mockResolvedValue(answer);
-    const ended = trade({ kind: 'order', inst: 'BTC-USDT', side: 'buy', type: 'market', quote: '10' });
+    const ended = executeTradeRequest({ kind: 'order', inst: 'BTC-USDT', side: 'buy', type: 'market', quote: '10' });
     expect(await ended.catch((error: unknown) => error)).toMatchObject(outcome);
     await vi.advanceTimersByTimeAsync(MINUTE);
     expect([sent.mock.calls.length, vi.mocked(fetchAccountSnapshot).mock.calls.length]).toEqual([1, readings]);

@@ -14,9 +14,14 @@ import { type ApplyResult, applyAccountSnapshot } from '../history/apply-snapsho
 import { getExchangeErrorCode, ExchangeAccountError, createMissingKeyError } from '../connection/errors';
 import { isWallet } from '../connection/exchanges';
 import { parseNonNegativeNumberOrZero } from '../connection/parse-fields';
-import { link, mixed, needsHistory, getNextSyncPeriodStart } from '../connection/account-connection';
+import {
+  getAccountConnection,
+  hasMixedHistoryReadings,
+  shouldReadWholeHistory,
+  getNextSyncPeriodStart,
+} from '../connection/account-connection';
 import type { LinkedAccountSnapshot } from '../connection/types';
-import { keyFor } from '../vault/keys';
+import { findExchangeKey } from '../vault/keys';
 import { fetchAccountSnapshot } from './fetch-snapshot';
 import { AccountReadingController } from './cancellable-reading';
 
@@ -45,7 +50,7 @@ const MAX_LISTED_AGE = 89 * DAY;
 const isOutdated = (connection: AccountConnection): boolean =>
   !isWallet(connection) && isOlderThan(getNextSyncPeriodStart(connection), MAX_LISTED_AGE);
 const needsWholeHistory = (connection: AccountConnection): boolean =>
-  needsHistory(connection) || isOutdated(connection) || mixed(engine.get(), connection);
+  shouldReadWholeHistory(connection) || isOutdated(connection) || hasMixedHistoryReadings(engine.get(), connection);
 
 let running: {
   done: Promise<SyncResult>;
@@ -60,9 +65,9 @@ let running: {
 let stoppedPortfolioId: string | null = null;
 
 /** Whether a sync is running. */
-export const busy = (): boolean => running !== null;
+export const isSyncRunning = (): boolean => running !== null;
 /** Whether a sync is running that reads the whole history. */
-export const busyHistory = (): boolean => running?.history === true;
+export const isHistorySyncRunning = (): boolean => running?.history === true;
 export const getReadingProgress = (): number => running?.watch.progress ?? 0;
 /**
  * Whether the user has stopped a sync of the open portfolio while its whole history still has to be read. Automatic
@@ -76,7 +81,7 @@ export const isReadingStopped = (connection: AccountConnection): boolean =>
  * portfolio would have to wait.
  */
 export function stopSyncOfClosedPortfolio(): void {
-  if (running && running.of !== link()) running.watch.stop();
+  if (running && running.of !== getAccountConnection()) running.watch.stop();
 }
 
 /**
@@ -90,7 +95,7 @@ export function stopSyncUntilUserRestarts(): void {
 }
 
 /** Applies a snapshot to the open portfolio. The caller must save the diary. */
-export function apply(into: AccountConnection, snapshot: LinkedAccountSnapshot): ApplyResult {
+export function applySnapshotToOpenPortfolio(into: AccountConnection, snapshot: LinkedAccountSnapshot): ApplyResult {
   const doc = engine.get();
   if (!doc) throw new Error('No diary is open');
   const applied = applyAccountSnapshot(doc, into, snapshot, (id) => app.prices[id]?.p);
@@ -109,14 +114,14 @@ async function runSync(
   const { pfId } = doc;
   const { hint } = connection;
   const isStillOpen = (): boolean =>
-    engine.get() === doc && doc.pfId === pfId && link(doc) === connection && connection.hint === hint;
+    engine.get() === doc && doc.pfId === pfId && getAccountConnection(doc) === connection && connection.hint === hint;
   let applied: ApplyResult;
   try {
     const snapshot = await reading
       .rejectWhenStopped(fetchAccountSnapshot(connection, keyId, at, isWholeHistory, reading))
       .finally(() => (running = null));
     if (!isStillOpen()) return SKIPPED;
-    applied = apply(connection, snapshot);
+    applied = applySnapshotToOpenPortfolio(connection, snapshot);
     snapshot.commit?.(connection);
   } catch (error) {
     if (getExchangeErrorCode(error) === 'stopped' && !isStillOpen()) return SKIPPED;
@@ -139,12 +144,12 @@ async function runSync(
  * Syncs the open portfolio. With `history`, its whole history is read again. If a sync is already running, its result
  * is returned instead, whatever `history` says.
  */
-export function sync({ history = false }: { history?: boolean } = {}): Promise<SyncResult> {
+export function syncLinkedPortfolio({ history = false }: { history?: boolean } = {}): Promise<SyncResult> {
   if (running) return running.done;
   const doc = engine.get();
-  const connection = link();
+  const connection = getAccountConnection();
   if (!doc || !connection) return Promise.reject(new ExchangeAccountError(T('Это не API-портфель'), 'noapi'));
-  const key = keyFor(connection);
+  const key = findExchangeKey(connection);
   if (!key) {
     connection.err = 'nokey';
     return Promise.reject(createMissingKeyError());
@@ -161,9 +166,10 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
   const own = getOpenPortfolioId();
   // The diary may have been replaced by a copy from another device during the sync. The new copy doesn't contain the
   // result, so the sync starts again.
-  const shouldRestart = (): boolean => getOpenPortfolioId() === own && link() !== null && stoppedPortfolioId === null;
+  const shouldRestart = (): boolean =>
+    getOpenPortfolioId() === own && getAccountConnection() !== null && stoppedPortfolioId === null;
   const done = runSync(doc, connection, key.id, isWholeHistory, reading).then((result) =>
-    result.skipped && shouldRestart() ? sync({ history }) : result,
+    result.skipped && shouldRestart() ? syncLinkedPortfolio({ history }) : result,
   );
   running = { done, of: connection, history: isWholeHistory, watch: reading };
   emit('api:start', { history: isWholeHistory });
@@ -176,7 +182,7 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
  * portfolio was opened meanwhile.
  */
 export async function syncLinkedAccountAfterRunningSync(options?: { history?: boolean }): Promise<SyncResult> {
-  const connection = link();
+  const connection = getAccountConnection();
   for (let other = running; other; other = running) await other.done.catch(() => {});
-  return link() === connection ? sync(options) : SKIPPED;
+  return getAccountConnection() === connection ? syncLinkedPortfolio(options) : SKIPPED;
 }

@@ -28,7 +28,7 @@ export function formatNoConnectionText(reason: string | null): string {
  * Sends a read request to an exchange. The vault signs it with the key of the given id. `ms` is the vault's timeout in
  * milliseconds.
  */
-export async function call(
+export async function sendVaultSignedRequest(
   keyId: string,
   request: Parameters<SignedFetch>[0],
   ms = VAULT_TIMEOUT_MS,
@@ -47,5 +47,5 @@ export async function call(
 
 /** Creates a function that sends read requests with the key of the given id. */
 export function createSignedFetch(keyId: string): SignedFetch {
-  return (request) => call(keyId, request);
+  return (request) => sendVaultSignedRequest(keyId, request);
 }

@@ -18,7 +18,7 @@ export interface KeyCheck {
 /**
  * Checks whether the app may use an exchange key. Throws an error if the exchange rejects the key or can't be reached.
  */
-export async function checkKey(ex: string, { id }: Pick<VaultKey, 'id'>): Promise<KeyCheck> {
+export async function checkExchangeKey(ex: string, { id }: Pick<VaultKey, 'id'>): Promise<KeyCheck> {
   const adapter = EXCHANGE_ADAPTERS[ex];
   if (!adapter) return { ok: false, error: T('Эта биржа пока не поддерживается') };
   const info = await adapter.fetchPermissions(createSignedFetch(id));

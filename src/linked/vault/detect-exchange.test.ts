@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { detect } from './detect-exchange';
+import { detectExchangeOfKey } from './detect-exchange';
 
 test.each([
   [{ key: ' ' }, { ex: null, why: 'empty' }],
@@ -16,4 +16,6 @@ test.each([
     { ex: 'binance', sure: false },
   ],
   [{ key: 'a'.repeat(15) }, { ex: null, why: 'form' }],
-])('the key fields %j are recognised as %j', (fields, found) => expect(detect(fields)).toMatchObject(found));
+])('the key fields %j are recognised as %j', (fields, found) =>
+  expect(detectExchangeOfKey(fields)).toMatchObject(found),
+);

@@ -20,7 +20,7 @@ export interface DetectedExchange {
  * Detects the exchange of a key. `ex` is the most likely exchange, or null if the key is empty or no supported exchange
  * uses such keys. `sure` tells whether no other exchange uses the format.
  */
-export function detect({ key: typed = '', secret = '', pass = '' }: KeyFields): DetectedExchange {
+export function detectExchangeOfKey({ key: typed = '', secret = '', pass = '' }: KeyFields): DetectedExchange {
   const key = typed.trim();
   if (!key) return { ex: null, why: 'empty' };
   if (/^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(key)) return { ex: 'okx', sure: true };
@@ -31,6 +31,6 @@ export function detect({ key: typed = '', secret = '', pass = '' }: KeyFields): 
 }
 
 /** Whether the error means that the key may belong to another site of OKX. */
-export function otherSite(error: unknown): boolean {
+export function isOtherSiteKeyError(error: unknown): boolean {
   return ['okx50119', 'okx50101'].includes(getExchangeErrorCode(error));
 }

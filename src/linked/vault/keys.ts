@@ -9,7 +9,7 @@ import { QZ } from '../../foundation/qz';
 import { isRecord } from '../../foundation/type-guards';
 import { isWallet } from '../connection/exchanges';
 import { parseJson } from '../connection/parse-fields';
-import { link } from '../connection/account-connection';
+import { getAccountConnection } from '../connection/account-connection';
 
 export interface KeyFields {
   key?: string;
@@ -45,39 +45,39 @@ const KEY_ERROR_PHRASES = new Map([
 ]);
 
 /** Information about the vault, or null if the app doesn't run in a native host that has a vault. */
-export function vaultInfo(): Record<string, unknown> | null {
+export function getVaultInfo(): Record<string, unknown> | null {
   const info = native.has('vaultCall') ? parseJson(native.sync('vaultInfo')) : null;
   return isRecord(info) ? info : null;
 }
 
 /** Whether exchange keys can be stored securely on this device. */
-export function supported(): boolean {
-  return vaultInfo()?.['secure'] === true;
+export function canStoreExchangeKeys(): boolean {
+  return getVaultInfo()?.['secure'] === true;
 }
 
-export function keys(): VaultKey[] {
+export function listExchangeKeys(): VaultKey[] {
   const listed = parseJson(native.sync('vaultList'));
   return Array.isArray(listed) ? (listed.filter(isRecord) as unknown as VaultKey[]) : [];
 }
 
 /** Returns the error message for an error code of the vault. An unknown code is returned as it is. */
-export function keyErrText(code: string | null | undefined): string {
+export function getKeyErrorText(code: string | null | undefined): string {
   const text = code?.trim() ?? '';
   const phrase = KEY_ERROR_PHRASES.get(text);
   return phrase ? T(phrase) : text || T('Не удалось сохранить ключ');
 }
 
-export async function saveKey(ex: string, fields: KeyFields = {}): Promise<VaultKey> {
-  if (!supported()) throw new Error(keyErrText('no secure storage'));
+export async function saveExchangeKey(ex: string, fields: KeyFields = {}): Promise<VaultKey> {
+  if (!canStoreExchangeKeys()) throw new Error(getKeyErrorText('no secure storage'));
   const { status, text } = await native.call('vaultSave', ex, JSON.stringify(fields));
-  if (status !== 1) throw new Error(keyErrText(text));
+  if (status !== 1) throw new Error(getKeyErrorText(text));
   QZ.apiLinks?.soon();
   const saved = parseJson(text);
-  if (!isRecord(saved)) throw new Error(keyErrText(''));
+  if (!isRecord(saved)) throw new Error(getKeyErrorText(''));
   return saved as unknown as VaultKey;
 }
 
-export function removeKey(id: string): boolean {
+export function removeExchangeKey(id: string): boolean {
   const removed = Boolean(native.sync('vaultDelete', id));
   if (removed) QZ.apiLinks?.soon();
   return removed;
@@ -87,17 +87,17 @@ export function removeKey(id: string): boolean {
  * The key on this device that belongs to an account connection, or null if there is none. A wallet needs no key, so a
  * record without a secret is returned for it.
  */
-export function keyFor(connection: AccountConnection | null | undefined): VaultKey | null {
+export function findExchangeKey(connection: AccountConnection | null | undefined): VaultKey | null {
   if (!connection) return null;
   if (isWallet(connection))
     return connection.addr ? { id: 'wallet', ex: 'wallet', hint: connection.hint, wallet: true } : null;
-  return keys().find(({ ex, hint }) => ex === connection.ex && hint === connection.hint) ?? null;
+  return listExchangeKeys().find(({ ex, hint }) => ex === connection.ex && hint === connection.hint) ?? null;
 }
 
 /**
  * Whether this device can read the portfolio's account. For an exchange account, its key must be on the device; a
  * wallet needs no key.
  */
-export function connected(db?: Parameters<typeof link>[0]): boolean {
-  return keyFor(link(db)) !== null;
+export function canReadAccount(db?: Parameters<typeof getAccountConnection>[0]): boolean {
+  return findExchangeKey(getAccountConnection(db)) !== null;
 }

@@ -10,7 +10,7 @@ import {
 } from '../connection/parse-fields';
 import type { AccountTransfer } from '../connection/types';
 import { type NetworkReading, isNonNegativeNumeric } from './balances';
-import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-client';
+import { tryBlockchainNodesInTurn, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const UNITS_PER_COIN = 1e8;
 const PAGE = 25;
@@ -28,7 +28,11 @@ function getBlockTime({ status }: ResponseRow): EpochMilliseconds {
  * Returns what a transaction adds to or takes from an address, as a deposit or withdrawal. Change that returns to the
  * address isn't counted. Null if the balance stays the same or the transaction isn't confirmed yet.
  */
-export function txMove(transaction: unknown, address: string, code: string): AccountTransfer | null {
+export function parseTransactionAsTransfer(
+  transaction: unknown,
+  address: string,
+  code: string,
+): AccountTransfer | null {
   const tx = recordOrEmpty(transaction);
   const inputs = parseResponseRowsOrEmpty(tx['vin']).map(({ prevout }) => recordOrEmpty(prevout));
   const isOwn = (output: ResponseRow): boolean => output['scriptpubkey_address'] === address;
@@ -74,7 +78,7 @@ export async function readUtxoAddress(
   { id, address, at, deep, since }: UtxoReadingOptions,
 ): Promise<NetworkReading> {
   const code = id.toUpperCase();
-  const { path, stats } = await tryNodes(nodes.getNodes(id), async (node) => {
+  const { path, stats } = await tryBlockchainNodesInTurn(nodes.getNodes(id), async (node) => {
     const url = `${node}/address/${address}`;
     const chainStats = recordOrEmpty(await nodes.get(url))['chain_stats'];
     if (
@@ -87,7 +91,7 @@ export async function readUtxoAddress(
   });
   const count = parseNumberOrZero(stats['tx_count']);
   const transactions = deep || connection.wtx !== count ? await fetchTransactions(nodes, path, deep ? 0 : since) : [];
-  const moves = transactions.flatMap((tx) => txMove(tx, address, code) ?? []);
+  const moves = transactions.flatMap((tx) => parseTransactionAsTransfer(tx, address, code) ?? []);
   return {
     balances: [
       [code, (parseNumberOrZero(stats['funded_txo_sum']) - parseNumberOrZero(stats['spent_txo_sum'])) / UNITS_PER_COIN],

@@ -8,7 +8,7 @@ import { recordOrEmpty } from '../../foundation/type-guards';
 import { parseNonNegativeNumberOrZero, parseResponseRowsOrEmpty } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, convertFromSmallestUnits } from './balances';
 import { EVM_NETWORKS, type EvmNetwork } from './evm-networks';
-import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-client';
+import { tryBlockchainNodesInTurn, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const COIN_DECIMALS = 18;
 /** The selector of the `balanceOf` function in a token's contract. */
@@ -29,7 +29,7 @@ function fetchNetworkAmounts(
     { method: 'eth_getBalance', params: [address, 'latest'] },
     ...tokens.map(([, to]) => ({ method: 'eth_call', params: [{ to, data }, 'latest'] })),
   ].map((call, place) => ({ jsonrpc: '2.0', id: place, ...call }));
-  return tryNodes(nodes.getNodes(id), async (node) => {
+  return tryBlockchainNodesInTurn(nodes.getNodes(id), async (node) => {
     const entries = new Map(
       parseResponseRowsOrEmpty(await nodes.post(node, batch)).map((entry) => [Number(entry['id']), entry]),
     );

@@ -52,7 +52,7 @@ export async function createBlockchainNodeClient(): Promise<BlockchainNodeClient
  * Calls `read` for one node after the other and returns the first result. If all nodes fail, the error of the last one
  * is thrown.
  */
-export async function tryNodes<Result>(
+export async function tryBlockchainNodesInTurn<Result>(
   nodes: readonly string[],
   read: (node: string) => Promise<Result>,
 ): Promise<Result> {

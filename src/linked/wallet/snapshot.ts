@@ -4,7 +4,7 @@
  */
 import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { chain, type ChainId, norm, valid } from '../connection/chains';
+import { findChain, type ChainId, normalizeAddress, isValidAddress } from '../connection/chains';
 import type { LinkedAccountSnapshot } from '../connection/types';
 import { type NetworkReading, createHoldingsFromBalances } from './balances';
 import { readUtxoAddress } from './esplora';
@@ -20,17 +20,18 @@ type WalletConnection = Pick<AccountConnection, 'chain' | 'addr' | 'wtx' | 'wb'>
  * Reads the balances of a wallet address and, where the network allows it, the transactions after `since`. If
  * `isWholeHistory` is set, `since` is ignored.
  */
-export async function snapshot(
+export async function fetchWalletSnapshot(
   connection: WalletConnection | null,
   at: EpochMilliseconds,
   isWholeHistory = false,
   since: EpochMilliseconds = 0,
   nodeClient?: BlockchainNodeClient,
 ): Promise<LinkedAccountSnapshot> {
-  const network = chain(connection?.chain);
+  const network = findChain(connection?.chain);
   if (connection?.addr && !network) throw new Error(T('Эта сеть пока не поддерживается'));
-  if (!connection || !network || !valid(network.id, connection.addr)) throw new Error(T('Неверный адрес кошелька'));
-  const address = norm(connection.addr);
+  if (!connection || !network || !isValidAddress(network.id, connection.addr))
+    throw new Error(T('Неверный адрес кошелька'));
+  const address = normalizeAddress(connection.addr);
   const nodes = nodeClient ?? (await createBlockchainNodeClient());
   const readers: Record<ChainId, () => Promise<NetworkReading>> = {
     btc: () => readUtxoAddress(nodes, connection, { id: 'btc', address, at, deep: isWholeHistory, since }),

@@ -1,7 +1,7 @@
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { parseResponseRowsOrEmpty, getFirstNonEmptyText } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, isNonNegativeNumeric, convertFromSmallestUnits } from './balances';
-import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-client';
+import { tryBlockchainNodesInTurn, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const DECIMALS = 9;
 const TOKEN_PROGRAM = 'TokenkegQfeZyiNwAJbNbGKPFXCWuBvf9Ss623VQ5DA';
@@ -23,7 +23,7 @@ function callSolana(
   params: unknown[],
   isValid: (value: unknown) => boolean,
 ): Promise<unknown> {
-  return tryNodes(nodes.getNodes('sol'), async (node) => {
+  return tryBlockchainNodesInTurn(nodes.getNodes('sol'), async (node) => {
     const { result, error } = recordOrEmpty(await nodes.post(node, { jsonrpc: '2.0', id: 1, method, params }));
     const { value } = recordOrEmpty(result);
     if (error || !isValid(value)) throw createNodeError('Solana', recordOrEmpty(error)['message']);

@@ -3,7 +3,7 @@ import { recordOrEmpty } from '../../foundation/type-guards';
 import { sumUnitsByCoinCode } from '../connection/coins';
 import { parseNumbersOrZero, parseResponseRowsOrEmpty, getFirstNonEmptyText } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, isNonNegativeNumeric, convertFromSmallestUnits } from './balances';
-import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-client';
+import { tryBlockchainNodesInTurn, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const DECIMALS = 9;
 
@@ -14,13 +14,13 @@ const TOKENS_BY_SYMBOL = new Map([
 ]);
 
 function fetchCoinBalance(nodes: BlockchainNodeClient, address: string): Promise<unknown> {
-  const primary = tryNodes(nodes.getNodes('ton'), async (node) => {
+  const primary = tryBlockchainNodesInTurn(nodes.getNodes('ton'), async (node) => {
     const { balance } = recordOrEmpty(await nodes.get(`${node}/v2/accounts/${address}`));
     if (!isNonNegativeNumeric(balance)) throw createNodeError('TON');
     return balance;
   });
   return primary.catch(() =>
-    tryNodes(nodes.getNodes('tonReserve'), async (node) => {
+    tryBlockchainNodesInTurn(nodes.getNodes('tonReserve'), async (node) => {
       const { ok, result, error } = recordOrEmpty(
         await nodes.get(`${node}/api/v2/getAddressBalance?address=${address}`),
       );
@@ -35,7 +35,7 @@ function fetchCoinBalance(nodes: BlockchainNodeClient, address: string): Promise
  * unverified are left out.
  */
 function fetchTokenBalances(nodes: BlockchainNodeClient, address: string): Promise<Map<string, number>> {
-  return tryNodes(nodes.getNodes('ton'), async (node) => {
+  return tryBlockchainNodesInTurn(nodes.getNodes('ton'), async (node) => {
     const { balances } = recordOrEmpty(await nodes.get(`${node}/v2/accounts/${address}/jettons`));
     if (!Array.isArray(balances)) throw createNodeError('TON');
     const known = parseResponseRowsOrEmpty(balances).flatMap(({ balance, jetton }): CoinBalance[] => {

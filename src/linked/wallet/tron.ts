@@ -2,7 +2,7 @@ import { sum } from '../../foundation/lists';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { parseNumberOrZero, parseResponseRowsOrEmpty } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, convertFromSmallestUnits } from './balances';
-import { tryNodes, createNodeError, type BlockchainNodeClient } from './node-client';
+import { tryBlockchainNodesInTurn, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const DECIMALS = 6;
 
@@ -12,7 +12,7 @@ const TOKENS_BY_CONTRACT = new Map([
 ]);
 
 export function readTronAddress(nodes: BlockchainNodeClient, address: string): Promise<NetworkReading> {
-  return tryNodes(nodes.getNodes('tron'), async (node) => {
+  return tryBlockchainNodesInTurn(nodes.getNodes('tron'), async (node) => {
     const { success, data, error } = recordOrEmpty(await nodes.get(`${node}/v1/accounts/${address}`));
     if (success === false || !Array.isArray(data)) throw createNodeError('Tron', error);
     // An address that was never used has no account.

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { AccountConnection } from '../../diary/types';
-import { detect } from '../connection/chains';
-import { txMove } from './esplora';
+import { detectChain } from '../connection/chains';
+import { parseTransactionAsTransfer } from './esplora';
 import type { BlockchainNodeClient } from './node-client';
-import { snapshot } from './snapshot';
+import { fetchWalletSnapshot } from './snapshot';
 
 const BTC = 'bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4';
 const EVM = `0x${'aB'.repeat(20)}`;
@@ -25,7 +25,7 @@ function down(): never {
 }
 
 async function unitsOf(connection: AccountConnection, given: BlockchainNodeClient) {
-  const read = await snapshot(connection, 1, false, 0, given);
+  const read = await fetchWalletSnapshot(connection, 1, false, 0, given);
   read.commit?.(connection);
   return Object.fromEntries(read.holdings.map(({ code, qty }) => [code, qty]));
 }
@@ -39,7 +39,7 @@ test.each([
   [TON, 'ton'],
   [SOL, 'sol'],
   [`${BTC}/../x`, null],
-])('the address %s belongs to the network %s', (address, chain) => expect(detect(address)).toBe(chain));
+])('the address %s belongs to the network %s', (address, chain) => expect(detectChain(address)).toBe(chain));
 
 const output = (value: number, owner = BTC) => ({ value, scriptpubkey_address: owner });
 const tx = (inputs: object[], vout: object[], seconds = 5) => ({
@@ -56,7 +56,7 @@ test.each([
   ['shared with another owner', tx([output(1e8), output(5, 'other')], []), { kind: 'out', qty: 1, fee: 0 }],
   ['from outside', tx([output(2e8, 'other')], [output(1e8)]), { kind: 'in', qty: 1, fee: 0, ts: 5000 }],
 ])('the transfer of a Bitcoin transaction %s', (_, transaction, move) =>
-  expect(txMove(transaction, BTC, 'BTC')).toMatchObject(move),
+  expect(parseTransactionAsTransfer(transaction, BTC, 'BTC')).toMatchObject(move),
 );
 
 test('Bitcoin transactions are read back to the last sync, and one dated after the device’s clock counts as of now', async () => {
@@ -69,11 +69,14 @@ test('Bitcoin transactions are read back to the last sync, and one dated after t
     return all.slice(from, from + 25);
   });
   const connection: AccountConnection = { ex: 'wallet', chain: 'btc', addr: BTC };
-  const recent = await snapshot(connection, 1_999_500, false, 1_800_000, given);
+  const recent = await fetchWalletSnapshot(connection, 1_999_500, false, 1_800_000, given);
   expect([recent.moves.length, recent.moves.at(-1)?.ts]).toEqual([200, 1_999_500]);
   recent.commit?.(connection);
-  expect((await snapshot(connection, 3e6, false, 1_800_000, given)).moves).toEqual([]);
-  expect(await snapshot(connection, 3e6, true, 0, given)).toMatchObject({ from: 1_001_000, holdings: [{ qty: 1100 }] });
+  expect((await fetchWalletSnapshot(connection, 3e6, false, 1_800_000, given)).moves).toEqual([]);
+  expect(await fetchWalletSnapshot(connection, 3e6, true, 0, given)).toMatchObject({
+    from: 1_001_000,
+    holdings: [{ qty: 1100 }],
+  });
 });
 
 test('an EVM network or token that doesn’t respond keeps its last amounts, unless no network responds', async () => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { CandleArchive } from './archive';
-import { KEEP, type BaseTimeframe } from '../bars/timeframes';
+import { ARCHIVE_DURATIONS, type BaseTimeframe } from '../bars/timeframes';
 import type { CandleRow } from '../types';
 
 const KEY = 'aggregate:BTCUSDT';
@@ -77,16 +77,16 @@ describe('storing candles', () => {
   it('files whose candles are all older than the retention period are deleted', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
-    const oldest = now - KEEP['1m'];
+    const oldest = now - ARCHIVE_DURATIONS['1m'];
     archive.mergeRows(KEY, '1m', [...rows(oldest - 1, 1), ...rows(oldest, 2)]);
     archive.flush();
     expect(archive.getSeries(KEY, '1m').first).toBe(oldest);
 
     archive.getSeries(KEY, '1m').full = true;
-    vi.setSystemTime(at('2024-02-28T00:00') + KEEP['1m'] - 1);
+    vi.setSystemTime(at('2024-02-28T00:00') + ARCHIVE_DURATIONS['1m'] - 1);
     archive.mergeRows(KEY, '1m', rows(now, 1));
     expect(archive.getSeries(KEY, '1m').first).toBe(oldest);
-    vi.setSystemTime(at('2024-02-28T00:00') + KEEP['1m'] + 5 * DAY);
+    vi.setSystemTime(at('2024-02-28T00:00') + ARCHIVE_DURATIONS['1m'] + 5 * DAY);
     archive.mergeRows(KEY, '1m', rows(now + 4 * DAY, 1));
     expect(archive.getSeries(KEY, '1m')).toMatchObject({ first: now, n: 2 });
     expect(archive.getSeries(KEY, '1m').full).toBeUndefined();

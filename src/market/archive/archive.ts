@@ -6,7 +6,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { groupRowsByChunk, getChunkFileName, getChunkPeriod, type ChunkId } from './chunks';
 import { sliceRowsByTime, mergeCandleRows, parseVolume, type StoredCandleRow } from '../bars/candle-rows';
-import { BASE, KEEP, type BaseTimeframe } from '../bars/timeframes';
+import { ARCHIVED_TIMEFRAMES, ARCHIVE_DURATIONS, type BaseTimeframe } from '../bars/timeframes';
 import type { InstrumentKey, ShareSplit } from '../types';
 
 /** Where the candle archive is stored. While `available` is false, the archive exists in memory only. */
@@ -249,7 +249,7 @@ export class CandleArchive {
   }
 
   mergeRows(key: InstrumentKey, tf: BaseTimeframe, rows: readonly StoredCandleRow[]): void {
-    const keepFrom = Date.now() - KEEP[tf];
+    const keepFrom = Date.now() - ARCHIVE_DURATIONS[tf];
     const series = this.getSeries(key, tf);
     const fresh = rows
       .filter((row) => row[0] >= keepFrom)
@@ -388,14 +388,14 @@ export class CandleArchive {
     for (const [key, seriesByTimeframe] of Object.entries(all)) {
       const syncs = Object.values(seriesByTimeframe).map(({ sync = 0 }) => sync);
       if (keysInUse.has(key) || !isOlderThan(Math.max(...syncs), UNUSED_MS)) continue;
-      for (const tf of BASE) this.dropSeries(key, tf);
+      for (const tf of ARCHIVED_TIMEFRAMES) this.dropSeries(key, tf);
       delete all[key];
     }
   }
 
   clear(): void {
     this.stopWriting();
-    for (const key of Object.keys(this.loadIndex().s)) for (const tf of BASE) this.dropSeries(key, tf);
+    for (const key of Object.keys(this.loadIndex().s)) for (const tf of ARCHIVED_TIMEFRAMES) this.dropSeries(key, tf);
     this.index = createEmptyIndex();
     this.chunks.clear();
     this.tails.clear();
@@ -409,7 +409,7 @@ export class CandleArchive {
     let candles = 0;
     const index = this.loadIndex();
     for (const seriesByTimeframe of Object.values(index.s)) {
-      const rows = BASE.reduce((sum, tf) => sum + (seriesByTimeframe[tf]?.n ?? 0), 0);
+      const rows = ARCHIVED_TIMEFRAMES.reduce((sum, tf) => sum + (seriesByTimeframe[tf]?.n ?? 0), 0);
       if (rows > 0) instruments++;
       candles += rows;
     }

@@ -60,11 +60,11 @@ function hash(text: string): string {
 }
 
 /** Makes an instrument key usable as a part of a file name. */
-export function convertKeyToFileName(key: InstrumentKey): string {
+export function convertInstrumentKeyToFileName(key: InstrumentKey): string {
   const name = key.replace(/[^A-Za-z0-9._-]+/g, '_');
   return name.length <= LONGEST_NAME ? name : `${name.slice(0, 30)}_${hash(key)}`;
 }
 
 export function getChunkFileName(key: InstrumentKey, tf: BaseTimeframe, id: ChunkId): string {
-  return `qz-c-${convertKeyToFileName(key)}-${tf}-${id}`;
+  return `qz-c-${convertInstrumentKeyToFileName(key)}-${tf}-${id}`;
 }

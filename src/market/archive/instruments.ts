@@ -2,14 +2,14 @@
  * The instruments whose candles are archived: held assets, sold shares whose closing prices are still missing, the
  * quote list, and shares that are in a demo account or watched by an alert.
  */
-import { hasMovingPrice } from '../../diary/document/price-sources';
+import { hasMarketDependentPrice } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { candleArchive } from './device-archive';
-import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, is } from '../exchanges/exchanges';
-import { BASE } from '../bars/timeframes';
+import { getCommonPairSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, isExchangeOrAverage } from '../exchanges/exchanges';
+import { ARCHIVED_TIMEFRAMES } from '../bars/timeframes';
 import { getSpaceSeparatedYahooSymbols } from '../shares/yahoo-symbols';
 import type { Instrument, QuoteItem } from '../types';
 
@@ -27,7 +27,7 @@ type Candidate = Omit<Instrument, 'key'>;
  * exchanges.
  */
 function addInstrumentKey(candidate: Candidate): Instrument {
-  const pair = aggregateSymbol(candidate.src, candidate.sym);
+  const pair = getCommonPairSymbol(candidate.src, candidate.sym);
   const src = pair ? AVERAGE_EXCHANGE : candidate.src;
   const sym = pair ?? candidate.sym;
   return { ...candidate, src, sym, key: `${src}:${sym}` };
@@ -47,7 +47,11 @@ function describeAssetInstrument(asset: Asset): Candidate | null {
     return ofTv;
   }
   if (!asset.sym) return null;
-  return { ...named, src: asset.source && is(asset.source) ? asset.source : DEFAULT_EXCHANGE, sym: asset.sym };
+  return {
+    ...named,
+    src: asset.source && isExchangeOrAverage(asset.source) ? asset.source : DEFAULT_EXCHANGE,
+    sym: asset.sym,
+  };
 }
 
 function describeQuoteInstrument(item: QuoteItem, quote: number): Candidate | null {
@@ -64,7 +68,7 @@ function describeQuoteInstrument(item: QuoteItem, quote: number): Candidate | nu
     return ofTv;
   }
   const src = item.src || DEFAULT_EXCHANGE;
-  return is(src) ? { ...named, src, sym: item.sym } : null;
+  return isExchangeOrAverage(src) ? { ...named, src, sym: item.sym } : null;
 }
 
 function listAssetsToArchive(): Asset[] {
@@ -74,14 +78,14 @@ function listAssetsToArchive(): Asset[] {
   // A share that has been sold stays in the list until its missing closing prices are there.
   const wanted = new Set(engine.missingCloses().map(({ id }) => id));
   const isWanted = (asset: Asset): boolean => Boolean(held[asset.id]) || (engine.isTv(asset) && wanted.has(asset.id));
-  return doc.assets.filter((asset) => hasMovingPrice(asset) && isWanted(asset));
+  return doc.assets.filter((asset) => hasMarketDependentPrice(asset) && isWanted(asset));
 }
 
 /**
  * Returns the instruments of the quote list and of the held assets, each once. Held stablecoins are left out. A sold
  * share is included as long as some of its closing prices are missing.
  */
-export function instruments(): Instrument[] {
+export function listKnownInstruments(): Instrument[] {
   const byKey = new Map<string, Instrument>();
   const quotes = QZ.app?.quoteList() ?? [];
   for (const candidate of [
@@ -98,12 +102,12 @@ export function instruments(): Instrument[] {
 }
 
 /**
- * Returns `instruments()` and the shares that are only traded in a demo account or watched by an alert. Their daily
- * candles are needed to detect splits. An undetected split would look like a loss in the demo account, and could
+ * Returns `listKnownInstruments()` and the shares that are only traded in a demo account or watched by an alert. Their
+ * daily candles are needed to detect splits. An undetected split would look like a loss in the demo account, and could
  * trigger the alert.
  */
 export function listInstrumentsToArchive(): Instrument[] {
-  const shown = instruments();
+  const shown = listKnownInstruments();
   const known = new Set(shown.map(({ key }) => key));
   const watched = new Set([...(QZ.paper?.shares() ?? []), ...(QZ.alerts?.watchedShares() ?? [])]);
   const others = [...watched].map((sym) =>
@@ -123,14 +127,14 @@ export function listInstrumentsToArchive(): Instrument[] {
  * Returns the instrument of a data source and a symbol. If it is a held asset or in the quote list, the result includes
  * the details that are known from there.
  */
-export function instrument(src: string, sym: string): Instrument {
+export function findInstrument(src: string, sym: string): Instrument {
   const wanted = addInstrumentKey({
     src,
     sym,
     yf: src === TRADINGVIEW ? getSpaceSeparatedYahooSymbols(sym) : null,
     alt: [],
   });
-  return instruments().find(({ key }) => key === wanted.key) ?? wanted;
+  return listKnownInstruments().find(({ key }) => key === wanted.key) ?? wanted;
 }
 
 /**
@@ -138,14 +142,14 @@ export function instrument(src: string, sym: string): Instrument {
  * id of its source. Undefined as long as no feed has delivered any.
  */
 export function getLastUsedCandleFeed(inst: Instrument): string | undefined {
-  return inst.via ?? BASE.map((tf) => candleArchive.getSeries(inst.key, tf).via).find(Boolean);
+  return inst.via ?? ARCHIVED_TIMEFRAMES.map((tf) => candleArchive.getSeries(inst.key, tf).via).find(Boolean);
 }
 
 /**
  * Returns the feed that last delivered a TradingView instrument's candles, so that charts can name it. Null for other
  * instruments, and as long as no feed has delivered any.
  */
-export function via(inst: Instrument): string | null {
+export function getSubstituteCandleFeed(inst: Instrument): string | null {
   const feed = getLastUsedCandleFeed(inst);
-  return !feed || feed === TRADINGVIEW || is(feed) ? null : feed;
+  return !feed || feed === TRADINGVIEW || isExchangeOrAverage(feed) ? null : feed;
 }

@@ -5,16 +5,16 @@
 import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candleArchive } from './device-archive';
-import { key } from '../exchanges/exchanges';
+import { buildMarketKey } from '../exchanges/exchanges';
 import { getLastUsedCandleFeed, isTradingViewInstrument, YAHOO_FEED_PREFIX } from './instruments';
-import { aggregate, findFirstRowIndexFrom, type StoredCandleRow } from '../bars/candle-rows';
-import { align, TF, type BaseTimeframe } from '../bars/timeframes';
+import { aggregateCandles, findFirstRowIndexFrom, type StoredCandleRow } from '../bars/candle-rows';
+import { getCandleStart, TIMEFRAMES, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey, Timeframe } from '../types';
 
 /**
  * The periods of the table of price changes, with their lengths in milliseconds. MTF stands for "multiple timeframes".
  */
-export const MTF = [
+export const PRICE_CHANGE_PERIODS = [
   ['1m', MINUTE],
   ['5m', 5 * MINUTE],
   ['15m', 15 * MINUTE],
@@ -28,10 +28,10 @@ export const MTF = [
   ['Y4', 1461 * DAY],
 ] as const satisfies readonly (readonly [Timeframe, number])[];
 
-export type PriceChangePeriod = (typeof MTF)[number][0];
+export type PriceChangePeriod = (typeof PRICE_CHANGE_PERIODS)[number][0];
 
 /** The periods that the table of price changes shows until the user chooses others. */
-export const MTF_DEFAULT: readonly PriceChangePeriod[] = ['1m', '5m', '15m', '1h', '4h', '1D', '1W'];
+export const DEFAULT_PRICE_CHANGE_PERIODS: readonly PriceChangePeriod[] = ['1m', '5m', '15m', '1h', '4h', '1D', '1W'];
 
 export interface PriceChanges {
   p: number | null;
@@ -65,7 +65,7 @@ export function getInstrumentQuote(inst: Instrument): TimedPrice | null {
   const app = QZ.app;
   if (!app) return null;
   if (!isTradingViewInstrument(inst)) {
-    const quote = app.quotes[key(inst.src, inst.sym)];
+    const quote = app.quotes[buildMarketKey(inst.src, inst.sym)];
     return createTimedPrice(quote?.p, quote?.ts);
   }
   // The feed of the candles comes first, so that price and candles have the same source. Yahoo comes last, because it
@@ -96,12 +96,12 @@ export function getQuoteOrAssetPrice(inst: Instrument): TimedPrice | null {
  * Returns the market's current price. If it is unknown, returns the last price that the app has for the asset in the
  * diary, or null if there is none.
  */
-export function livePrice(inst: Instrument): number | null {
+export function getLivePrice(inst: Instrument): number | null {
   return getQuoteOrAssetPrice(inst)?.p ?? null;
 }
 
 /** Wilder's relative strength index over `period` candles. Null when there are too few closes. */
-export function rsi(closes: readonly number[], period = 14): number | null {
+export function calculateRsi(closes: readonly number[], period = 14): number | null {
   if (closes.length < period + 1) return null;
   let gain = 0;
   let loss = 0;
@@ -125,7 +125,7 @@ type NewestRows = Readonly<Record<BaseTimeframe, readonly StoredCandleRow[]>>;
 
 /** Returns the close of the newest candle that ended at or before a moment. */
 function getLastCloseBy(rows: readonly StoredCandleRow[], base: BaseTimeframe, t: number): number | null {
-  return rows[findFirstRowIndexFrom(rows, t - TF[base].ms + 1) - 1]?.[4] ?? null;
+  return rows[findFirstRowIndexFrom(rows, t - TIMEFRAMES[base].ms + 1) - 1]?.[4] ?? null;
 }
 
 function getPriceBeforePeriod(tails: NewestRows, period: number, now: number): number | null {
@@ -149,12 +149,14 @@ function calculatePeriodRsi(
   now: number,
 ): number | null {
   const base = period < HOUR ? '1m' : period < DAY ? '1h' : '1D';
-  const rows = tails[base].slice(-Math.min(RSI_ROWS, Math.ceil(((RSI_CANDLES + 2) * period) / TF[base].ms) + 2));
-  const closes = aggregate(rows, code);
+  const rows = tails[base].slice(
+    -Math.min(RSI_ROWS, Math.ceil(((RSI_CANDLES + 2) * period) / TIMEFRAMES[base].ms) + 2),
+  );
+  const closes = aggregateCandles(rows, code);
   const last = closes.at(-1);
-  if (last && (last.t === align(now, code) || isTradingViewInstrument(inst))) last.c = price;
-  else closes.push({ t: align(now, code), o: price, h: price, l: price, c: price, v: null });
-  return rsi(closes.slice(-RSI_CANDLES).map(({ c }) => c));
+  if (last && (last.t === getCandleStart(now, code) || isTradingViewInstrument(inst))) last.c = price;
+  else closes.push({ t: getCandleStart(now, code), o: price, h: price, l: price, c: price, v: null });
+  return calculateRsi(closes.slice(-RSI_CANDLES).map(({ c }) => c));
 }
 
 const cachedChanges = new Map<InstrumentKey, { signature: string; row: PriceChanges }>();
@@ -166,7 +168,7 @@ export function calculatePriceChangeFractions(inst: Instrument, withRsi = false)
     '1h': candleArchive.getNewestRows(inst.key, '1h'),
     '1D': candleArchive.getNewestRows(inst.key, '1D'),
   };
-  const p = livePrice(inst) ?? tails['1m'].at(-1)?.[4] ?? tails['1h'].at(-1)?.[4] ?? null;
+  const p = getLivePrice(inst) ?? tails['1m'].at(-1)?.[4] ?? tails['1h'].at(-1)?.[4] ?? null;
   const signature = [
     p,
     tails['1m'].length,
@@ -181,7 +183,7 @@ export function calculatePriceChangeFractions(inst: Instrument, withRsi = false)
   const row: PriceChanges = { p, ch: {}, rsi: {}, ts: now };
   cachedChanges.set(inst.key, { signature, row });
   if (p === null) return row;
-  for (const [code, period] of MTF) {
+  for (const [code, period] of PRICE_CHANGE_PERIODS) {
     const then = getPriceBeforePeriod(tails, period, now);
     row.ch[code] = then ? p / then - 1 : null;
     if (withRsi) row.rsi[code] = calculatePeriodRsi(inst, code, period, tails, p, now);

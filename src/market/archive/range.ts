@@ -4,24 +4,24 @@
  */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { direct, type DirectCandleOptions } from './sources';
-import { getArchiveUpdateIntervalMs, sync, syncing } from './sync';
+import { fetchCandlesFromSource, type DirectCandleOptions } from './sources';
+import { getArchiveUpdateIntervalMs, updateCandleArchive, isCandleArchiveUpdating } from './sync';
 import { candleArchive } from './device-archive';
-import { instruments, isTradingViewInstrument } from './instruments';
-import { aggregate, copyPartialFlag } from '../bars/candle-rows';
+import { listKnownInstruments, isTradingViewInstrument } from './instruments';
+import { aggregateCandles, copyPartialFlag } from '../bars/candle-rows';
 import {
-  align,
+  getCandleStart,
   getCandleEnd,
   getTimeframeLengthMs,
-  TF,
+  TIMEFRAMES,
   type BaseTimeframe,
   type ChartTimeframe,
 } from '../bars/timeframes';
 import type { Candle, Candles, Instrument } from '../types';
 
 /**
- * The maximum number of gaps between candles that one call of `range` tries to fill. Any further gaps remain in the
- * returned candles.
+ * The maximum number of gaps between candles that one call of `loadCandles` tries to fill. Any further gaps remain in
+ * the returned candles.
  */
 const MAX_GAPS = 4;
 /**
@@ -52,20 +52,22 @@ interface CandleRequest {
 function getArchiveStart({ inst, base, tf }: CandleRequest): number {
   const { first, full } = candleArchive.getSeries(inst.key, base);
   if (first == null) return Infinity;
-  const start = align(first, tf);
+  const start = getCandleStart(first, tf);
   return start === first || full ? start : getCandleEnd(start, tf);
 }
 
 function readArchivedCandles(request: CandleRequest): Candle[] {
   const { inst, base, tf, from, to } = request;
   const earliest = from - getTimeframeLengthMs(tf);
-  const start = Math.max(align(earliest, tf), getArchiveStart(request));
-  return aggregate(candleArchive.getRows(inst.key, base, start, to), tf).filter(({ t }) => t >= earliest && t < to);
+  const start = Math.max(getCandleStart(earliest, tf), getArchiveStart(request));
+  return aggregateCandles(candleArchive.getRows(inst.key, base, start, to), tf).filter(
+    ({ t }) => t >= earliest && t < to,
+  );
 }
 
 /** Returns the candles of a period that are in the archive. Missing candles aren't requested. */
-export function rangeCached(inst: Instrument, tf: ChartTimeframe, from: number, to?: number | null): Candle[] {
-  const base = TF[tf].base;
+export function getArchivedCandles(inst: Instrument, tf: ChartTimeframe, from: number, to?: number | null): Candle[] {
+  const base = TIMEFRAMES[tf].base;
   return base ? readArchivedCandles({ inst, base, tf, from, to: to ?? Date.now() + 1 }) : [];
 }
 
@@ -83,9 +85,9 @@ function filterCandlesAfter(candles: readonly Candle[], t: number): Candle[] {
  */
 function updateStaleArchive({ inst, base }: CandleRequest, now: number): boolean {
   const { last } = candleArchive.getSeries(inst.key, base);
-  const stale = last == null || last < now - Math.max(2 * TF[base].ms, 3 * MINUTE);
-  const isArchived = instruments().some(({ key }) => key === inst.key);
-  if (stale && isArchived && !syncing()) void sync({ only: inst.key }).catch(() => 0);
+  const stale = last == null || last < now - Math.max(2 * TIMEFRAMES[base].ms, 3 * MINUTE);
+  const isArchived = listKnownInstruments().some(({ key }) => key === inst.key);
+  if (stale && isArchived && !isCandleArchiveUpdating()) void updateCandleArchive({ only: inst.key }).catch(() => 0);
   return isArchived && !stale;
 }
 
@@ -100,7 +102,7 @@ function getNewestMissingTime(
   now: number,
 ): number | null {
   const { inst, tf, base, from } = request;
-  if (!newest) return from < getArchiveStart(request) ? null : align(from, tf);
+  if (!newest) return from < getArchiveStart(request) ? null : getCandleStart(from, tf);
   const { sync: known = 0, err } = candleArchive.getSeries(inst.key, base);
   const until = Math.min(request.to, now);
   const end = getCandleEnd(newest.t, tf);
@@ -130,7 +132,7 @@ async function fetchGaps({ inst, tf }: CandleRequest, loaded: readonly Candle[])
     const next = loaded[i]?.t ?? 0;
     if (next - before > 1.5 * length) gaps.push([before + length, next]);
   }
-  const found = await Promise.all(gaps.map(([from, to]) => direct(inst, tf, from, to).catch(() => [])));
+  const found = await Promise.all(gaps.map(([from, to]) => fetchCandlesFromSource(inst, tf, from, to).catch(() => [])));
   return found.flat();
 }
 
@@ -158,14 +160,14 @@ async function addEarlierBars(request: CandleRequest, loaded: Candle[], count: n
   const archived = readArchivedCandles({ ...request, from: first - LOOK_BACK, to: first });
   if (archived.length >= Math.min(missing, ENOUGH_BARS)) return [...before(archived), ...loaded];
   try {
-    return [...before(await direct(inst, tf, from, first, { loose: true })), ...loaded];
+    return [...before(await fetchCandlesFromSource(inst, tf, from, first, { loose: true })), ...loaded];
   } catch {
     return loaded;
   }
 }
 
 /** Returns the candles of a period. Fails only when the source fails and the archive has nothing of the period. */
-export async function range(
+export async function loadCandles(
   inst: Instrument,
   tf: ChartTimeframe,
   from: number,
@@ -174,8 +176,8 @@ export async function range(
 ): Promise<Candles> {
   const now = Date.now();
   const to = end ?? now + 1;
-  const base = TF[tf].base;
-  if (!base) return direct(inst, tf, from, to);
+  const base = TIMEFRAMES[tf].base;
+  if (!base) return fetchCandlesFromSource(inst, tf, from, to);
 
   const request: CandleRequest = { inst, tf, base, from, to };
   const isArchiveFresh = updateStaleArchive(request, now);
@@ -191,7 +193,7 @@ export async function range(
   const newer = async (): Promise<Candles> => {
     if (tailFrom === null) return [];
     try {
-      return await direct(inst, tf, tailFrom, to, empty ? { ...options, ...loose } : loose);
+      return await fetchCandlesFromSource(inst, tf, tailFrom, to, empty ? { ...options, ...loose } : loose);
     } catch (error) {
       if (empty && !needsOlder) throw error;
       return [];
@@ -207,8 +209,8 @@ export async function range(
   }
   try {
     const older = await (empty
-      ? direct(inst, tf, from, to, { ...options, ...loose })
-      : direct(inst, tf, from, Math.min(to, start)));
+      ? fetchCandlesFromSource(inst, tf, from, to, { ...options, ...loose })
+      : fetchCandlesFromSource(inst, tf, from, Math.min(to, start)));
     return copyPartialFlag<Candles>([...older, ...filterCandlesAfter(loaded, getLastTime(older))], older, tail);
   } catch (error) {
     if (loaded.length === 0) throw error;

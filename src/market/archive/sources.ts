@@ -7,11 +7,17 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ex, type CandleOptions } from '../ex';
-import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, key } from '../exchanges/exchanges';
+import { getCommonPairSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, buildMarketKey } from '../exchanges/exchanges';
 import { getLastUsedCandleFeed, isTradingViewInstrument, TRADINGVIEW, YAHOO_FEED_PREFIX } from './instruments';
-import { aggregate, copyPartialFlag, toCandle, toCandleRow, parseVolume } from '../bars/candle-rows';
+import { aggregateCandles, copyPartialFlag, toCandle, toCandleRow, parseVolume } from '../bars/candle-rows';
 import { ticks } from '../ticks';
-import { align, CAL_FROM, getTimeframeLengthMs, TF, type ChartTimeframe } from '../bars/timeframes';
+import {
+  getCandleStart,
+  EARLIEST_CANDLE_TIME,
+  getTimeframeLengthMs,
+  TIMEFRAMES,
+  type ChartTimeframe,
+} from '../bars/timeframes';
 import { AndroidAppRequiredError } from '../shares/history';
 import { tv } from '../shares/tv';
 import type { Candle, CandleRow, Candles, Instrument, ShareSplit } from '../types';
@@ -86,7 +92,7 @@ export async function fetchExchangeCandleRows(
   if (options.bg) exchangeOptions.bg = true;
   const onFirst = createFirstCandlesListener(options.onFirst, from, to);
   if (onFirst) exchangeOptions.onFirst = onFirst;
-  const candles = await ex.klinesRange(key(inst.src, inst.sym), tf, from, to, exchangeOptions);
+  const candles = await ex.klinesRange(buildMarketKey(inst.src, inst.sym), tf, from, to, exchangeOptions);
   const rows = copyPartialFlag<SourceCandleRows>(candles.map(toCandleRow), candles);
   if (candles.length > 0 && candles.every(({ sources }) => sources === 1)) rows.alone = true;
   return rows;
@@ -104,7 +110,7 @@ async function fetchExchangeOrAverageRows(
   options: CandleOptions = {},
 ): Promise<SourceCandleRows> {
   const pair =
-    inst.src === AVERAGE_EXCHANGE || inst.src === DEFAULT_EXCHANGE ? null : aggregateSymbol(inst.src, inst.sym);
+    inst.src === AVERAGE_EXCHANGE || inst.src === DEFAULT_EXCHANGE ? null : getCommonPairSymbol(inst.src, inst.sym);
   const average = (sym: string): Promise<SourceCandleRows> => {
     inst.fallback = AVERAGE_EXCHANGE;
     return fetchExchangeCandleRows(
@@ -152,7 +158,7 @@ async function fetchYahooCandleRows(
 ): Promise<SourceCandleRows> {
   const start = loose && getTimeframeLengthMs(tf) < DAY ? from - getLookBackBeforeClosure(tf) : from;
   const rows = await yahoo.history(symbol, tf === '4h' ? '1h' : tf, start, to);
-  return tf === '4h' ? copyPartialFlag<SourceCandleRows>(aggregate(rows, tf).map(toCandleRow), rows) : rows;
+  return tf === '4h' ? copyPartialFlag<SourceCandleRows>(aggregateCandles(rows, tf).map(toCandleRow), rows) : rows;
 }
 
 export async function fetchTradingViewOrYahooCandleRows(
@@ -216,7 +222,7 @@ async function loadSecondCandles(inst: Instrument, from: number, to: number): Pr
 }
 
 /** Requests candles from the source without reading or writing the archive. */
-export async function direct(
+export async function fetchCandlesFromSource(
   inst: Instrument,
   tf: ChartTimeframe,
   from: number,
@@ -224,11 +230,11 @@ export async function direct(
   options: DirectCandleOptions = {},
 ): Promise<Candles> {
   if (tf === '1s') return loadSecondCandles(inst, from, to);
-  if (TF[tf].cal) {
-    const start = Math.max(CAL_FROM, align(from, tf));
+  if (TIMEFRAMES[tf].cal) {
+    const start = Math.max(EARLIEST_CANDLE_TIME, getCandleStart(from, tf));
     if (start >= to) return [];
-    const days = await direct(inst, '1D', start, to);
-    const built = aggregate(days.map(toCandleRow), tf).filter(
+    const days = await fetchCandlesFromSource(inst, '1D', start, to);
+    const built = aggregateCandles(days.map(toCandleRow), tf).filter(
       ({ t }) => t >= from - getTimeframeLengthMs(tf) && t < to,
     );
     return copyPartialFlag<Candles>(built, days);

@@ -18,15 +18,21 @@ import {
 import { candleArchive } from './device-archive';
 import { ex } from '../ex';
 import { AVERAGE_EXCHANGE } from '../exchanges/exchanges';
-import { calm } from '../requests/foreground';
+import { waitUntilNoChartLoads } from '../requests/foreground';
 import {
   getLastUsedCandleFeed,
   isTradingViewInstrument,
   listInstrumentsToArchive,
   YAHOO_FEED_PREFIX,
 } from './instruments';
-import { failed, pool } from '../requests/job-pool';
-import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
+import { isFailedJob, runJobsInParallel } from '../requests/job-pool';
+import {
+  getCandleStart,
+  ARCHIVED_TIMEFRAMES,
+  ARCHIVE_DURATIONS,
+  TIMEFRAMES,
+  type BaseTimeframe,
+} from '../bars/timeframes';
 import { isSplitSizedJump } from './splits';
 import type { Instrument, InstrumentKey, ShareSplit } from '../types';
 import { getErrorMessage } from '../../foundation/helpers';
@@ -88,7 +94,7 @@ const seriesCheckedForGaps = new Set<string>();
 
 export const getSyncProgress = (): SyncProgress | null => progress;
 export const getSyncError = (): string | null => lastError;
-export const syncing = (): boolean => running !== null;
+export const isCandleArchiveUpdating = (): boolean => running !== null;
 
 export function getArchiveUpdateIntervalMs(inst: Instrument, tf: BaseTimeframe): number {
   if (isTradingViewInstrument(inst)) return TRADINGVIEW_UPDATE_INTERVALS[tf];
@@ -99,7 +105,7 @@ export function getArchiveUpdateIntervalMs(inst: Instrument, tf: BaseTimeframe):
 
 /** Whether the newest stored candle was still open when it was downloaded and has ended since. */
 function hasNewestCandleEnded(series: ArchivedSeries, tf: BaseTimeframe, now: number): boolean {
-  const end = (series.last ?? Infinity) + TF[tf].ms;
+  const end = (series.last ?? Infinity) + TIMEFRAMES[tf].ms;
   return end <= now && (series.sync ?? 0) < end;
 }
 
@@ -115,10 +121,10 @@ function planNewestCandles(
   const fresh = known.volumeV === 1 && !isOlderThan(known.sync, getArchiveUpdateIntervalMs(inst, tf) - TIMER_TOLERANCE);
   if (fresh && !every && !(wasInactive && hasNewestCandleEnded(known, tf, now))) return null;
   const series = candleArchive.getCheckedSeries(inst.key, tf);
-  const candle = TF[tf].ms;
-  const keepFrom = now - KEEP[tf];
+  const candle = TIMEFRAMES[tf].ms;
+  const keepFrom = now - ARCHIVE_DURATIONS[tf];
   // The newest stored candle is downloaded again, because it may have been open.
-  let from = Math.max(keepFrom, Math.min(series.last ?? 0, align(now, tf)));
+  let from = Math.max(keepFrom, Math.min(series.last ?? 0, getCandleStart(now, tf)));
   if (series.last != null && series.volumeV !== 1)
     from = Math.min(from, Math.max(keepFrom, now - CANDLES_WITHOUT_VOLUME * candle));
   // Splits are missing in archives of earlier versions, and after a failed request for them. Yahoo Finance reports only
@@ -137,10 +143,10 @@ function planGaps(inst: Instrument, tf: BaseTimeframe, now: number): ArchiveJob[
   if (isTradingViewInstrument(inst) || seriesCheckedForGaps.has(name)) return [];
   seriesCheckedForGaps.add(name);
   const { tried } = candleArchive.getSeries(inst.key, tf);
-  const candle = TF[tf].ms;
+  const candle = TIMEFRAMES[tf].ms;
   const jobs: ArchiveJob[] = [];
   let before: number | null = null;
-  for (const [t] of candleArchive.getRows(inst.key, tf, now - KEEP[tf])) {
+  for (const [t] of candleArchive.getRows(inst.key, tf, now - ARCHIVE_DURATIONS[tf])) {
     if (before !== null && t - before > 1.5 * candle && !tried?.[before]) {
       jobs.push({ inst, tf, from: before + candle, to: t, gapAfter: before });
       if (jobs.length === MAX_GAPS) break;
@@ -153,9 +159,9 @@ function planGaps(inst: Instrument, tf: BaseTimeframe, now: number): ArchiveJob[
 function planOlderHistory(list: readonly Instrument[], now: number): ArchiveJob[] {
   const most = ex.srvOn() ? 6 : 2;
   const jobs: ArchiveJob[] = [];
-  for (const tf of BASE.toReversed()) {
-    const candle = TF[tf].ms;
-    const keepFrom = now - KEEP[tf];
+  for (const tf of ARCHIVED_TIMEFRAMES.toReversed()) {
+    const candle = TIMEFRAMES[tf].ms;
+    const keepFrom = now - ARCHIVE_DURATIONS[tf];
     for (const inst of list) {
       if (jobs.length === most) return jobs;
       const { first, full, backAt } = candleArchive.getSeries(inst.key, tf);
@@ -222,9 +228,9 @@ async function downloadShareCandles(job: ArchiveJob): Promise<SourceCandleRows> 
   const { last, splits } = candleArchive.getSeries(inst.key, tf);
   const isReportedLate = !back && splits !== undefined && hasNewSplits(splits, rows.splits);
   const isOld = isReportedLate || contradictsStoredCandles(job, rows);
-  if (isOld) rows = await fetchTradingViewOrYahooCandleRows(inst, tf, to - KEEP[tf], to);
+  if (isOld) rows = await fetchTradingViewOrYahooCandleRows(inst, tf, to - ARCHIVE_DURATIONS[tf], to);
   const known = isOld ? undefined : splits;
-  const reported = tf !== '1D' || known ? rows.splits : await fetchShareSplits(inst, rows, to - KEEP[tf]);
+  const reported = tf !== '1D' || known ? rows.splits : await fetchShareSplits(inst, rows, to - ARCHIVE_DURATIONS[tf]);
   // Yahoo Finance may report a split hours after TradingView's candles show it. Until then, but only for a limited
   // time, the stored daily candles are kept.
   const isAwaited =
@@ -248,7 +254,7 @@ async function downloadSeriesAgain(
 ): Promise<SourceCandleRows> {
   if (alone && (back || !isOlderThan(candleArchive.getSeries(inst.key, tf).last, SINGLE_EXCHANGE_ACCEPTED_AFTER)))
     throw new Error(T('Нет доступных сопоставимых котировок'));
-  const rows = await fetchExchangeCandleRows(inst, tf, to - KEEP[tf], to, { bg: true });
+  const rows = await fetchExchangeCandleRows(inst, tf, to - ARCHIVE_DURATIONS[tf], to, { bg: true });
   candleArchive.dropSeries(inst.key, tf);
   return rows;
 }
@@ -260,15 +266,15 @@ async function downloadSeriesAgain(
 async function downloadCandles(job: ArchiveJob): Promise<SourceCandleRows> {
   const { inst, tf, from, to, isOlderHistory: back } = job;
   if (isTradingViewInstrument(inst)) {
-    await calm();
+    await waitUntilNoChartLoads();
     return downloadShareCandles(job);
   }
-  const candle = TF[tf].ms;
+  const candle = TIMEFRAMES[tf].ms;
   const all: SourceCandleRows = [];
   let failure: unknown = null;
   for (let start = from, end = from; start < to; start = end) {
     end = to - start < (CANDLES_PER_REQUEST + 1) * candle ? to : start + CANDLES_PER_REQUEST * candle;
-    await calm();
+    await waitUntilNoChartLoads();
     let rows: SourceCandleRows;
     try {
       rows = await fetchExchangeCandleRows(inst, tf, start, end, { bg: true });
@@ -309,7 +315,7 @@ async function runJob(job: ArchiveJob): Promise<number> {
       else if (!older && series.first != null) series.full = true;
     } else if (job.gapAfter !== undefined) {
       if (!rows.partial) (series.tried ??= {})[job.gapAfter] = 1;
-      deleteOldGaps(series, Date.now() - KEEP[tf]);
+      deleteOldGaps(series, Date.now() - ARCHIVE_DURATIONS[tf]);
     } else {
       // The series counts as updated up to the time at which the run began, because everything that the exchange had by
       // then is certainly stored.
@@ -338,7 +344,7 @@ async function runJob(job: ArchiveJob): Promise<number> {
 function planJobs(list: readonly Instrument[], now: number, every: boolean, only: boolean): ArchiveJob[] {
   const wasInactive = isOlderThan(lastRun, INACTIVE_AFTER);
   const each = <Item>(of: (inst: Instrument, tf: BaseTimeframe) => Item): Item[] =>
-    BASE.flatMap((tf) => list.map((inst) => of(inst, tf)));
+    ARCHIVED_TIMEFRAMES.flatMap((tf) => list.map((inst) => of(inst, tf)));
   return [
     ...each((inst, tf) => planNewestCandles(inst, tf, now, every, wasInactive)).filter((job) => job !== null),
     ...each((inst, tf) => planGaps(inst, tf, now)).flat(),
@@ -355,19 +361,19 @@ async function runJobs(jobs: readonly ArchiveJob[], now: number): Promise<number
       emit('candles:progress', state);
     });
   const results = await Promise.all([
-    pool(
+    runJobsInParallel(
       jobs.filter(({ inst }) => !isTradingViewInstrument(inst)),
       ex.srvOn() ? 3 : 2,
       counted,
     ),
     // The native host opens only one TradingView connection at a time, so parallel jobs would only wait.
-    pool(
+    runJobsInParallel(
       jobs.filter(({ inst }) => isTradingViewInstrument(inst)),
       1,
       counted,
     ),
   ]);
-  const failures = results.flat().filter(failed);
+  const failures = results.flat().filter(isFailedJob);
   const end = Date.now();
   running = null;
   progress = null;
@@ -390,7 +396,7 @@ export interface SyncOptions {
 }
 
 /** Updates the archive and returns how many jobs succeeded. While an update is running, its promise is returned. */
-export function sync({ force = false, only }: SyncOptions = {}): Promise<number> {
+export function updateCandleArchive({ force = false, only }: SyncOptions = {}): Promise<number> {
   if (running) return running;
   const now = Date.now();
   const list = listInstrumentsToArchive().filter(({ key }) => !only || key === only);
@@ -404,14 +410,14 @@ export function sync({ force = false, only }: SyncOptions = {}): Promise<number>
 }
 
 function runQuietly(): void {
-  void sync().catch(() => 0);
+  void updateCandleArchive().catch(() => 0);
 }
 
 /**
  * Updates the archive immediately, and from then on every minute, or every five minutes while the desktop window is
  * hidden. There are no updates while the app is paused.
  */
-export function start(): void {
+export function startCandleArchiveUpdates(): void {
   if (timer) clearInterval(timer);
   let turn = 0;
   runQuietly();

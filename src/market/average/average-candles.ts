@@ -5,7 +5,7 @@ import { calculateAverageCandles } from './average';
 import type { ExchangeId } from '../exchanges/exchanges';
 import { getFixedTimeframeLengthMs } from '../bars/intervals';
 import type { Candles, Timeframe } from '../types';
-import { settle } from '../requests/time-limits';
+import { waitForMostResults } from '../requests/time-limits';
 import type { TimeRange } from '../bars/paged-candles';
 
 interface Venue {
@@ -21,7 +21,7 @@ const WAIT_MS = 7000;
 const LIGHT_REQUESTS = 12;
 const ENOUGH_LIGHT = 3;
 
-export function preferFastVenues<V extends Venue>(
+export function preferFastExchanges<V extends Venue>(
   venues: readonly V[],
   tf: Timeframe,
   { from, to }: TimeRange,
@@ -52,7 +52,7 @@ export async function fetchAverageCandles<V extends Venue>(
   adapters: Adapters,
   fetchVenueCandles: (venue: V) => Promise<Candles>,
 ): Promise<Candles> {
-  const lists = await settle(venues.map(fetchVenueCandles), WAIT_MS);
+  const lists = await waitForMostResults(venues.map(fetchVenueCandles), WAIT_MS);
   const candles: Candles = calculateAverageCandles(
     tf,
     lists.map((list) => list ?? []),

@@ -2,8 +2,8 @@
  * Uses the complete price lists of all exchanges to find one pair's price at each exchange, or to list all pairs with
  * their averages.
  */
-import { type AverageQuote, meanQuotes } from './average';
-import { aggregateSymbol, isTokenizedShare } from '../exchanges/exchanges';
+import { type AverageQuote, averageQuotes } from './average';
+import { getCommonPairSymbol, isTokenizedShare } from '../exchanges/exchanges';
 import { createAndStoreAverageQuote } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
 import { getPrice24HoursAgo } from './prices-24-hours-ago';
@@ -27,11 +27,11 @@ const TICKER_MAX_AGE_MS = 120_000;
  * Returns a pair's average with its price at every exchange that trades it. If the symbol isn't a pair that can be
  * averaged, the result is empty and has `unsupported` set.
  */
-export async function listings(
+export async function fetchPairListings(
   source: string | null | undefined,
   symbol: string,
 ): Promise<AverageQuote | UnsupportedPair> {
-  const pair = aggregateSymbol(source, symbol);
+  const pair = getCommonPairSymbol(source, symbol);
   if (!pair) return { symbol, listings: [], failures: [], unsupported: true };
   const snapshots = await getAllExchangePriceLists();
   const rows = snapshots.flatMap((snapshot) => {
@@ -53,7 +53,7 @@ export async function fetchAveragePairs(): Promise<MarketPair[]> {
   }
   return [...groups].map(([sym, rows]) => {
     const base = sym.slice(0, -4);
-    const { p, venues } = meanQuotes(rows);
+    const { p, venues } = averageQuotes(rows);
     return { sym, base, p, venues, stock: isTokenizedShare(base) };
   });
 }

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { calculateAverageCandles, meanQuotes } from './average';
+import { calculateAverageCandles, averageQuotes } from './average';
 import { OutlierExchanges } from './outlier-exchanges';
 import type { Candle } from '../types';
 
@@ -25,7 +25,7 @@ describe('meanQuotes', () => {
     ['what is no price takes no part', [0, -5, undefined, null, '100', NaN, Infinity, 50], 50, ['venue7'], []],
     ['nobody', [], null, [], []],
   ])('%s', (_, prices, p, venues, excluded) => {
-    expect(meanQuotes(quotes(...prices))).toMatchObject({ p, venues, excluded, count: venues.length });
+    expect(averageQuotes(quotes(...prices))).toMatchObject({ p, venues, excluded, count: venues.length });
   });
 
   it('the 24-hour change is averaged over the exchanges that report it, the opening price only if all do', () => {
@@ -33,11 +33,11 @@ describe('meanQuotes', () => {
       { ex: 'a', p: 99, open: 90 },
       { ex: 'b', p: 101 },
     ];
-    const partly = meanQuotes([a, b]);
+    const partly = averageQuotes([a, b]);
     expect(partly.open).toBeNull();
     expect(partly.ch24).toBeCloseTo(0.1);
-    expect(meanQuotes([a, { ...b, open: 110 }])).toMatchObject({ open: 100, ch24: 0 });
-    expect(meanQuotes([b])).toMatchObject({ open: null, ch24: null });
+    expect(averageQuotes([a, { ...b, open: 110 }])).toMatchObject({ open: 100, ch24: 0 });
+    expect(averageQuotes([b])).toMatchObject({ open: null, ch24: null });
   });
 });
 

@@ -4,7 +4,7 @@
  * The server uses this code too.
  */
 import { isPositive } from '../../foundation/type-guards';
-import { align } from '../bars/timeframes';
+import { getCandleStart } from '../bars/timeframes';
 import type { Candle, Timeframe } from '../types';
 
 const TOLERANCE = 0.2;
@@ -95,7 +95,7 @@ export function rejectOutliers<T>(items: readonly T[], getPrice: (item: T) => nu
 }
 
 /** Averages the current prices of a pair at several exchanges, without outliers. */
-export function meanQuotes(prices: readonly VenuePrice[]): MeanQuote {
+export function averageQuotes(prices: readonly VenuePrice[]): MeanQuote {
   const valid = prices.flatMap(({ ex, p, open }) => (isValidPrice(p) ? [{ ex, p, open }] : []));
   const accepted = rejectOutliers(valid, (row) => row.p);
   const withOpen = accepted.flatMap(({ p, open }) => (isValidPrice(open) ? [{ p, open }] : []));
@@ -129,7 +129,7 @@ type CandleList = readonly Candle[];
  * averaged with the others. If no exchange uses the usual time, all are kept.
  */
 function selectUsualHours(tf: Timeframe, venues: readonly CandleList[]): readonly CandleList[] {
-  const usual = venues.filter((candles) => candles.length > 0 && candles.every(({ t }) => align(t, tf) === t));
+  const usual = venues.filter((candles) => candles.length > 0 && candles.every(({ t }) => getCandleStart(t, tf) === t));
   return usual.length > 0 ? usual : venues;
 }
 

@@ -5,12 +5,12 @@
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { pause } from '../../foundation/time/waiting';
+import { sleep } from '../../foundation/time/waiting';
 import { fetchAverageCandlesFromExchanges, type OnFirstCandles } from './device-candles';
-import { AVERAGE_EXCHANGE, parse } from '../exchanges/exchanges';
+import { AVERAGE_EXCHANGE, parseMarketKey } from '../exchanges/exchanges';
 import { parseMexcTimeframe, getFixedTimeframeLengthMs } from '../bars/intervals';
 import { fetchExchangeCandles } from '../exchanges/one-exchange';
-import { getServerErrorCode, isServerBusyError, pauseServerAverage, srvOn } from './server-average';
+import { getServerErrorCode, isServerBusyError, pauseServerAverage, canRequestServerAverages } from './server-average';
 import type { Candles, MarketKey } from '../types';
 import { splitTimeRange, fetchCandlesInWindows, type TimeRange } from '../bars/paged-candles';
 
@@ -81,7 +81,7 @@ async function fetchBackgroundCandles(
         pauseServerAverage(error);
         break;
       }
-      await pause(wait ?? 0);
+      await sleep(wait ?? 0);
     }
   }
   return fetchAverageCandlesFromExchanges(pair, timeframe, range, { quiet: true });
@@ -135,20 +135,20 @@ function fetchFastestCandles(
 }
 
 /** Requests the candles of a market that begin at or after `from` and before `to`. Without `to`, the range ends now. */
-export async function klinesRange(
+export async function fetchMarketCandles(
   marketKey: MarketKey,
   timeframe: string,
   from: number,
   to?: number | null,
   { bg, onFirst }: CandleOptions = {},
 ): Promise<Candles> {
-  const market = parse(marketKey);
+  const market = parseMarketKey(marketKey);
   const range = { from, to: to ?? Date.now() + 1 };
   if (market.ex !== AVERAGE_EXCHANGE) return fetchExchangeCandles(market, timeframe, range.from, range.to);
   if (!(range.from < range.to)) return [];
   const code = parseMexcTimeframe(timeframe);
   const length = getFixedTimeframeLengthMs(code);
-  if (!length || code === '1s' || !srvOn())
+  if (!length || code === '1s' || !canRequestServerAverages())
     return fetchAverageCandlesFromExchanges(market.sym, timeframe, range, bg ? { quiet: true } : { onFirst });
   return bg
     ? fetchBackgroundCandles(market.sym, code, range, length)

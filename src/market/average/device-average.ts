@@ -12,7 +12,7 @@ import { createAndStoreAverageQuote } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
 import { PairNoLongerTradedError } from '../exchanges/adapters/adapter';
 import { fetchExchangeTicker } from '../exchanges/one-exchange';
-import { type PairVenues, findPairVenues } from '../exchanges/pair-lists';
+import { type PairVenues, findExchangesListingPair } from '../exchanges/pair-lists';
 import { getExchangePriceList } from '../exchanges/price-lists';
 import { getResultsWithin } from '../requests/time-limits';
 
@@ -120,7 +120,7 @@ export async function fetchAverageFromExchanges(
   pair: string,
   shouldRequestIndividually: boolean,
 ): Promise<PricedAverage> {
-  const { listings, failures } = await findPairVenues(pair);
+  const { listings, failures } = await findExchangesListingPair(pair);
   const answers = await getResultsWithin(
     listings.map((venue) => fetchVenueQuote(venue, pair, shouldRequestIndividually)),
     TIMEOUT_MS,

@@ -4,14 +4,14 @@
  */
 import { T } from '../../foundation/i18n';
 import { parseMexcTimeframe } from '../bars/intervals';
-import { aggregateInfo } from './last-averages';
+import { getLastAverageQuote } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
-import { fetchAverageCandles, preferFastVenues } from './average-candles';
-import { LIST } from '../exchanges/exchanges';
+import { fetchAverageCandles, preferFastExchanges } from './average-candles';
+import { EXCHANGE_LIST } from '../exchanges/exchanges';
 import { fetchExchangeCandles } from '../exchanges/one-exchange';
-import { adapters } from '../exchanges/page-adapters';
-import { type PairVenues, findPairVenues } from '../exchanges/pair-lists';
-import { blocked } from '../exchanges/blocked-exchanges';
+import { exchangeAdapters } from '../exchanges/page-adapters';
+import { type PairVenues, findExchangesListingPair } from '../exchanges/pair-lists';
+import { isExchangeBlocked } from '../exchanges/blocked-exchanges';
 import type { Candles } from '../types';
 import type { TimeRange } from '../bars/paged-candles';
 
@@ -25,10 +25,10 @@ export type OnFirstCandles = (candles: Candles) => void;
  */
 function selectUsableVenues(pair: string, venues: readonly Venue[]): readonly Venue[] {
   const listings = venues.filter(({ ex }) => !outlierExchanges.listUnconfirmed(pair).includes(ex));
-  const accepted = aggregateInfo(pair)?.venues ?? [];
+  const accepted = getLastAverageQuote(pair)?.venues ?? [];
   const agreeing = listings.filter(({ ex }) => accepted.includes(ex));
   const wanted = agreeing.length > 0 ? agreeing : listings;
-  const serving = wanted.filter(({ ex }) => !blocked(ex));
+  const serving = wanted.filter(({ ex }) => !isExchangeBlocked(ex));
   return serving.length > 0 ? serving : wanted;
 }
 
@@ -51,8 +51,8 @@ function callOnce(draw: OnFirstCandles | undefined): OnFirstCandles {
  * others lack.
  */
 function hasUnreachableVenue(pair: string, listings: readonly Venue[]): boolean {
-  const unreachable = aggregateInfo(pair)?.failures ?? [];
-  return listings.some(({ ex }) => unreachable.includes(ex) && !blocked(ex));
+  const unreachable = getLastAverageQuote(pair)?.failures ?? [];
+  return listings.some(({ ex }) => unreachable.includes(ex) && !isExchangeBlocked(ex));
 }
 
 /**
@@ -66,16 +66,27 @@ export async function fetchAverageCandlesFromExchanges(
   range: TimeRange,
   { quiet, onFirst }: { quiet?: boolean; onFirst?: OnFirstCandles | undefined } = {},
 ): Promise<Candles> {
-  const { listings, failures } = await findPairVenues(pair);
-  const venues = preferFastVenues(selectUsableVenues(pair, listings), parseMexcTimeframe(timeframe), range, adapters);
+  const { listings, failures } = await findExchangesListingPair(pair);
+  const venues = preferFastExchanges(
+    selectUsableVenues(pair, listings),
+    parseMexcTimeframe(timeframe),
+    range,
+    exchangeAdapters,
+  );
   const drawFirst = callOnce(onFirst);
-  const candles = await fetchAverageCandles(venues, parseMexcTimeframe(timeframe), range, adapters, async (venue) => {
-    const list = await fetchExchangeCandles(venue, timeframe, range.from, range.to);
-    drawFirst(list);
-    return list;
-  });
+  const candles = await fetchAverageCandles(
+    venues,
+    parseMexcTimeframe(timeframe),
+    range,
+    exchangeAdapters,
+    async (venue) => {
+      const list = await fetchExchangeCandles(venue, timeframe, range.from, range.to);
+      drawFirst(list);
+      return list;
+    },
+  );
   if (candles.length > 0 || (quiet && !candles.partial && !hasUnreachableVenue(pair, listings))) return candles;
   // As on the server, a pair counts as unlisted if most exchanges responded and none of them lists it.
-  const unlisted = listings.length === 0 && failures.length < LIST.length / 2;
+  const unlisted = listings.length === 0 && failures.length < EXCHANGE_LIST.length / 2;
   throw Object.assign(new Error(T('Нет доступных сопоставимых котировок')), unlisted && { code: 'bad_symbol' });
 }

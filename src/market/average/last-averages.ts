@@ -1,6 +1,6 @@
 /** The latest average price of each pair, whether it comes from the server or was calculated on the device. */
 import type { AverageQuote, Listing, MeanQuote } from './average';
-import { aggregateSymbol } from '../exchanges/exchanges';
+import { getCommonPairSymbol } from '../exchanges/exchanges';
 
 const lastAverages = new Map<string, AverageQuote>();
 
@@ -30,6 +30,6 @@ export function createAndStoreAverageQuote<Mean extends MeanQuote>(
  * Returns the latest average quote of a pair; null if the pair has none yet. The price in the quote is null if no
  * exchange had a usable one. The pair can be written as any of the exchanges writes it.
  */
-export function aggregateInfo(pair: string): AverageQuote | null {
-  return lastAverages.get(aggregateSymbol(null, pair) ?? '') ?? null;
+export function getLastAverageQuote(pair: string): AverageQuote | null {
+  return lastAverages.get(getCommonPairSymbol(null, pair) ?? '') ?? null;
 }

@@ -7,7 +7,7 @@
 import { areArraysShallowEqual } from '../../foundation/lists';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
-import { meanQuotes, type MeanQuote, type VenuePrice } from './average';
+import { averageQuotes, type MeanQuote, type VenuePrice } from './average';
 
 /** The ids of the outlier exchanges by pair. */
 type OutliersByPair = ReadonlyMap<string, readonly string[]>;
@@ -60,10 +60,10 @@ export class OutlierExchanges {
   }
 
   averageWithoutOutliers(pair: string, rows: readonly VenuePrice[]): MeanQuote {
-    const mean = meanQuotes(rows);
+    const mean = averageQuotes(rows);
     if (this.acceptAverage(pair, mean.venues, mean.excluded)) return mean;
     const outliers = this.listUnconfirmed(pair);
-    const others = meanQuotes(rows.filter(({ ex }) => !outliers.includes(ex)));
+    const others = averageQuotes(rows.filter(({ ex }) => !outliers.includes(ex)));
     const answered = [...mean.venues, ...mean.excluded];
     return { ...others, excluded: answered.filter((ex) => !others.venues.includes(ex)) };
   }

@@ -7,11 +7,16 @@ import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import type { AverageQuote, PricedAverage } from './average';
 import { fetchAverageFromExchanges } from './device-average';
-import { aggregateSymbol, AVERAGE_EXCHANGE, key, parse } from '../exchanges/exchanges';
+import { getCommonPairSymbol, AVERAGE_EXCHANGE, buildMarketKey, parseMarketKey } from '../exchanges/exchanges';
 import { fetchExchangePrice, fetchExchangeTicker } from '../exchanges/one-exchange';
-import { prefetch, isPairMissingOnServer, getServerAverage, srvOn } from './server-average';
+import {
+  prefetchServerAverages,
+  isPairMissingOnServer,
+  getServerAverage,
+  canRequestServerAverages,
+} from './server-average';
 import type { MarketKey } from '../types';
-import { listings, type UnsupportedPair } from './average-pairs';
+import { fetchPairListings, type UnsupportedPair } from './average-pairs';
 
 export interface Ticker24Hours {
   /** The requested market key, for example "bybit:BTCUSDT". */
@@ -23,8 +28,10 @@ export interface Ticker24Hours {
 }
 
 async function fetchAverage(pair: string): Promise<PricedAverage> {
-  if (srvOn() && !isPairMissingOnServer(pair)) {
-    const quote = getServerAverage(pair) ?? (await prefetch([key(AVERAGE_EXCHANGE, pair)]), getServerAverage(pair));
+  if (canRequestServerAverages() && !isPairMissingOnServer(pair)) {
+    const quote =
+      getServerAverage(pair) ??
+      (await prefetchServerAverages([buildMarketKey(AVERAGE_EXCHANGE, pair)]), getServerAverage(pair));
     if (quote) return quote;
   }
   // While the server is overloaded, the exchanges aren't requested either, because these requests would go through the
@@ -34,8 +41,8 @@ async function fetchAverage(pair: string): Promise<PricedAverage> {
 }
 
 /** Returns the current price of a market, and throws if it isn't available. */
-export async function price(marketKey: MarketKey): Promise<number> {
-  const market = parse(marketKey);
+export async function fetchMarketPrice(marketKey: MarketKey): Promise<number> {
+  const market = parseMarketKey(marketKey);
   return market.ex === AVERAGE_EXCHANGE ? (await fetchAverage(market.sym)).p : fetchExchangePrice(market);
 }
 
@@ -43,19 +50,19 @@ export async function price(marketKey: MarketKey): Promise<number> {
  * Returns a market's price with its change over 24 hours. For the average price of the exchanges, the result also lists
  * these exchanges.
  */
-export async function ticker24(marketKey: MarketKey): Promise<Ticker24Hours & Partial<AverageQuote>> {
-  const market = parse(marketKey);
+export async function fetchTicker24Hours(marketKey: MarketKey): Promise<Ticker24Hours & Partial<AverageQuote>> {
+  const market = parseMarketKey(marketKey);
   if (market.ex === AVERAGE_EXCHANGE) return { ...(await fetchAverage(market.sym)), sym: marketKey };
   const { p, open, ch24 } = await fetchExchangeTicker(market);
   return { sym: marketKey, p, open, ch24: ch24 ?? (open ? p / open - 1 : null) };
 }
 
 /** Returns a pair's average price, and its price at each exchange that trades it. */
-export async function venues(pair: string): Promise<AverageQuote | UnsupportedPair> {
+export async function fetchPricesByExchange(pair: string): Promise<AverageQuote | UnsupportedPair> {
   try {
     return await fetchAverage(pair);
   } catch {
-    return listings(AVERAGE_EXCHANGE, pair);
+    return fetchPairListings(AVERAGE_EXCHANGE, pair);
   }
 }
 
@@ -63,7 +70,10 @@ export async function venues(pair: string): Promise<AverageQuote | UnsupportedPa
  * Returns the exchanges that trade an instrument, with their prices. If the instrument isn't a USDT pair of a crypto
  * exchange, the list is empty and `unsupported` is set.
  */
-export async function where(source: string, symbol: string): Promise<AverageQuote | UnsupportedPair> {
-  const pair = aggregateSymbol(source, symbol);
-  return pair ? venues(pair) : listings(source, symbol);
+export async function findExchangesOfInstrument(
+  source: string,
+  symbol: string,
+): Promise<AverageQuote | UnsupportedPair> {
+  const pair = getCommonPairSymbol(source, symbol);
+  return pair ? fetchPricesByExchange(pair) : fetchPairListings(source, symbol);
 }

@@ -7,7 +7,7 @@ import type { ErrorCode } from '../../foundation/network/error-codes';
 import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { isValidPrice, type PricedAverage } from './average';
-import { AVERAGE_EXCHANGE, isExchangeId, parse } from '../exchanges/exchanges';
+import { AVERAGE_EXCHANGE, isExchangeId, parseMarketKey } from '../exchanges/exchanges';
 import { createAndStoreAverageQuote } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
 import type { MarketKey } from '../types';
@@ -40,7 +40,7 @@ on('server:conn', (answers) => {
  * Whether the server's average prices can be requested now. False without a server that offers them, during the pause
  * after a failure, and if the user has chosen to connect directly to the exchanges.
  */
-export function srvOn(): boolean {
+export function canRequestServerAverages(): boolean {
   const server = QZ.server;
   return (
     !!server?.enabled() &&
@@ -123,10 +123,10 @@ async function requestAverages(server: Server, pairs: string[]): Promise<number>
  * Requests the server's average prices in advance, and returns how many of them it delivered. Market keys of single
  * exchanges are ignored. Never fails, because missing averages are calculated on the device later.
  */
-export async function prefetch(keys: readonly MarketKey[]): Promise<number> {
-  const pairs = [...new Set(keys.map(parse).flatMap(({ ex, sym }) => (ex === AVERAGE_EXCHANGE ? [sym] : [])))];
+export async function prefetchServerAverages(keys: readonly MarketKey[]): Promise<number> {
+  const pairs = [...new Set(keys.map(parseMarketKey).flatMap(({ ex, sym }) => (ex === AVERAGE_EXCHANGE ? [sym] : [])))];
   const server = QZ.server;
-  if (pairs.length === 0 || !server || !srvOn()) return 0;
+  if (pairs.length === 0 || !server || !canRequestServerAverages()) return 0;
   const groups: Promise<number>[] = [];
   for (let i = 0; i < pairs.length; i += PAIRS_A_REQUEST)
     groups.push(requestAverages(server, pairs.slice(i, i + PAIRS_A_REQUEST)));

@@ -1,6 +1,6 @@
 /** Lists of candle rows, in ascending order with one row per time: searching, merging, and building longer candles. */
 import { binarySearch } from '../../foundation/lists';
-import { align, getCandleEnd } from './timeframes';
+import { getCandleStart, getCandleEnd } from './timeframes';
 import type { Candle, CandleRow, Timeframe } from '../types';
 
 /** A stored candle row. Older files and the cache of hourly prices have no volume. */
@@ -72,7 +72,7 @@ export function mergeCandleRows<Row extends TimedRow>(stored: Row[], fresh: read
 /**
  * Combines ascending rows into longer candles. A candle's volume is null if the volume of any of its rows is unknown.
  */
-export function aggregate(rows: readonly StoredCandleRow[], tf: Timeframe): Candle[] {
+export function aggregateCandles(rows: readonly StoredCandleRow[], tf: Timeframe): Candle[] {
   const candles: Candle[] = [];
   let candle: Candle | undefined;
   let end = -Infinity;
@@ -80,7 +80,7 @@ export function aggregate(rows: readonly StoredCandleRow[], tf: Timeframe): Cand
     const t = row[0];
     const v = parseVolume(row[5]);
     if (!candle || t >= end) {
-      const start = align(t, tf);
+      const start = getCandleStart(t, tf);
       end = getCandleEnd(start, tf);
       candle = { t: start, o: row[1], h: row[2], l: row[3], c: row[4], v };
       candles.push(candle);

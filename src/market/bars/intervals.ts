@@ -1,10 +1,10 @@
 /** The lengths of timeframes, and MEXC's own codes for two of them. */
-import { TF } from './timeframes';
+import { TIMEFRAMES } from './timeframes';
 import type { Timeframe } from '../types';
 
 /** Returns the length of a timeframe. Undefined for calendar months and years and for unknown codes. */
 export function getFixedTimeframeLengthMs(timeframe: string): number | undefined {
-  const spec = Object.hasOwn(TF, timeframe) ? TF[timeframe as keyof typeof TF] : undefined;
+  const spec = Object.hasOwn(TIMEFRAMES, timeframe) ? TIMEFRAMES[timeframe as keyof typeof TIMEFRAMES] : undefined;
   return spec?.cal ? undefined : spec?.ms;
 }
 

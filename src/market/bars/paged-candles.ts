@@ -2,9 +2,9 @@
  * Downloads the candles of a long period in several requests, because a source returns only a limited number of candles
  * at a time.
  */
-import { byTime } from '../../foundation/lists';
+import { sortAndDedupeByTime } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
-import { failed, pool } from '../requests/job-pool';
+import { isFailedJob, runJobsInParallel } from '../requests/job-pool';
 import type { Candle, Candles } from '../types';
 
 export interface TimeRange {
@@ -54,17 +54,17 @@ export async function fetchCandlesInWindows(
   fetchWindow: (window: TimeRange) => Promise<Candles>,
   isTolerableError: (error: unknown) => boolean = () => true,
 ): Promise<Candles> {
-  const answers = await pool(windows, maxParallelRequests, fetchWindow);
-  const failure = answers.find(failed);
-  if (failure && (answers.every(failed) || !isTolerableError(failure.error))) throw failure.error;
+  const answers = await runJobsInParallel(windows, maxParallelRequests, fetchWindow);
+  const failure = answers.find(isFailedJob);
+  if (failure && (answers.every(isFailedJob) || !isTolerableError(failure.error))) throw failure.error;
   const inside: Candles = [];
   let partial = false;
   for (const answer of answers) {
-    partial ||= failed(answer) || answer.partial === true;
-    if (failed(answer)) continue;
+    partial ||= isFailedJob(answer) || answer.partial === true;
+    if (isFailedJob(answer)) continue;
     for (const candle of answer) if (candle.t >= range.from && candle.t < range.to) inside.push(candle);
   }
-  const joined: Candles = byTime(inside);
+  const joined: Candles = sortAndDedupeByTime(inside);
   if (partial) joined.partial = true;
   return joined;
 }

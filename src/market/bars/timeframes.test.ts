@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { getChunkFileName, getChunkId, getChunkPeriod, convertKeyToFileName } from '../archive/chunks';
-import { aggregate, mergeCandleRows, parseVolume } from './candle-rows';
-import { align, getCandleEnd } from './timeframes';
+import { getChunkFileName, getChunkId, getChunkPeriod, convertInstrumentKeyToFileName } from '../archive/chunks';
+import { aggregateCandles, mergeCandleRows, parseVolume } from './candle-rows';
+import { getCandleStart, getCandleEnd } from './timeframes';
 import type { CandleRow, Timeframe } from '../types';
 
 const utc = (text: string): number => Date.parse(`${text}Z`);
@@ -22,7 +22,7 @@ describe('where candles begin and end', () => {
     ['Y1', '2024-12-31T23:59:59', '2024-01-01T00:00', '2025-01-01T00:00'],
     ['Y4', '2023-06-01T00:00', '2020-01-01T00:00', '2024-01-01T00:00'],
   ])('a candle of %s that contains %s', (tf, moment, start, end) => {
-    expect(align(utc(moment), tf)).toBe(utc(start));
+    expect(getCandleStart(utc(moment), tf)).toBe(utc(start));
     expect(getCandleEnd(utc(start), tf)).toBe(utc(end));
   });
 });
@@ -36,7 +36,7 @@ describe('building longer candles', () => {
       [utc('2024-03-05T00:06'), 13, 13, 12, 12, null],
       [utc('2024-03-05T00:07'), 12, 12, 12, 12, 4],
     ];
-    expect(aggregate(rows, '5m')).toEqual([
+    expect(aggregateCandles(rows, '5m')).toEqual([
       { t: utc('2024-03-05T00:00'), o: 10, h: 15, l: 8, c: 14, v: 7 },
       { t: utc('2024-03-05T00:05'), o: 14, h: 14, l: 12, c: 12, v: null },
     ]);
@@ -52,7 +52,7 @@ describe('building longer candles', () => {
       1,
     ]);
     expect(
-      aggregate(days, 'M1')
+      aggregateCandles(days, 'M1')
         .slice(0, 3)
         .map(({ t, v }) => [t, v]),
     ).toEqual([
@@ -60,7 +60,7 @@ describe('building longer candles', () => {
       [day('2024-02-01'), 29],
       [day('2024-03-01'), 31],
     ]);
-    expect(aggregate(days, 'Y1').map(({ v }) => v)).toEqual([366, 365]);
+    expect(aggregateCandles(days, 'Y1').map(({ v }) => v)).toEqual([366, 365]);
   });
 
   it.each([
@@ -112,8 +112,8 @@ describe('file names of the archive', () => {
 
   it('contain only characters that any file system allows', () => {
     expect(getChunkFileName('aggregate:BTCUSDT', '1m', '20240305')).toBe('qz-c-aggregate_BTCUSDT-1m-20240305');
-    expect(convertKeyToFileName('tv:NASDAQ:AAPL')).toBe('tv_NASDAQ_AAPL');
-    expect(convertKeyToFileName('tv:EXAMPLEEXCHANGE:SOMEVERYLONGINSTRUMENTSYMBOL')).toBe(
+    expect(convertInstrumentKeyToFileName('tv:NASDAQ:AAPL')).toBe('tv_NASDAQ_AAPL');
+    expect(convertInstrumentKeyToFileName('tv:EXAMPLEEXCHANGE:SOMEVERYLONGINSTRUMENTSYMBOL')).toBe(
       'tv_EXAMPLEEXCHANGE_SOMEVERYLON_h76hu2',
     );
   });

@@ -19,7 +19,7 @@ export interface TimeframeSpec {
 export type ChartTimeframe = Exclude<Timeframe, 'M3' | 'Y4'>;
 
 /** The length of each timeframe's candles, and the stored timeframe from which they are built. */
-export const TF: Readonly<Record<ChartTimeframe, TimeframeSpec>> = {
+export const TIMEFRAMES: Readonly<Record<ChartTimeframe, TimeframeSpec>> = {
   '1s': { ms: 1000, base: null, live: true },
   '1m': { ms: MINUTE, base: '1m' },
   '5m': { ms: 5 * MINUTE, base: '1m' },
@@ -34,25 +34,42 @@ export const TF: Readonly<Record<ChartTimeframe, TimeframeSpec>> = {
 };
 
 /** The timeframes that charts offer. */
-export const TF_LIST: readonly ChartTimeframe[] = ['1s', '1m', '5m', '15m', '1h', '4h', '1D', '1W', 'M1', 'Y1'];
+export const CHART_TIMEFRAMES: readonly ChartTimeframe[] = [
+  '1s',
+  '1m',
+  '5m',
+  '15m',
+  '1h',
+  '4h',
+  '1D',
+  '1W',
+  'M1',
+  'Y1',
+];
 /** The timeframes whose candles the device's archive stores. */
-export const BASE: readonly BaseTimeframe[] = ['1m', '1h', '1D'];
+export const ARCHIVED_TIMEFRAMES: readonly BaseTimeframe[] = ['1m', '1h', '1D'];
 /** How long the archive stores the candles of each base timeframe. */
-export const KEEP: Readonly<Record<BaseTimeframe, number>> = { '1m': 7 * DAY, '1h': 365 * DAY, '1D': 5 * 365 * DAY };
+export const ARCHIVE_DURATIONS: Readonly<Record<BaseTimeframe, number>> = {
+  '1m': 7 * DAY,
+  '1h': 365 * DAY,
+  '1D': 5 * 365 * DAY,
+};
 /**
  * The earliest time for which monthly and yearly candles are built, and at which a rebalancing simulation can start.
  */
-export const CAL_FROM = Date.UTC(2010, 0, 1);
+export const EARLIEST_CANDLE_TIME = Date.UTC(2010, 0, 1);
 
 const CALENDAR_MONTHS: Readonly<Partial<Record<Timeframe, number>>> = { M1: 1, M3: 3, Y1: 12, Y4: 48 };
 /** The first Monday in Unix time, 1970-01-05. */
 const FIRST_MONDAY = 4 * DAY;
 
 function getTimeframeSpec(timeframe: Timeframe): TimeframeSpec | undefined {
-  return (TF as Readonly<Partial<Record<Timeframe, TimeframeSpec>>>)[timeframe];
+  return (TIMEFRAMES as Readonly<Partial<Record<Timeframe, TimeframeSpec>>>)[timeframe];
 }
 
-/** Returns the length of a timeframe's candles in milliseconds; one minute for a timeframe that isn't in `TF`. */
+/**
+ * Returns the length of a timeframe's candles in milliseconds; one minute for a timeframe that isn't in `TIMEFRAMES`.
+ */
 export function getTimeframeLengthMs(timeframe: Timeframe): number {
   return getTimeframeSpec(timeframe)?.ms ?? MINUTE;
 }
@@ -62,7 +79,7 @@ function getMonthStart(monthsSinceYearZero: number): number {
 }
 
 /** Returns the start of the candle that contains a moment. */
-export function align(t: number, timeframe: Timeframe): number {
+export function getCandleStart(t: number, timeframe: Timeframe): number {
   const months = CALENDAR_MONTHS[timeframe];
   if (months) {
     const date = new Date(t);

@@ -1,6 +1,6 @@
 /** Selects the part of a daily history that a chart shows. */
 import type { DayValue } from './types';
-import { dayNow, addDays } from '../../foundation/time/days';
+import { getToday, addDays } from '../../foundation/time/days';
 
 const DAYS_BY_RANGE = new Map([
   ['1M', 30],
@@ -12,7 +12,7 @@ const DAYS_BY_RANGE = new Map([
 /** Returns the first day of a chart's range; an empty text for the whole history. */
 export function getRangeStartDay(range: string): string {
   const days = DAYS_BY_RANGE.get(range);
-  return days ? addDays(dayNow(), -days) : '';
+  return days ? addDays(getToday(), -days) : '';
 }
 
 /**

@@ -26,7 +26,7 @@ type CachedDatasets = { [Id in MarketDatasetId]: StoredMarketDataset<MarketDatas
 const records = new Map<string, unknown>();
 
 /** Returns the stored version of a dataset; null when there is none. */
-export function kept<Id extends keyof CachedDatasets>(id: Id): CachedDatasets[Id] | null {
+export function getCachedDataset<Id extends keyof CachedDatasets>(id: Id): CachedDatasets[Id] | null {
   if (!records.has(id)) records.set(id, store.loadAux(`qz-mk-${id}`));
   return records.get(id) as CachedDatasets[Id] | null;
 }
@@ -41,22 +41,22 @@ export function cacheMarketDataset<Id extends keyof CachedDatasets>(
 }
 
 /** Downloads a market dataset and stores it. A response without data never replaces stored data. */
-export async function fetchOne<Id extends MarketDatasetId>(id: Id): Promise<CachedDatasets[Id]> {
-  const before = kept(id);
+export async function fetchDataset<Id extends MarketDatasetId>(id: Id): Promise<CachedDatasets[Id]> {
+  const before = getCachedDataset(id);
   const have = before?.data && before.changedAt ? `?have=${encodeURIComponent(before.changedAt)}` : '';
   const { same, ...answer } = await fetchFromServer<StoredMarketDataset & { same?: boolean }>(
     `/markets/${id}${have}`,
     20_000,
   );
   // Another request may have stored newer data in the meantime.
-  const now = kept(id);
+  const now = getCachedDataset(id);
   const stays = (same || !answer.data) && now?.data;
   const data = stays && { data: stays, changedAt: same ? answer.changedAt : now.changedAt };
   return cacheMarketDataset(id, { ...answer, ...data, at: Date.now() } as CachedDatasets[Id]);
 }
 
 /** Downloads and stores the summaries of all market datasets. */
-export async function fetchList(): Promise<MarketDatasetList> {
+export async function fetchDatasetList(): Promise<MarketDatasetList> {
   const { items } = await fetchFromServer<{ items?: DatasetListItem[] }>('/markets', 15_000);
   return cacheMarketDataset('list', { items: items ?? [], at: Date.now() });
 }

@@ -12,7 +12,7 @@ const HALVINGS = ['2012-11-28', '2016-07-09', '2020-05-11', '2024-04-20'];
  * get their heights, if there is exactly one row for each adjustment. Later rows without a height are left out. If no
  * height is known at all, the rows are only sorted.
  */
-export function mkDiffRows(history: readonly DifficultyAdjustment[] = []): DifficultyAdjustment[] {
+export function calculateDifficultyChanges(history: readonly DifficultyAdjustment[] = []): DifficultyAdjustment[] {
   const sorted = history.toSorted((a, b) => a.d.localeCompare(b.d) || (a.height ?? 0) - (b.height ?? 0));
   const known = sorted.filter(({ height }) => height);
   const [first] = known;
@@ -44,7 +44,7 @@ export interface Halving {
 }
 
 /** Calculates the next halving. Null while the current block height is unknown. */
-export function mkHalving({ tip, next }: NetworkDifficulty): Halving | null {
+export function calculateNextHalving({ tip, next }: NetworkDifficulty): Halving | null {
   const seen = tip?.height ?? (next?.height != null && next.blocks != null ? next.height - next.blocks : null);
   if (seen === null) return null;
   const avg = tip?.avg && tip.avg > BLOCK_TIME / 2 && tip.avg < BLOCK_TIME * 2 ? tip.avg : BLOCK_TIME;

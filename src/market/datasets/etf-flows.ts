@@ -1,6 +1,6 @@
 /** The money that flows into and out of the spot Bitcoin ETFs, summed over time. Amounts are in millions of dollars. */
 import type { DayValue, EtfFlows, FlowRow } from './types';
-import { addDays, firstOfMonth, dayNow, parseIso } from '../../foundation/time/days';
+import { addDays, firstOfMonth, getToday, parseIsoDay } from '../../foundation/time/days';
 import { isUsTradingDay } from '../shares/holidays';
 import { round } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
@@ -35,7 +35,7 @@ export function listReportedDailyFlows({ rows = [] }: EtfFlows): DayValue[] {
 }
 
 function getIntervalStart(day: string, interval: FlowInterval): string {
-  if (interval === 'W') return addDays(day, -((parseIso(day).getDay() + 6) % 7));
+  if (interval === 'W') return addDays(day, -((parseIsoDay(day).getDay() + 6) % 7));
   return interval === 'M' ? firstOfMonth(day) : day;
 }
 
@@ -76,11 +76,11 @@ function combineKnownFlows(data: EtfFlows, interval: FlowInterval): { older: Day
 }
 
 /** Sums the flows of the last week, month, quarter and year, and of all time. */
-export function etfStats(data: EtfFlows): EtfStats {
+export function sumFundFlows(data: EtfFlows): EtfStats {
   const { rows = [], cum = [], months = [] } = data;
   const days = listReportedDailyFlows(data);
   const last = days.at(-1) ?? null;
-  const start = (count: number): string => addDays(last?.[0] ?? dayNow(), 1 - count);
+  const start = (count: number): string => addDays(last?.[0] ?? getToday(), 1 - count);
   const ofDays = (count: number): number => sumFlows(days.filter(([day]) => day >= start(count)));
   const withMonths = (count: number): number => {
     const { older, days: newer } = combineKnownFlows(data, 'M');
@@ -147,7 +147,7 @@ export function sumFlowsByInterval(data: EtfFlows, interval: FlowInterval): DayV
  * Returns the total flow since the launch, by day. If the source doesn't publish this total, it is calculated, and the
  * earliest values may then be monthly.
  */
-export function etfCum(data: EtfFlows): DayValue[] {
+export function getCumulativeFundFlows(data: EtfFlows): DayValue[] {
   if (data.cum?.length) return data.cum;
   let sum = 0;
   const { older, days } = combineKnownFlows(data, 'M');

@@ -5,7 +5,7 @@ import { isKnownNumber } from './texts';
 import type { EtfFlows } from './types';
 import { round } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 
 /** The last day, a week, a month, or all time. */
 export type FundPeriod = 'D' | 'W' | 'M' | 'A';
@@ -52,7 +52,7 @@ interface FundSummary {
 
 export function summarizeFunds(data: EtfFlows, period: FundPeriod, bitcoinPrice: number | null): FundSummary {
   const days = listReportedDailyFlows(data);
-  const last = days.at(-1)?.[0] ?? dayNow();
+  const last = days.at(-1)?.[0] ?? getToday();
   const from = period === 'A' ? '' : addDays(last, -DAYS_BACK[period]);
   const rows = (data.rows ?? []).filter(([day]) => (period === 'D' ? day === last : day >= from));
   const sourceTotals = period === 'A' ? data.fundCum : undefined;

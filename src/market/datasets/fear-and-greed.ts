@@ -5,14 +5,14 @@ import { DIRECT_HOSTS } from '../../foundation/network/hosts';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isServerConfigured } from '../requests/app-server';
-import { fetchOne, cacheMarketDataset, kept } from './dataset-cache';
+import { fetchDataset, cacheMarketDataset, getCachedDataset } from './dataset-cache';
 import { isKnownNumber } from './texts';
 import type { FearAndGreed, FearAndGreedIndex } from './types';
 import { isRecord } from '../../foundation/type-guards';
-import { dayStartMs, dayNow, addDays } from '../../foundation/time/days';
+import { getStartOfDay, getToday, addDays } from '../../foundation/time/days';
 
 const HIGHEST = { upTo: 100, source: 'Extreme Greed', name: 'Крайняя жадность', color: '#16C784' };
-export const FNG_ZONES = [
+export const FEAR_AND_GREED_ZONES = [
   { upTo: 25, source: 'Extreme Fear', name: 'Крайний страх', color: '#EA3943' },
   { upTo: 46, source: 'Fear', name: 'Страх', color: '#F0883E' },
   { upTo: 54, source: 'Neutral', name: 'Нейтрально', color: '#E8B923' },
@@ -29,26 +29,28 @@ const MAX_DAYS_MISSING = 3;
 /** Returns the zone that the publisher names, otherwise the one that contains the value. */
 function findZone(value: number, sourceName?: string): typeof HIGHEST {
   return (
-    FNG_ZONES.find(({ source }) => source === sourceName) ?? FNG_ZONES.find(({ upTo }) => value <= upTo) ?? HIGHEST
+    FEAR_AND_GREED_ZONES.find(({ source }) => source === sourceName) ??
+    FEAR_AND_GREED_ZONES.find(({ upTo }) => value <= upTo) ??
+    HIGHEST
   );
 }
 
-export const fngName = (value: number, sourceName?: string): string => T(findZone(value, sourceName).name);
-export const fngColor = (value: number, sourceName?: string): string => findZone(value, sourceName).color;
+export const getFearAndGreedName = (value: number, sourceName?: string): string => T(findZone(value, sourceName).name);
+export const getFearAndGreedColor = (value: number, sourceName?: string): string => findZone(value, sourceName).color;
 
 export function findFearAndGreedDaysAgo({ now, history }: FearAndGreed, days: number): { v: number } | null {
-  const wanted = addDays(now?.d ?? dayNow(), -days);
+  const wanted = addDays(now?.d ?? getToday(), -days);
   const row = history?.findLast(([day]) => day <= wanted);
   return row && row[0] >= addDays(wanted, -MAX_DAYS_MISSING) ? { v: row[1] } : null;
 }
 
 /** Returns the stored fear and greed index; null when there is none. */
-export function fngKept(): FearAndGreedIndex | null {
-  const { data, at = 0 } = kept('fng') ?? {};
-  if (!isKnownNumber(data?.now?.v)) return kept('fng-direct');
-  const { v, c, d = dayNow() } = data.now;
+export function getCachedFearAndGreedIndex(): FearAndGreedIndex | null {
+  const { data, at = 0 } = getCachedDataset('fng') ?? {};
+  if (!isKnownNumber(data?.now?.v)) return getCachedDataset('fng-direct');
+  const { v, c, d = getToday() } = data.now;
   return {
-    now: { v, c, t: dayStartMs(d) },
+    now: { v, c, t: getStartOfDay(d) },
     prev: findFearAndGreedDaysAgo(data, 1),
     week: findFearAndGreedDaysAgo(data, 7),
     at,
@@ -75,9 +77,9 @@ async function fetchFromPublisher(): Promise<FearAndGreedIndex> {
  * Returns the stored index if it is less than 30 minutes old and `force` isn't set. Otherwise downloads the index from
  * the app's server, or from its publisher if the server doesn't deliver it.
  */
-export async function fng(force = false): Promise<FearAndGreedIndex | null> {
-  const known = fngKept();
+export async function loadFearAndGreedIndex(force = false): Promise<FearAndGreedIndex | null> {
+  const known = getCachedFearAndGreedIndex();
   if (!force && known && !isOlderThan(known.at, MAX_AGE)) return known;
-  const answer = isServerConfigured() ? await fetchOne('fng').catch(() => null) : null;
-  return answer?.data ? fngKept() : fetchFromPublisher();
+  const answer = isServerConfigured() ? await fetchDataset('fng').catch(() => null) : null;
+  return answer?.data ? getCachedFearAndGreedIndex() : fetchFromPublisher();
 }

@@ -1,8 +1,8 @@
 /** The market capitalisation of the years before the server's history, from TradingView through the Android host. */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { history, type TradingViewCandleRow } from '../shares/history';
-import { cacheMarketDataset, kept } from './dataset-cache';
+import { fetchTradingViewHistory, type TradingViewCandleRow } from '../shares/history';
+import { cacheMarketDataset, getCachedDataset } from './dataset-cache';
 import type { Capitalisation, DayValue } from './types';
 import { round } from '../../foundation/helpers';
 
@@ -21,7 +21,7 @@ function joinHistories(older: readonly DayValue[], own: readonly DayValue[] = []
 
 /** Adds the stored older years to the server's history of the market capitalisation, if the server lacks them. */
 export function addOlderMarketCapHistory(data: Capitalisation): Capitalisation {
-  const long = kept('caplong');
+  const long = getCachedDataset('caplong');
   if (!long || !lacksOlderYears(data)) return data;
   return { ...data, history: joinHistories(long.cap, data.history), dom: joinHistories(long.dom, data.dom) };
 }
@@ -43,11 +43,16 @@ function listDailyCloses(
  * for ten minutes. Returns whether new data were stored.
  */
 export async function downloadOlderMarketCapHistory(): Promise<boolean> {
-  const data = kept('mcap')?.data;
-  if (!data || !lacksOlderYears(data) || !isOlderThan(kept('caplong')?.at, DAY) || !isOlderThan(triedAt, 10 * MINUTE))
+  const data = getCachedDataset('mcap')?.data;
+  if (
+    !data ||
+    !lacksOlderYears(data) ||
+    !isOlderThan(getCachedDataset('caplong')?.at, DAY) ||
+    !isOlderThan(triedAt, 10 * MINUTE)
+  )
     return false;
   triedAt = Date.now();
-  const answer = await history([
+  const answer = await fetchTradingViewHistory([
     { key: 'cap', sym: 'CRYPTOCAP:TOTAL', tf: '1D', bars: 5000 },
     { key: 'dom', sym: 'CRYPTOCAP:BTC.D', tf: '1D', bars: 5000 },
   ]).catch(() => null);

@@ -1,9 +1,9 @@
 /** Formats the market's large numbers, and times until a future event. */
 import { T } from '../../foundation/i18n';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { fmtTime, isoAt } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
-import { num } from '../../foundation/text/numbers';
+import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatNumber } from '../../foundation/text/numbers';
 
 type OptionalNumber = number | null | undefined;
 
@@ -12,12 +12,12 @@ export const isKnownNumber = (value: unknown): value is number => Number.isFinit
 const useUnbreakableSpaces = (text: string): string => text.replaceAll(' ', '\u00a0');
 
 /** Formats a mining difficulty in trillions. */
-export function fT(value: OptionalNumber): string {
-  return isKnownNumber(value) ? `${num(value / 1e12, 2)} T` : '—';
+export function formatTrillions(value: OptionalNumber): string {
+  return isKnownNumber(value) ? `${formatNumber(value / 1e12, 2)} T` : '—';
 }
 
 export function formatHashRate(perSecond: OptionalNumber): string {
-  return isKnownNumber(perSecond) ? `${num(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
+  return isKnownNumber(perSecond) ? `${formatNumber(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
 }
 
 /**
@@ -25,18 +25,18 @@ export function formatHashRate(perSecond: OptionalNumber): string {
  * that write "$" first.
  */
 function formatInUnit(phrase: string, value: number, decimals: number, sign = false): string {
-  return num(value, decimals, { sign }).replace(/\d.*/, (v) => T(phrase, { v }));
+  return formatNumber(value, decimals, { sign }).replace(/\d.*/, (v) => T(phrase, { v }));
 }
 
 /** Formats an amount that is given in millions of dollars. */
-export function fM(millions: OptionalNumber, sign = true): string {
+export function formatMillions(millions: OptionalNumber, sign = true): string {
   if (!isKnownNumber(millions)) return '—';
   if (Math.abs(millions) >= 1000) return formatInUnit('{v} млрд $', millions / 1000, 2, sign);
   return formatInUnit('{v} млн $', millions, 1, sign);
 }
 
 /** Formats an amount in dollars as millions, billions or trillions. */
-export function fUsd(dollars: OptionalNumber): string {
+export function formatLargeDollars(dollars: OptionalNumber): string {
   if (!isKnownNumber(dollars)) return '—';
   if (Math.abs(dollars) >= 1e12) return formatInUnit('{v} трлн $', dollars / 1e12, 2);
   if (Math.abs(dollars) >= 1e9) return formatInUnit('{v} млрд $', dollars / 1e9, 1);
@@ -46,7 +46,7 @@ export function fUsd(dollars: OptionalNumber): string {
 export function formatLargeCoinQuantity(count: OptionalNumber): string {
   if (!isKnownNumber(count)) return '—';
   const [unit, name] = count >= 1e12 ? [1e12, 'трлн'] : count >= 1e9 ? [1e9, 'млрд'] : [1e6, 'млн'];
-  return count < 1e6 ? num(count, 0) : `${num(count / unit, 2)}\u00a0${T(name)}`;
+  return count < 1e6 ? formatNumber(count, 0) : `${formatNumber(count / unit, 2)}\u00a0${T(name)}`;
 }
 
 /**
@@ -63,7 +63,7 @@ export function formatTimeLeft(remainingMs: OptionalNumber): string {
 }
 
 export function formatDayAndTime(ms: number): string {
-  return `${fmtDate(isoAt(ms), 'short')}, ${fmtTime(ms, false)}`;
+  return `${formatDate(getDayOfMoment(ms), 'short')}, ${formatTime(ms, false)}`;
 }
 
 /**
@@ -87,7 +87,7 @@ function addMonths(start: Date, months: number): number {
 const formatCount = (phrase: string, n: number): string => useUnbreakableSpaces(T(phrase, { n: Math.floor(n) }));
 
 /** Formats a remaining time in calendar years, months and days, and in hours, minutes and seconds. */
-export function countdown(ms: number): [days: string, time: string] {
+export function formatCountdown(ms: number): [days: string, time: string] {
   const now = Date.now();
   const [start, end] = [toLocalClock(now), toLocalClock(now + Math.max(0, ms))];
   let months = (end.getUTCFullYear() - start.getUTCFullYear()) * 12 + end.getUTCMonth() - start.getUTCMonth();

@@ -8,7 +8,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/type-guards';
 import { CoinSearchQuery } from '../exchanges/find-coins';
-import { cacheMarketDataset, kept } from './dataset-cache';
+import { cacheMarketDataset, getCachedDataset } from './dataset-cache';
 import { isKnownNumber } from './texts';
 import type { TopCoin, TopCoinList } from './types';
 
@@ -39,7 +39,7 @@ function readCoinName(coin: CoinRecord, rank: unknown): Pick<TopCoin, 'r' | 'n' 
 }
 
 /** Reads CoinMarketCap's response. Throws if it contains no list of coins. */
-export function parseCmc(answer: unknown): TopCoin[] {
+export function parseCoinMarketCapResponse(answer: unknown): TopCoin[] {
   return readRecords(readField(readField(answer, 'data'), 'cryptoCurrencyList')).map((coin) => {
     const quotes = Array.isArray(coin['quotes']) ? readRecords(coin['quotes']) : [];
     const quote = quotes.find(({ name }) => name === 'USD') ?? quotes[0] ?? {};
@@ -67,7 +67,7 @@ function reducePoints(prices: unknown): number[] {
 }
 
 /** Reads CoinGecko's response. Throws if it isn't a list. */
-export function parseCg(answer: unknown): TopCoin[] {
+export function parseCoinGeckoResponse(answer: unknown): TopCoin[] {
   return readRecords(answer).map((coin) => ({
     ...readCoinName(coin, coin['market_cap_rank']),
     p: parseFigure(coin['current_price']),
@@ -116,16 +116,18 @@ async function storeTopCoins(
  * Returns the coins with the largest market capitalisation, at most a hundred. A recent stored list is used unless
  * `force` is set. Fails if no source returns a usable list and none is stored.
  */
-export async function top(force = false): Promise<TopCoinList> {
-  const known = kept('top100');
+export async function loadTopCoins(force = false): Promise<TopCoinList> {
+  const known = getCachedDataset('top100');
   if (!force && known && !isOlderThan(known.at, TOP_COINS_MAX_AGE)) return known;
   try {
-    return await storeTopCoins('CoinMarketCap', net.json(CMC, TIMEOUT_MS), parseCmc).catch(() =>
-      storeTopCoins('CoinGecko', net.json(GECKO, TIMEOUT_MS), parseCg),
+    return await storeTopCoins('CoinMarketCap', net.json(CMC, TIMEOUT_MS), parseCoinMarketCapResponse).catch(() =>
+      storeTopCoins('CoinGecko', net.json(GECKO, TIMEOUT_MS), parseCoinGeckoResponse),
     );
   } catch (error) {
     const simulatedAnswer = QZ.server?.request('GET', SIMULATED, null, { timeout: TIMEOUT_MS });
-    const last = await storeTopCoins('CoinGecko', simulatedAnswer, parseCg).catch(() => kept('top100'));
+    const last = await storeTopCoins('CoinGecko', simulatedAnswer, parseCoinGeckoResponse).catch(() =>
+      getCachedDataset('top100'),
+    );
     if (last) return last;
     throw error;
   }

@@ -69,7 +69,7 @@ const EDGE = 0.08;
  * Combines the big trades of each candle into bubbles. Trades with the same side and nearly the same price share one
  * bubble.
  */
-export function bubbles(
+export function combineTradesToBubbles(
   series: EventSeries | null | undefined,
   candles: ChartPoints,
   candleMs?: number | null,
@@ -105,7 +105,7 @@ export type EventTotalsByCandle = Record<TradeSide | 'total', (number | null)[]>
  * Sums the big trades or liquidations of each candle in dollars. A candle without any has 0 if the series is complete
  * for the candle's period, otherwise null.
  */
-export function buckets(
+export function sumEventsByCandle(
   series: EventSeries | null | undefined,
   candles: ChartPoints,
   candleMs?: number | null,
@@ -152,7 +152,7 @@ function movePriceIntoCandle(dot: LiquidationDot, { h, l }: ChartPoint): void {
 }
 
 /** Combines liquidations into one dot for longs and one for shorts per candle. */
-export function dots(
+export function combineLiquidationsToDots(
   series: EventSeries | null | undefined,
   candles: ChartPoints,
   candleMs?: number | null,

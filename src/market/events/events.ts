@@ -86,7 +86,7 @@ export function normalizeTradesOrLiquidations(
  * Combines consecutive fills that have the same millisecond, side and exchange into one order. A large order is filled
  * in many parts within a millisecond, and should count once, with its full size.
  */
-export function orders(fills: readonly RawTradeOrLiquidation[]): RawTradeOrLiquidation[] {
+export function combineFillsToOrders(fills: readonly RawTradeOrLiquidation[]): RawTradeOrLiquidation[] {
   const seen = new Set<string>();
   const joined: (RawTradeOrLiquidation & { n: number })[] = [];
   for (const fill of fills.toSorted((a, b) => a.t - b.t)) {

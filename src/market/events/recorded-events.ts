@@ -10,12 +10,12 @@ import {
   type EventSeries,
   type RawTradeOrLiquidation,
 } from './events';
-import { NAMES } from '../exchanges/exchanges';
+import { EXCHANGE_NAMES } from '../exchanges/exchanges';
 
 /** The futures exchanges whose liquidations the server records. */
-export const LIQ = ['binance', 'bybit', 'okx', 'bitget', 'htx', 'gate'] as const;
-export const LIQ_NAMES: Readonly<Record<string, string | undefined>> = {
-  ...Object.fromEntries(LIQ.map((id) => [id, NAMES[id]])),
+export const LIQUIDATION_EXCHANGES = ['binance', 'bybit', 'okx', 'bitget', 'htx', 'gate'] as const;
+export const LIQUIDATION_EXCHANGE_NAMES: Readonly<Record<string, string | undefined>> = {
+  ...Object.fromEntries(LIQUIDATION_EXCHANGES.map((id) => [id, EXCHANGE_NAMES[id]])),
   bitmex: 'BitMEX',
 };
 
@@ -221,9 +221,9 @@ async function fetchInPages(request: LiquidationQuery, coin: string, exchanges: 
 export async function fetchLiquidations(query: LiquidationQuery): Promise<EventSeries> {
   const coin = query.ex === 'tv' ? null : getDollarPairCoin(query.sym);
   if (!coin) return createEmptyEventSeries('unsupported');
-  const asked = LIQ.filter((id) => query.scope === 'all' || id === query.ex);
-  const exchanges = asked.length > 0 ? asked : LIQ;
-  const source = `${exchanges.map((id) => LIQ_NAMES[id]).join(' + ')} · futures`;
+  const asked = LIQUIDATION_EXCHANGES.filter((id) => query.scope === 'all' || id === query.ex);
+  const exchanges = asked.length > 0 ? asked : LIQUIDATION_EXCHANGES;
+  const source = `${exchanges.map((id) => LIQUIDATION_EXCHANGE_NAMES[id]).join(' + ')} · futures`;
   if (!QZ.server?.enabled()) return createEmptyEventSeries('unavailable', source);
   const list = exchanges.join(',');
   try {

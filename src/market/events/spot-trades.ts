@@ -4,14 +4,14 @@ import { net } from '../../foundation/net';
 import {
   createEmptyEventSeries,
   normalizeTradesOrLiquidations,
-  orders,
+  combineFillsToOrders,
   getDollarPairCoin,
   type EventMarket,
   type EventSeries,
   type RawTradeOrLiquidation,
 } from './events';
 import { ex } from '../ex';
-import { aggregateSymbol, AVERAGE_EXCHANGE, NAMES } from '../exchanges/exchanges';
+import { getCommonPairSymbol, AVERAGE_EXCHANGE, EXCHANGE_NAMES } from '../exchanges/exchanges';
 import { convertTradesToEvents, TRADE_LISTS } from './trade-lists';
 
 const TIMEOUT = 12_000;
@@ -46,17 +46,17 @@ function createTradeSeries(source: string, sym: string, found: readonly RawTrade
 export async function fetchLatestTrades(market: EventMarket): Promise<EventSeries> {
   const list = TRADE_LISTS[market.ex];
   if (!list || !getDollarPairCoin(market.sym)) return createEmptyEventSeries('unsupported');
-  const source = `${NAMES[market.ex]} · spot`;
+  const source = `${EXCHANGE_NAMES[market.ex]} · spot`;
   try {
     const found = convertTradesToEvents(list.read(await net.json(list.url(market.sym), TIMEOUT)), market);
-    return createTradeSeries(source, market.sym, orders(found));
+    return createTradeSeries(source, market.sym, combineFillsToOrders(found));
   } catch {
     return createEmptyEventSeries('unavailable', source);
   }
 }
 
 function joinExchangeNames(exchanges: readonly string[], separator: string): string {
-  return exchanges.map((id) => NAMES[id] ?? id).join(separator);
+  return exchanges.map((id) => EXCHANGE_NAMES[id] ?? id).join(separator);
 }
 
 /**
@@ -78,7 +78,7 @@ export async function fetchLatestTradesForAverage(
       listing.included &&
       publishesTrades(listing.ex) &&
       all.findIndex((other) => other.ex === listing.ex) === index &&
-      aggregateSymbol(listing.ex, listing.sym) === pair,
+      getCommonPairSymbol(listing.ex, listing.sym) === pair,
   );
   if (asked.length === 0) {
     return { ...createEmptyEventSeries(unlisted.length > 0 ? 'unavailable' : 'unsupported'), failedSources: unlisted };

@@ -1,5 +1,5 @@
 /** Reads the lists of latest trades of several exchanges into one common form. The server uses this code too. */
-import { HOSTS } from '../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../foundation/network/hosts';
 import type { EventMarket, RawTradeOrLiquidation } from './events';
 
 interface Trade {
@@ -64,16 +64,17 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
   // MEXC's aggregated trades have times in whole seconds, which would combine many orders into one. So single trades
   // are requested.
   mexc: {
-    url: (symbol) => `https://${HOSTS.mexc}/api/v3/trades?symbol=${encodeURIComponent(symbol)}&limit=1000`,
+    url: (symbol) => `https://${DATA_SOURCE_HOSTS.mexc}/api/v3/trades?symbol=${encodeURIComponent(symbol)}&limit=1000`,
     read: readNamelessTrades,
   },
   binance: {
-    url: (symbol) => `https://${HOSTS.binance}/api/v3/aggTrades?symbol=${encodeURIComponent(symbol)}&limit=1000`,
+    url: (symbol) =>
+      `https://${DATA_SOURCE_HOSTS.binance}/api/v3/aggTrades?symbol=${encodeURIComponent(symbol)}&limit=1000`,
     read: parseTradesInBinanceFormat,
   },
   bybit: {
     url: (symbol) =>
-      `https://${HOSTS.bybit}/v5/market/recent-trade?category=spot&symbol=${encodeURIComponent(symbol)}&limit=60`,
+      `https://${DATA_SOURCE_HOSTS.bybit}/v5/market/recent-trade?category=spot&symbol=${encodeURIComponent(symbol)}&limit=60`,
     read: (answer) => {
       const failure = 'Invalid Bybit trades';
       const result = requireSuccess(answer, 'retCode', 0, failure).result as Fields | null;
@@ -87,7 +88,8 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
     },
   },
   okx: {
-    url: (symbol) => `https://${HOSTS.okx}/api/v5/market/trades?instId=${encodeURIComponent(symbol)}&limit=500`,
+    url: (symbol) =>
+      `https://${DATA_SOURCE_HOSTS.okx}/api/v5/market/trades?instId=${encodeURIComponent(symbol)}&limit=500`,
     read: (answer) => {
       const failure = 'Invalid OKX trades';
       return requireTradeList(requireSuccess(answer, 'code', '0', failure).data, failure).map((item) => ({

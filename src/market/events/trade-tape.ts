@@ -104,7 +104,10 @@ function save(): void {
 }
 
 /** Adds trades to those collected for an instrument, and returns the newest few thousand of them, oldest first. */
-export function tapeOf(key: InstrumentKey, events: readonly TradeOrLiquidation[]): readonly TradeOrLiquidation[] {
+export function collectRecentTrades(
+  key: InstrumentKey,
+  events: readonly TradeOrLiquidation[],
+): readonly TradeOrLiquidation[] {
   const tape = getTape(loadTapes(), key);
   if (addEvents(tape, events)) {
     if (saving) clearTimeout(saving);

@@ -7,7 +7,7 @@ import { HOUR } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { emit } from '../../foundation/bus';
-import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, NAMES } from './exchanges';
+import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, EXCHANGE_NAMES } from './exchanges';
 
 const STORAGE_KEY = 'qz-exblock';
 const BLOCK_MS = 6 * HOUR;
@@ -46,48 +46,54 @@ function saveBlockedExchanges(): void {
  * Marks an exchange as blocked, for six hours unless another duration is given. Requests to a blocked exchange fail at
  * once. The default exchange is an exception: requests to it are sent even while it is blocked.
  */
-export function block(exchange: string | null | undefined, durationMs = BLOCK_MS): void {
+export function blockExchange(exchange: string | null | undefined, durationMs = BLOCK_MS): void {
   if (!exchange || exchange === AVERAGE_EXCHANGE) return;
   getBlockedExchanges().set(exchange, Date.now() + durationMs);
   saveBlockedExchanges();
   emit('ex:blocked', exchange);
 }
 
-export function unblock(exchange: string): void {
+export function unblockExchange(exchange: string): void {
   if (getBlockedExchanges().delete(exchange)) saveBlockedExchanges();
 }
 
-export function blocked(exchange: string): boolean {
+export function isExchangeBlocked(exchange: string): boolean {
   return isCoolingDown(getBlockedExchanges().get(exchange), BLOCK_MS);
 }
 
 /** Whether an error means that the exchange refuses the user's region. */
-export function geoErr(error: unknown): boolean {
+export function isRegionError(error: unknown): boolean {
   if (typeof error !== 'object' || error === null) return false;
   const { status, geo, message } = error as { status?: unknown; geo?: unknown; message?: unknown };
   return status === REFUSED_STATUS || geo === true || REFUSAL_TEXT.test(String(message));
 }
 
 /** Returns the message for the user about an exchange that refuses the region. */
-export function geoText(exchange: string): string {
-  return T('{ex} не отдаёт данные в вашем регионе — это ограничение самой биржи', { ex: NAMES[exchange] ?? exchange });
+export function getRegionErrorText(exchange: string): string {
+  return T('{ex} не отдаёт данные в вашем регионе — это ограничение самой биржи', {
+    ex: EXCHANGE_NAMES[exchange] ?? exchange,
+  });
 }
 
 function createRegionError(exchange: string): RegionError {
-  return Object.assign(new Error(geoText(exchange)), { geo: true, ex: exchange, status: REFUSED_STATUS } as const);
+  return Object.assign(new Error(getRegionErrorText(exchange)), {
+    geo: true,
+    ex: exchange,
+    status: REFUSED_STATUS,
+  } as const);
 }
 
 /**
  * Makes a request to an exchange and blocks the exchange when it refuses the user's region. Only the default exchange
  * is still requested while it is blocked.
  */
-export async function guarded<R>(exchange: string, call: () => Promise<R>): Promise<R> {
-  if (exchange !== DEFAULT_EXCHANGE && blocked(exchange)) throw createRegionError(exchange);
+export async function requestUnlessBlocked<R>(exchange: string, call: () => Promise<R>): Promise<R> {
+  if (exchange !== DEFAULT_EXCHANGE && isExchangeBlocked(exchange)) throw createRegionError(exchange);
   try {
     return await call();
   } catch (error) {
-    if (!geoErr(error)) throw error;
-    block(exchange);
+    if (!isRegionError(error)) throw error;
+    blockExchange(exchange);
     throw createRegionError(exchange);
   }
 }

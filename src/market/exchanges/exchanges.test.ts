@@ -1,12 +1,19 @@
 import { expect, it } from 'vitest';
-import { newDb } from '../../diary/document/document';
-import { migrateDrawings } from './migrate-drawings';
-import { aggregateSymbol, baseOf, key, marketKey, parse, symFor } from './exchanges';
+import { createEmptyDiary } from '../../diary/document/document';
+import { migrateDrawingsToAverageCharts } from './migrate-drawings';
+import {
+  getCommonPairSymbol,
+  getCoinOfPair,
+  buildMarketKey,
+  getPricingMarketKey,
+  parseMarketKey,
+  getExchangePairSymbol,
+} from './exchanges';
 
 it('market keys are parsed and created', () => {
   expect(
     ['BTCUSDT', 'mexc:BTCUSDT', 'okx:BTC-USDT', 'aggregate:ETHUSDT', 'tv:BINANCE:BTCUSDT', ':X', 'constructor:X'].map(
-      (text) => Object.values(parse(text)),
+      (text) => Object.values(parseMarketKey(text)),
     ),
   ).toEqual([
     ['mexc', 'BTCUSDT'],
@@ -17,11 +24,11 @@ it('market keys are parsed and created', () => {
     ['mexc', ':X'],
     ['mexc', 'constructor:X'],
   ]);
-  expect([key('mexc', 'BTCUSDT'), key(null, 'BTCUSDT'), key('aggregate', 'BTCUSDT')]).toEqual([
-    'BTCUSDT',
-    'BTCUSDT',
-    'aggregate:BTCUSDT',
-  ]);
+  expect([
+    buildMarketKey('mexc', 'BTCUSDT'),
+    buildMarketKey(null, 'BTCUSDT'),
+    buildMarketKey('aggregate', 'BTCUSDT'),
+  ]).toEqual(['BTCUSDT', 'BTCUSDT', 'aggregate:BTCUSDT']);
 });
 
 it.each([
@@ -35,31 +42,38 @@ it.each([
   ['mexc', 'USDT', null],
   ['tv', 'BTCUSDT', null],
 ])('the pair %s:%s has the average of %s', (source, symbol, pair) => {
-  expect(aggregateSymbol(source, symbol)).toBe(pair);
+  expect(getCommonPairSymbol(source, symbol)).toBe(pair);
 });
 
 it('a pair with an average is quoted by it, any other by its own exchange', () => {
-  expect([marketKey('mexc', 'BTCUSDT'), marketKey('okx', 'BTC-USDT')]).toEqual([
+  expect([getPricingMarketKey('mexc', 'BTCUSDT'), getPricingMarketKey('okx', 'BTC-USDT')]).toEqual([
     'aggregate:BTCUSDT',
     'aggregate:BTCUSDT',
   ]);
-  expect([marketKey('binance', 'ETHBTC'), marketKey(null, 'SOLUSDC')]).toEqual(['binance:ETHBTC', 'SOLUSDC']);
+  expect([getPricingMarketKey('binance', 'ETHBTC'), getPricingMarketKey(null, 'SOLUSDC')]).toEqual([
+    'binance:ETHBTC',
+    'SOLUSDC',
+  ]);
 });
 
 it('a pair’s symbol is written as its exchange does, and the coin is found in it', () => {
-  expect([symFor('htx', 'BTC'), symFor('gate', 'BTC', 'USDC'), symFor('okx', 'BTC'), symFor('bybit', 'BTC')]).toEqual([
-    'btcusdt',
-    'BTC_USDC',
-    'BTC-USDT',
-    'BTCUSDT',
+  expect([
+    getExchangePairSymbol('htx', 'BTC'),
+    getExchangePairSymbol('gate', 'BTC', 'USDC'),
+    getExchangePairSymbol('okx', 'BTC'),
+    getExchangePairSymbol('bybit', 'BTC'),
+  ]).toEqual(['btcusdt', 'BTC_USDC', 'BTC-USDT', 'BTCUSDT']);
+  expect([getCoinOfPair('okx', 'BTC-USDT'), getCoinOfPair('htx', 'btcusdt'), getCoinOfPair('', 'ETHUSDC')]).toEqual([
+    'BTC',
+    'BTC',
+    'ETH',
   ]);
-  expect([baseOf('okx', 'BTC-USDT'), baseOf('htx', 'btcusdt'), baseOf('', 'ETHUSDC')]).toEqual(['BTC', 'BTC', 'ETH']);
 });
 
 it('drawings on the charts of single exchanges are copied once to the chart of the average', () => {
   const many = Array.from({ length: 160 }, (_, id) => ({ id: `n${id}` }));
   const settings = {
-    ...newDb().settings,
+    ...createEmptyDiary().settings,
     chartDraw: {
       'binance:BTCUSDT': [{ id: 'a' }, { id: 'b' }, { id: 'b' }],
       'mexc:BTCUSDT': [{ id: 'b' }, { id: 'c' }],
@@ -68,9 +82,9 @@ it('drawings on the charts of single exchanges are copied once to the chart of t
       'binance:ETHBTC': [{ id: 'y' }],
     } as Record<string, { id: string }[]>,
   };
-  expect(migrateDrawings(settings)).toBe(3);
+  expect(migrateDrawingsToAverageCharts(settings)).toBe(3);
   expect(settings.chartDraw['aggregate:BTCUSDT']?.map(({ id }) => id)).toEqual(['a', 'b', 'c']);
   expect(settings.chartDraw['aggregate:ETHUSDT']?.map(({ id }) => id)).toEqual(many.slice(10).map(({ id }) => id));
   expect(settings.chartDraw['binance:BTCUSDT']).toHaveLength(3);
-  expect(migrateDrawings(settings)).toBe(0);
+  expect(migrateDrawingsToAverageCharts(settings)).toBe(0);
 });

@@ -26,23 +26,23 @@ const EXCHANGES = {
 export type ExchangeId = keyof typeof EXCHANGES;
 
 /** The ids and display names of all exchanges, in the order in which the app lists them. */
-export const LIST = Object.entries(EXCHANGES).map(([id, { name }]) => [id as ExchangeId, name] as const);
+export const EXCHANGE_LIST = Object.entries(EXCHANGES).map(([id, { name }]) => [id as ExchangeId, name] as const);
 
 export const DEFAULT_EXCHANGE = 'mexc' satisfies ExchangeId;
 export const AVERAGE_EXCHANGE = 'aggregate';
 
 /** The display names of the exchanges by id. */
-export const NAMES: Readonly<Record<string, string | undefined>> = Object.assign(
+export const EXCHANGE_NAMES: Readonly<Record<string, string | undefined>> = Object.assign(
   Object.create(null) as Record<string, string>,
-  Object.fromEntries(LIST),
+  Object.fromEntries(EXCHANGE_LIST),
 );
 
 export function isExchangeId(id: string): id is ExchangeId {
-  return id in NAMES;
+  return id in EXCHANGE_NAMES;
 }
 
 /** Whether a source of prices is a crypto exchange or the average of all exchanges. */
-export function is(source: string): boolean {
+export function isExchangeOrAverage(source: string): boolean {
   return source === AVERAGE_EXCHANGE || isExchangeId(source);
 }
 
@@ -50,7 +50,7 @@ export function is(source: string): boolean {
  * Creates the market key of a symbol at an exchange, such as "bybit:BTCUSDT". For the default exchange, the key is the
  * symbol alone.
  */
-export function key(source: string | null | undefined, symbol: string): MarketKey {
+export function buildMarketKey(source: string | null | undefined, symbol: string): MarketKey {
   return !source || source === DEFAULT_EXCHANGE ? symbol : `${source}:${symbol}`;
 }
 
@@ -60,10 +60,10 @@ export interface ParsedMarketKey {
 }
 
 /** Splits a market key into exchange and symbol. A key without an exchange means the default exchange. */
-export function parse(marketKey: MarketKey): ParsedMarketKey {
+export function parseMarketKey(marketKey: MarketKey): ParsedMarketKey {
   const colon = marketKey.indexOf(':');
   const source = marketKey.slice(0, Math.max(0, colon));
-  return source && is(source)
+  return source && isExchangeOrAverage(source)
     ? { ex: source, sym: marketKey.slice(colon + 1) }
     : { ex: DEFAULT_EXCHANGE, sym: marketKey };
 }
@@ -74,8 +74,11 @@ const SPOT_PAIR = /^([A-Z0-9]+(?:\([A-Z0-9]+\))?)[-_]?USDT$/;
  * Returns the name that all exchanges share for a pair, such as "BTCUSDT". Null for pairs that aren't against USDT, and
  * for sources that aren't crypto exchanges.
  */
-export function aggregateSymbol(source: string | null | undefined, symbol: string | null | undefined): string | null {
-  if (source && !is(source)) return null;
+export function getCommonPairSymbol(
+  source: string | null | undefined,
+  symbol: string | null | undefined,
+): string | null {
+  if (source && !isExchangeOrAverage(source)) return null;
   const base = SPOT_PAIR.exec((symbol ?? '').toUpperCase())?.[1];
   return base ? `${base}USDT` : null;
 }
@@ -84,9 +87,9 @@ export function aggregateSymbol(source: string | null | undefined, symbol: strin
  * Returns the market key whose price the app uses for a pair: the key of the average price of all exchanges if the pair
  * can have one, otherwise the key of the pair on its own exchange.
  */
-export function marketKey(source: string | null | undefined, symbol: string): MarketKey {
-  const pair = aggregateSymbol(source || DEFAULT_EXCHANGE, symbol);
-  return pair ? key(AVERAGE_EXCHANGE, pair) : key(source, symbol);
+export function getPricingMarketKey(source: string | null | undefined, symbol: string): MarketKey {
+  const pair = getCommonPairSymbol(source || DEFAULT_EXCHANGE, symbol);
+  return pair ? buildMarketKey(AVERAGE_EXCHANGE, pair) : buildMarketKey(source, symbol);
 }
 
 function getExchange(source: string | null | undefined): Exchange {
@@ -99,12 +102,12 @@ export function applyExchangeLetterCase(exchange: string | null | undefined, sym
 }
 
 /** Returns a pair's symbol as the exchange writes it. */
-export function symFor(source: string, base: string, quote = 'USDT'): string {
+export function getExchangePairSymbol(source: string, base: string, quote = 'USDT'): string {
   return applyExchangeLetterCase(source, base + getExchange(source).separator + quote);
 }
 
 /** Returns the coin of a pair's symbol, for example "BTC" for "BTCUSDT" and "BTC-USDT". */
-export function baseOf(_source: string | null | undefined, symbol: string | null | undefined): string {
+export function getCoinOfPair(_source: string | null | undefined, symbol: string | null | undefined): string {
   const text = symbol ?? '';
   const separator = text.search(/[-_]/);
   return separator >= 0 ? text.slice(0, separator) : text.toUpperCase().replace(/(?:USDT|USDC|USD)$/, '');

@@ -60,10 +60,10 @@ describe('a range of candles from one exchange', () => {
 });
 
 it('a job pool runs no more jobs at once than allowed, and returns a failed job’s error in its place', async () => {
-  const { pool } = await import('../requests/job-pool');
+  const { runJobsInParallel } = await import('../requests/job-pool');
   let running = 0;
   let most = 0;
-  const all = pool([5, 4, 3, 2, 1], 2, async (item, index) => {
+  const all = runJobsInParallel([5, 4, 3, 2, 1], 2, async (item, index) => {
     most = Math.max(most, ++running);
     await new Promise((next) => setTimeout(next, item));
     running -= 1;

@@ -2,10 +2,10 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import type { Ticker } from './adapters/adapter';
-import { baseOf, isExchangeId, isTokenizedShare, type ParsedMarketKey, NAMES } from './exchanges';
+import { getCoinOfPair, isExchangeId, isTokenizedShare, type ParsedMarketKey, EXCHANGE_NAMES } from './exchanges';
 import { parseMexcTimeframe } from '../bars/intervals';
-import { adapters } from './page-adapters';
-import { guarded } from './blocked-exchanges';
+import { exchangeAdapters } from './page-adapters';
+import { requestUnlessBlocked } from './blocked-exchanges';
 import type { Candles } from '../types';
 import { fetchCandlesFromAdapter } from './venue-candles';
 
@@ -26,15 +26,15 @@ const pairLists = new Map<string, { at: number; pairs: MarketPair[] }>();
 
 function getAdapter(exchange: string) {
   if (!isExchangeId(exchange)) throw new Error(exchange);
-  return adapters[exchange];
+  return exchangeAdapters[exchange];
 }
 
 export function fetchExchangeTicker({ ex, sym }: ParsedMarketKey): Promise<Ticker> {
-  return guarded(ex, () => getAdapter(ex).ticker(sym));
+  return requestUnlessBlocked(ex, () => getAdapter(ex).ticker(sym));
 }
 
 export function fetchExchangePrice({ ex, sym }: ParsedMarketKey): Promise<number> {
-  return guarded(ex, async () => {
+  return requestUnlessBlocked(ex, async () => {
     const adapter = getAdapter(ex);
     return adapter.price ? adapter.price(sym) : (await adapter.ticker(sym)).p;
   });
@@ -46,8 +46,8 @@ export function fetchExchangeCandles(
   from: number,
   to: number,
 ): Promise<Candles> {
-  return guarded(ex, async () =>
-    fetchCandlesFromAdapter(getAdapter(ex), NAMES[ex] ?? ex, sym, parseMexcTimeframe(timeframe), from, to),
+  return requestUnlessBlocked(ex, async () =>
+    fetchCandlesFromAdapter(getAdapter(ex), EXCHANGE_NAMES[ex] ?? ex, sym, parseMexcTimeframe(timeframe), from, to),
   );
 }
 
@@ -55,10 +55,10 @@ export function fetchExchangeCandles(
 export async function fetchExchangeUsdtPairs(exchange: string): Promise<MarketPair[]> {
   const known = pairLists.get(exchange);
   if (known && !isOlderThan(known.at, PAIR_LIST_MAX_AGE_MS)) return known.pairs;
-  const listed = await guarded(exchange, async () => getAdapter(exchange).symbols());
+  const listed = await requestUnlessBlocked(exchange, async () => getAdapter(exchange).symbols());
   const pairs = listed.flatMap(({ sym, p }) => {
     if (!/USDT$/i.test(sym.replace(/[-_]/, ''))) return [];
-    const base = baseOf(exchange, sym);
+    const base = getCoinOfPair(exchange, sym);
     return [{ sym, base, p, stock: isTokenizedShare(base) }];
   });
   pairLists.set(exchange, { at: Date.now(), pairs });

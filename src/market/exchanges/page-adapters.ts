@@ -7,4 +7,4 @@ import type { FetchJson } from './adapters/adapter';
 
 const fetchJson: FetchJson = (url, timeoutMs, options) => net.json(url, timeoutMs, options);
 
-export const adapters = createExchangeAdapters(fetchJson);
+export const exchangeAdapters = createExchangeAdapters(fetchJson);

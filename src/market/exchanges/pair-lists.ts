@@ -2,8 +2,8 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
-import { pause } from '../../foundation/time/waiting';
-import { aggregateSymbol, type ExchangeId, isExchangeId, LIST } from './exchanges';
+import { sleep } from '../../foundation/time/waiting';
+import { getCommonPairSymbol, type ExchangeId, isExchangeId, EXCHANGE_LIST } from './exchanges';
 import {
   onExchangePriceList,
   getExchangePriceList,
@@ -59,7 +59,7 @@ let refreshing = false;
 function createPairList(ex: ExchangeId, at: number, symbols: Iterable<string>): PairList {
   const list: PairList = { at, symbols: new Map() };
   for (const sym of symbols) {
-    const pair = aggregateSymbol(ex, sym);
+    const pair = getCommonPairSymbol(ex, sym);
     if (pair) list.symbols.set(pair, sym);
   }
   return list;
@@ -110,17 +110,17 @@ async function refreshOldLists(): Promise<void> {
   if (refreshing || !isOlderThan(refreshedAt, REFRESH_MS)) return;
   refreshing = true;
   refreshedAt = Date.now();
-  for (const [ex] of LIST) {
+  for (const [ex] of EXCHANGE_LIST) {
     if (!isOlderThan(loadPairLists().get(ex)?.at, RENEW_MS)) continue;
     await getExchangePriceList(ex, LIST_AGE_MS);
-    await pause(BETWEEN_MS);
+    await sleep(BETWEEN_MS);
   }
   refreshing = false;
 }
 
 function findKnownVenues(pair: string): PairVenues {
   const venues: PairVenues = { listings: [], failures: [] };
-  for (const [ex] of LIST) {
+  for (const [ex] of EXCHANGE_LIST) {
     const list = loadPairLists().get(ex);
     const sym = list?.symbols.get(pair);
     if (!list) venues.failures.push(ex);
@@ -133,7 +133,7 @@ function findKnownVenues(pair: string): PairVenues {
  * Returns the exchanges that list a pair. If the pair lists of most exchanges are stored and one of them has the pair,
  * the stored lists are used at once. Otherwise the function first waits a limited time for the exchanges' lists.
  */
-export async function findPairVenues(pair: string): Promise<PairVenues> {
+export async function findExchangesListingPair(pair: string): Promise<PairVenues> {
   const enough = loadPairLists().size >= ENOUGH;
   let venues = findKnownVenues(pair);
   if (enough && venues.listings.length > 0) {

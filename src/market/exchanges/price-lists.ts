@@ -3,10 +3,10 @@
  * short time.
  */
 import { isOlderThan } from '../../foundation/time/age';
-import { aggregateSymbol, type ExchangeId, LIST } from './exchanges';
+import { getCommonPairSymbol, type ExchangeId, EXCHANGE_LIST } from './exchanges';
 import type { ListedPair } from './adapters/adapter';
-import { adapters } from './page-adapters';
-import { guarded } from './blocked-exchanges';
+import { exchangeAdapters } from './page-adapters';
+import { requestUnlessBlocked } from './blocked-exchanges';
 
 export interface ListedPrice {
   ex: ExchangeId;
@@ -43,7 +43,7 @@ export function onExchangePriceList(listener: Listener): void {
 }
 
 function createRows(exchange: ExchangeId, { sym, p, open, at }: ListedPair, now: number): ListedPrice[] {
-  const canonical = aggregateSymbol(exchange, sym);
+  const canonical = getCommonPairSymbol(exchange, sym);
   if (!canonical) return [];
   const time = at && at > 0 ? at : now;
   const stale = Math.abs(time - now) >= STALE_MS;
@@ -53,7 +53,7 @@ function createRows(exchange: ExchangeId, { sym, p, open, at }: ListedPair, now:
 async function requestPriceList(exchange: ExchangeId): Promise<ExchangePriceList> {
   let snapshot: ExchangePriceList;
   try {
-    const pairs = await guarded(exchange, () => adapters[exchange].symbols());
+    const pairs = await requestUnlessBlocked(exchange, () => exchangeAdapters[exchange].symbols());
     const at = Date.now();
     snapshot = { ex: exchange, at, rows: pairs.flatMap((pair) => createRows(exchange, pair, at)), error: false };
   } catch {
@@ -83,5 +83,5 @@ export function getExchangePriceList(
 }
 
 export function getAllExchangePriceLists(maxAgeMs?: number): Promise<ExchangePriceList[]> {
-  return Promise.all(LIST.map(([ex]) => getExchangePriceList(ex, maxAgeMs)));
+  return Promise.all(EXCHANGE_LIST.map(([ex]) => getExchangePriceList(ex, maxAgeMs)));
 }

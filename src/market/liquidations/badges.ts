@@ -1,8 +1,8 @@
 /** The round icons of coins and exchanges. An exchange's icon shows its first letter until its image has loaded. */
-import { coin } from '../../foundation/icons';
+import { renderAssetIcon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
-import { getCoinWithoutContractSize, exName } from './texts';
+import { getCoinWithoutContractSize, getLiquidationExchangeName } from './texts';
 import './badges.css';
 
 const COIN_COLOURS = [
@@ -44,11 +44,11 @@ function listIconUrls(id: string): string[] {
   return BRANDS.get(id)?.logos.map((name) => `${logos.TV}provider/${name}.svg`) ?? [];
 }
 
-export function exIcon(id: string): Markup {
+export function renderExchangeIcon(id: string): Markup {
   const { at, ok } = iconStates.get(id) ?? { at: 0 };
   const { ground, ink } = BRANDS.get(id) ?? {};
   const address = listIconUrls(id)[at];
-  const name = exName(id);
+  const name = getLiquidationExchangeName(id);
   const colours = ground && html`style="--c:${ground};--ink:${ink}"`;
   const picture =
     address &&
@@ -57,7 +57,7 @@ export function exIcon(id: string): Markup {
 }
 
 /** Tries the exchange's next image after one could not be loaded. */
-export function iconMiss(image: HTMLImageElement): void {
+export function tryNextExchangeIcon(image: HTMLImageElement): void {
   const id = image.dataset['ex'] ?? '';
   const at = Number(image.dataset['at']) + 1;
   const next = listIconUrls(id)[at];
@@ -69,14 +69,14 @@ export function iconMiss(image: HTMLImageElement): void {
 }
 
 /** Shows an exchange's image once it has loaded. */
-export function iconOk(image: HTMLImageElement): void {
+export function showLoadedExchangeIcon(image: HTMLImageElement): void {
   iconStates.set(image.dataset['ex'] ?? '', { at: Number(image.dataset['at']), ok: true });
   image.parentElement?.classList.add('pictured');
 }
 
-export function coinIcon(sym: string, exchange?: string): Markup {
+export function renderLiquidatedCoinIcon(sym: string, exchange?: string): Markup {
   const ticker = getCoinWithoutContractSize(sym);
   const hash = ticker.split('').reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 997, 0);
   const color = COIN_COLOURS[hash % COIN_COLOURS.length] ?? '';
-  return html`<span class="coin-on">${coin({ ticker, kind: 'market', color }, 'sm')}${exchange && exIcon(exchange)}</span>`;
+  return html`<span class="coin-on">${renderAssetIcon({ ticker, kind: 'market', color }, 'sm')}${exchange && renderExchangeIcon(exchange)}</span>`;
 }

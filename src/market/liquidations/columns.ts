@@ -1,6 +1,6 @@
 /** Sums liquidations in columns of a chart. The longer the shown period, the longer the time that a column covers. */
 import { DAY, HOUR, WEEK } from '../../foundation/time/durations';
-import { summary } from './requests';
+import { fetchLiquidationSummary } from './requests';
 import type { ExchangeColumnRow, SummaryByTime } from './types';
 
 const MAX_COLUMNS_IN_VIEW = 420;
@@ -48,7 +48,7 @@ export async function fetchLiquidationChartColumns(
   columnMs: number,
 ): Promise<LiquidationChartColumns> {
   const start = Math.max(1, Math.floor(from), Math.floor(to) - MAX_COLUMNS_PER_REQUEST * columnMs);
-  const answer = await summary<SummaryByTime>([
+  const answer = await fetchLiquidationSummary<SummaryByTime>([
     ...queryParameters,
     `from=${start}`,
     `to=${Math.floor(to)}`,

@@ -1,12 +1,12 @@
 /** The user's filter for liquidations, and its parameters for the server. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { isCalendarDay, dayStartMs, dayEndMs } from '../../foundation/time/days';
+import { isCalendarDay, getStartOfDay, getEndOfDay } from '../../foundation/time/days';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { LIQ } from '../events/recorded-events';
-import { exName, normalizeCoinInput, usd } from './texts';
+import { LIQUIDATION_EXCHANGES } from '../events/recorded-events';
+import { getLiquidationExchangeName, normalizeCoinInput, formatLiquidationAmount } from './texts';
 import type { PositionSide } from './types';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatDate } from '../../foundation/time/date-text';
 
 export const SUMMARY_PERIODS: readonly (readonly [hours: string, label: string])[] = [
   ['1', '1 час'],
@@ -64,9 +64,9 @@ function sanitizeFilter({
   to,
   chart,
 }: Record<string, unknown>): LiquidationPageFilter {
-  const chosen = LIQ.filter((id) => Array.isArray(ex) && ex.includes(id));
+  const chosen = LIQUIDATION_EXCHANGES.filter((id) => Array.isArray(ex) && ex.includes(id));
   return {
-    ex: chosen.length === 0 || chosen.join() === FIRST_EXCHANGES ? [...LIQ] : chosen,
+    ex: chosen.length === 0 || chosen.join() === FIRST_EXCHANGES ? [...LIQUIDATION_EXCHANGES] : chosen,
     side: side === 'long' || side === 'short' ? side : 'all',
     h: chooseCode(SUMMARY_PERIODS, h, '24'),
     size: PAGE_SIZES.includes(Number(size)) ? Number(size) : 50,
@@ -79,7 +79,7 @@ function sanitizeFilter({
 }
 
 /** Returns the filter in the diary's settings, after replacing invalid values in it. */
-export function filt(): LiquidationPageFilter {
+export function getLiquidationFilter(): LiquidationPageFilter {
   const settings = engine.get()?.settings;
   const stored = settings?.liqF;
   const record = recordOrEmpty(stored);
@@ -93,50 +93,52 @@ export function filt(): LiquidationPageFilter {
 export function updateLiquidationFilterWithoutSaving(
   change: Partial<Record<keyof LiquidationPageFilter, unknown>>,
 ): void {
-  const filter = filt();
+  const filter = getLiquidationFilter();
   Object.assign(filter, sanitizeFilter({ ...filter, ...change }));
 }
 
 export function resetLiquidationFilterKeepingSummaryPeriod(): void {
-  const { h, size } = filt();
+  const { h, size } = getLiquidationFilter();
   updateLiquidationFilterWithoutSaving(sanitizeFilter({ h, size }));
 }
 
-const hasSomeExchanges = ({ ex }: LiquidationPageFilter): boolean => ex.length > 0 && ex.length < LIQ.length;
+const hasSomeExchanges = ({ ex }: LiquidationPageFilter): boolean =>
+  ex.length > 0 && ex.length < LIQUIDATION_EXCHANGES.length;
 
 /** Returns a text for each active filter. The list is empty when no filter is active. */
-export function activeOf(filter: LiquidationPageFilter): string[] {
+export function describeActiveFilters(filter: LiquidationPageFilter): string[] {
   const { sym, ex, side, min, from, to } = filter;
   return [
     sym,
-    hasSomeExchanges(filter) && ex.map(exName).join(', '),
+    hasSomeExchanges(filter) && ex.map(getLiquidationExchangeName).join(', '),
     side !== 'all' && (side === 'long' ? T('Лонги') : T('Шорты')),
-    min > 0 && T('от {v}', { v: usd(min) }),
-    (from || to) && `${fmtDate(from, 'short') || '…'} – ${fmtDate(to, 'short') || T('сегодня')}`,
+    min > 0 && T('от {v}', { v: formatLiquidationAmount(min) }),
+    (from || to) && `${formatDate(from, 'short') || '…'} – ${formatDate(to, 'short') || T('сегодня')}`,
   ].filter((text): text is string => Boolean(text));
 }
 
-const getDayEnd = (day: string): number => dayEndMs(day) - 1;
+const getDayEnd = (day: string): number => getEndOfDay(day) - 1;
 
 /**
  * Returns the filter of the liquidation page as query parameters for the server. Set `forFeed` for the list of
- * individual liquidations, which also needs the filter's dates. For the summary, `sumQuery` returns the dates.
+ * individual liquidations, which also needs the filter's dates. For the summary, `buildSummaryPeriodQuery` returns the
+ * dates.
  */
-export function query(filter: LiquidationPageFilter, forFeed = false): string[] {
+export function buildLiquidationQuery(filter: LiquidationPageFilter, forFeed = false): string[] {
   const { sym, ex, side, min, from, to } = filter;
   const values = {
     sym,
     ex: hasSomeExchanges(filter) && ex.join(),
     side: side !== 'all' && side,
     min,
-    from: forFeed && from && Math.max(1, dayStartMs(from)),
+    from: forFeed && from && Math.max(1, getStartOfDay(from)),
     to: forFeed && to && getDayEnd(to),
   };
   return Object.entries(values).flatMap(([key, value]) => (value ? [`${key}=${encodeURIComponent(value)}`] : []));
 }
 
 /** Returns the period of the summary as parameters for the server. */
-export function sumQuery({ from, to, h }: LiquidationPageFilter): string[] {
+export function buildSummaryPeriodQuery({ from, to, h }: LiquidationPageFilter): string[] {
   if (!from && !to) return [h === 'all' ? 'from=1' : `h=${h}`];
-  return [`from=${from ? Math.max(1, dayStartMs(from)) : 1}`, `to=${to ? getDayEnd(to) : Date.now()}`];
+  return [`from=${from ? Math.max(1, getStartOfDay(from)) : 1}`, `to=${to ? getDayEnd(to) : Date.now()}`];
 }

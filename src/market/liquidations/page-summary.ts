@@ -4,13 +4,18 @@
  */
 import { store } from '../../foundation/store';
 import { storeLiquidationTotal24Hours } from './total-24-hours';
-import { activeOf, type LiquidationPageFilter, query, sumQuery } from './filter';
-import { summary } from './requests';
+import {
+  describeActiveFilters,
+  type LiquidationPageFilter,
+  buildLiquidationQuery,
+  buildSummaryPeriodQuery,
+} from './filter';
+import { fetchLiquidationSummary } from './requests';
 import type { LiquidationSummary } from './types';
 
 const FILE = 'qz-liq-sum';
 
-const isUnfiltered = (filter: LiquidationPageFilter): boolean => activeOf(filter).length === 0;
+const isUnfiltered = (filter: LiquidationPageFilter): boolean => describeActiveFilters(filter).length === 0;
 
 /** Returns the stored summary, if it is for the same period and no filter is active. */
 export function loadStoredUnfilteredSummary(filter: LiquidationPageFilter): LiquidationSummary | null {
@@ -19,7 +24,7 @@ export function loadStoredUnfilteredSummary(filter: LiquidationPageFilter): Liqu
 }
 
 export async function fetchFilteredSummary({ ...filter }: LiquidationPageFilter): Promise<LiquidationSummary> {
-  const answer = await summary([...query(filter), ...sumQuery(filter)]);
+  const answer = await fetchLiquidationSummary([...buildLiquidationQuery(filter), ...buildSummaryPeriodQuery(filter)]);
   if (!isUnfiltered(filter)) return answer;
   store.saveAux(FILE, { ...answer, h: filter.h });
   if (filter.h === '24') storeLiquidationTotal24Hours(answer);

@@ -6,8 +6,8 @@ import { store } from '../../foundation/store';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND, WEEK } from '../../foundation/time/durations';
 import { getBackoffDelay } from '../../foundation/time/waiting';
-import { type LiquidationPageFilter, query } from './filter';
-import { feed } from './requests';
+import { type LiquidationPageFilter, buildLiquidationQuery } from './filter';
+import { fetchLiquidationFeed } from './requests';
 import type { LiquidationFeed, Liquidation } from './types';
 
 const FILE = 'qz-liq-feed';
@@ -62,7 +62,7 @@ export class PagedLiquidationFeed {
     private readonly onChange: () => void,
     private readonly firstRetryDelay = 5 * SECOND,
   ) {
-    this.parameters = query(filter, true);
+    this.parameters = buildLiquidationQuery(filter, true);
     this.size = filter.size;
     this.hasNoEnd = !filter.to;
   }
@@ -105,7 +105,9 @@ export class PagedLiquidationFeed {
     this.busy = true;
     this.onChange();
     const further = page > 1 && this.top !== null ? [`before=${this.top}`, `offset=${(page - 1) * this.size}`] : [];
-    const answer = await feed([...this.parameters, `limit=${this.size}`, 'count=1', ...further]).catch(() => null);
+    const answer = await fetchLiquidationFeed([...this.parameters, `limit=${this.size}`, 'count=1', ...further]).catch(
+      () => null,
+    );
     if (request !== this.request) return;
     this.busy = false;
     this.failed = !answer;
@@ -135,7 +137,9 @@ export class PagedLiquidationFeed {
     const { request, last } = this;
     if (!this.isLive || this.busy || this.failed || this.ticking || last === null) return;
     this.ticking = true;
-    const answer = await feed([...this.parameters, `after=${last}`, `limit=${LIVE_ROWS}`]).catch(() => null);
+    const answer = await fetchLiquidationFeed([...this.parameters, `after=${last}`, `limit=${LIVE_ROWS}`]).catch(
+      () => null,
+    );
     this.ticking = false;
     if (!answer || request !== this.request) return;
     if (answer.more || answer.gap) return this.load(1);

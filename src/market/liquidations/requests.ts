@@ -9,13 +9,13 @@ const buildPath = (path: string, parameters: readonly string[]): string =>
   parameters.length > 0 ? `${path}?${parameters.join('&')}` : path;
 
 /** Requests a list of single liquidations: newest first, or oldest first with the parameter `after`. */
-export async function feed(parameters: readonly string[] = []): Promise<LiquidationFeed> {
+export async function fetchLiquidationFeed(parameters: readonly string[] = []): Promise<LiquidationFeed> {
   const answer = await fetchFromServer<Partial<LiquidationFeed>>(buildPath('/liq', parameters), 12_000);
   return { ...answer, items: answer.items ?? [], last: answer.last ?? 0 };
 }
 
 /** Requests the totals of the liquidations in a period. */
-export function summary<Answer extends LiquidationSummary = LiquidationSummary>(
+export function fetchLiquidationSummary<Answer extends LiquidationSummary = LiquidationSummary>(
   parameters: readonly string[] = [],
 ): Promise<Answer> {
   return fetchFromServer(buildPath('/liq/summary', parameters), 15_000);

@@ -1,9 +1,9 @@
 /** Decides which liquidations an alert is about, and writes its notification. */
 import { T } from '../../foundation/i18n';
-import { exName, formatLiquidationTitle, usd } from './texts';
+import { getLiquidationExchangeName, formatLiquidationTitle, formatLiquidationAmount } from './texts';
 import type { Liquidation } from './types';
 import { sum } from '../../foundation/lists';
-import { fmtPrice } from '../../foundation/text/numbers';
+import { formatPrice } from '../../foundation/text/numbers';
 
 interface LiquidationAlertRule {
   enabled?: boolean;
@@ -17,7 +17,10 @@ interface LiquidationAlertRule {
 const matchesChoice = (wanted: string | undefined, found: string): boolean =>
   !wanted || wanted === 'any' || wanted === found;
 
-export function matches(rule: LiquidationAlertRule | null | undefined, event: Liquidation | null | undefined): boolean {
+export function shouldReportLiquidation(
+  rule: LiquidationAlertRule | null | undefined,
+  event: Liquidation | null | undefined,
+): boolean {
   if (!rule?.enabled || !event) return false;
   const coinFits = !rule.sym || rule.sym === event.sym;
   return (
@@ -32,15 +35,18 @@ export function matches(rule: LiquidationAlertRule | null | undefined, event: Li
  * Returns the title and the text of a notification. For several liquidations, they contain the number, the total and
  * the largest one.
  */
-export function alertText(rule: LiquidationAlertRule, events: readonly Liquidation[]): { title: string; body: string } {
+export function createLiquidationAlertText(
+  rule: LiquidationAlertRule,
+  events: readonly Liquidation[],
+): { title: string; body: string } {
   const largest = events.reduce((most, event) => (event.usd > most.usd ? event : most));
-  const e = exName(largest.ex);
+  const e = getLiquidationExchangeName(largest.ex);
   if (events.length === 1)
-    return { title: formatLiquidationTitle(largest), body: T('{e} · цена {p}', { e, p: fmtPrice(largest.price) }) };
-  const v = usd(sum(events, (event) => event.usd));
+    return { title: formatLiquidationTitle(largest), body: T('{e} · цена {p}', { e, p: formatPrice(largest.price) }) };
+  const v = formatLiquidationAmount(sum(events, (event) => event.usd));
   const d = largest.side === 'long' ? T('лонг') : T('шорт');
   return {
     title: T('{s}: {n} ликвидаций на {v}', { s: rule.sym || T('Рынок'), n: events.length, v }),
-    body: T('Крупнейшая: {s} {d} {v} · {e}', { s: largest.sym, d, v: usd(largest.usd), e }),
+    body: T('Крупнейшая: {s} {d} {v} · {e}', { s: largest.sym, d, v: formatLiquidationAmount(largest.usd), e }),
   };
 }

@@ -2,20 +2,22 @@
  * Formats the amounts, sides and times of liquidations, and reads the coin from a contract's name such as "1000PEPE".
  */
 import { T } from '../../foundation/i18n';
-import { LIQ, LIQ_NAMES } from '../events/recorded-events';
+import { LIQUIDATION_EXCHANGES, LIQUIDATION_EXCHANGE_NAMES } from '../events/recorded-events';
 import type { Liquidation } from './types';
-import { fmtTime, isoAt } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
 import { formatMoney } from '../../foundation/text/money';
-import { num } from '../../foundation/text/numbers';
+import { formatNumber } from '../../foundation/text/numbers';
 
 type Dollars = number | null | undefined;
 
-export function exName(id: string): string {
-  return (Object.hasOwn(LIQ_NAMES, id) && LIQ_NAMES[id]) || id;
+export function getLiquidationExchangeName(id: string): string {
+  return (Object.hasOwn(LIQUIDATION_EXCHANGE_NAMES, id) && LIQUIDATION_EXCHANGE_NAMES[id]) || id;
 }
 
-export const EXS: readonly (readonly [id: string, name: string])[] = LIQ.map((id) => [id, exName(id)]);
+export const LIQUIDATION_EXCHANGE_OPTIONS: readonly (readonly [id: string, name: string])[] = LIQUIDATION_EXCHANGES.map(
+  (id) => [id, getLiquidationExchangeName(id)],
+);
 
 /**
  * Formats dollars, from 1,000 on in thousands, millions or billions. An unknown amount is shown as a dash. `decimalsOf`
@@ -24,9 +26,9 @@ export const EXS: readonly (readonly [id: string, name: string])[] = LIQ.map((id
 function formatAmount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean) => number): string {
   if (dollars == null || !Number.isFinite(dollars)) return '—';
   const size = Math.abs(dollars);
-  if (size >= 1e9) return T('{v} млрд $', { v: num(dollars / 1e9, decimalsOf(size / 1e9, true)) });
-  if (size >= 1e6) return T('{v} млн $', { v: num(dollars / 1e6, decimalsOf(size / 1e6, false)) });
-  if (size >= 1e3) return T('{v} тыс. $', { v: num(dollars / 1e3, size >= 1e5 ? 0 : 1) });
+  if (size >= 1e9) return T('{v} млрд $', { v: formatNumber(dollars / 1e9, decimalsOf(size / 1e9, true)) });
+  if (size >= 1e6) return T('{v} млн $', { v: formatNumber(dollars / 1e6, decimalsOf(size / 1e6, false)) });
+  if (size >= 1e3) return T('{v} тыс. $', { v: formatNumber(dollars / 1e3, size >= 1e5 ? 0 : 1) });
   return formatMoney(dollars, 'USD', { dec: 0 });
 }
 
@@ -34,23 +36,23 @@ function formatAmount(dollars: Dollars, decimalsOf: (inUnit: number, billions: b
  * Formats dollars. Amounts from 1,000 on are shown in thousands, millions or billions. An unknown amount becomes a
  * dash.
  */
-export function usd(dollars: Dollars): string {
+export function formatLiquidationAmount(dollars: Dollars): string {
   return formatAmount(dollars, (inUnit, billions) => (!billions && inUnit >= 100 ? 0 : 2));
 }
 
-/** Formats an amount like `usd`, but with at most three digits, for narrow tables. */
-export function usdS(dollars: Dollars): string {
+/** Formats an amount like `formatLiquidationAmount`, but with at most three digits, for narrow tables. */
+export function formatShortLiquidationAmount(dollars: Dollars): string {
   return formatAmount(dollars, (inUnit) => (inUnit >= 100 ? 0 : inUnit >= 10 ? 1 : 2));
 }
 
-export function sideText(side: string): string {
+export function getPositionSideText(side: string): string {
   return side === 'long' ? T('Лонг') : T('Шорт');
 }
 
 /** Formats a time, with its day unless that is today. */
-export function timeOf(at: number): string {
-  const day = isoAt(at);
-  return day === isoAt(Date.now()) ? fmtTime(at) : `${fmtDate(day, 'short')} ${fmtTime(at)}`;
+export function formatLiquidationTime(at: number): string {
+  const day = getDayOfMoment(at);
+  return day === getDayOfMoment(Date.now()) ? formatTime(at) : `${formatDate(day, 'short')} ${formatTime(at)}`;
 }
 
 /** Returns the coin of a contract without the contract's size: "PEPE" for "1000PEPE". */
@@ -73,5 +75,9 @@ export function normalizeCoinInput(text: string): string {
 }
 
 export function formatLiquidationTitle({ sym, side, usd: size }: Pick<Liquidation, 'sym' | 'side' | 'usd'>): string {
-  return T('{s}: ликвидация {d} на {v}', { s: sym, d: side === 'long' ? T('лонга') : T('шорта'), v: usd(size) });
+  return T('{s}: ликвидация {d} на {v}', {
+    s: sym,
+    d: side === 'long' ? T('лонга') : T('шорта'),
+    v: formatLiquidationAmount(size),
+  });
 }

@@ -3,10 +3,10 @@ import { translateWithMarkup, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { html, type Markup } from '../../foundation/text/markup';
 import { isServerConfigured } from '../requests/app-server';
-import { summary } from './requests';
-import { EXS, usd } from './texts';
+import { fetchLiquidationSummary } from './requests';
+import { LIQUIDATION_EXCHANGE_OPTIONS, formatLiquidationAmount } from './texts';
 import type { LiquidationTotals, LiquidationSummary } from './types';
-import { pct } from '../../foundation/text/numbers';
+import { formatPercent } from '../../foundation/text/numbers';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 
 const FILE = 'qz-liq-day';
@@ -21,7 +21,7 @@ export function isLiquidationFeedDown({ status }: LiquidationSummary, exchange: 
 }
 
 export function areAllLiquidationFeedsDown(liquidationSummary: LiquidationSummary): boolean {
-  return EXS.every(([id]) => isLiquidationFeedDown(liquidationSummary, id));
+  return LIQUIDATION_EXCHANGE_OPTIONS.every(([id]) => isLiquidationFeedDown(liquidationSummary, id));
 }
 
 /**
@@ -42,17 +42,17 @@ export function storeLiquidationTotal24Hours(liquidationSummary: LiquidationSumm
  * total of 0 isn't stored if the server receives no data from any exchange. Returns null if no server is set or the
  * request fails.
  */
-export async function refreshTile(): Promise<LiquidationSummary | null> {
-  const answer = isServerConfigured() ? await summary(['h=24']).catch(() => null) : null;
+export async function refreshLiquidationTotal(): Promise<LiquidationSummary | null> {
+  const answer = isServerConfigured() ? await fetchLiquidationSummary(['h=24']).catch(() => null) : null;
   if (answer) storeLiquidationTotal24Hours(answer);
   return answer;
 }
 
-export function tileLine(): Markup | '' {
+export function renderLiquidationTotal(): Markup | '' {
   const day = loadLatestLiquidationTotal24Hours();
   if (!day) return '';
-  const share = (part: number): string => pct(part / (day.usd || 1), 0, false);
-  const total = translateWithMarkup('За сутки {v}', { v: html`<b>${usd(day.usd)}</b>` });
+  const share = (part: number): string => formatPercent(part / (day.usd || 1), 0, false);
+  const total = translateWithMarkup('За сутки {v}', { v: html`<b>${formatLiquidationAmount(day.usd)}</b>` });
   const sides = T('лонги {l} · шорты {s}', { l: share(day.long), s: share(day.short) });
   return renderDotSeparatedUnbreakableItems([total, html`<span class="num">${sides}</span>`]);
 }

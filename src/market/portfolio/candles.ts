@@ -5,15 +5,15 @@
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
-import { pause, withTimeout } from '../../foundation/time/waiting';
+import { sleep, withTimeout } from '../../foundation/time/waiting';
 import { candleArchive } from '../archive/device-archive';
-import { parse } from '../exchanges/exchanges';
-import { listMarketsEverHeld, startMs } from './held-markets';
-import { ensureHourly, hourlyPrices, hasIncompleteHourlyPrices } from './update-hourly-prices';
-import { fineRows, MINUTE_CACHE_MAX_AGE, getCachedMinuteRows, type MinuteInterval } from './minute-rows';
-import { failed, pool } from '../requests/job-pool';
-import { align, TF, type PortfolioTimeframe } from './timeframes';
-import { aggregate, toCandleRow, type StoredCandleRow } from '../bars/candle-rows';
+import { parseMarketKey } from '../exchanges/exchanges';
+import { listMarketsEverHeld, getPortfolioHistoryStart } from './held-markets';
+import { updateHourlyPrices, hourlyPrices, hasIncompleteHourlyPrices } from './update-hourly-prices';
+import { loadMinuteCandles, MINUTE_CACHE_MAX_AGE, getCachedMinuteRows, type MinuteInterval } from './minute-rows';
+import { isFailedJob, runJobsInParallel } from '../requests/job-pool';
+import { getPortfolioCandleStart, PORTFOLIO_TIMEFRAMES, type PortfolioTimeframe } from './timeframes';
+import { aggregateCandles, toCandleRow, type StoredCandleRow } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
 import {
   buildCandlesFromClosedDays,
@@ -29,16 +29,16 @@ import {
 } from './hourly-candles';
 import { isUnknownPairError, isMarketMarkedUnlisted } from './unlisted-markets';
 import { type PortfolioCandle, type PortfolioCandles } from './valuation';
-import { addDays, isoDate } from '../../foundation/time/days';
+import { addDays, formatIsoDay } from '../../foundation/time/days';
 
 type Moment = number | null | undefined;
 
 /**
  * How many milliseconds a chart of minute candles waits for the first hourly prices before it is built without them.
  */
-export const hourWait = 1500;
+export const HOURLY_PRICES_WAIT_MS = 1500;
 /** How long a chart waits for the minute candles of one market, in milliseconds. */
-export const fineWait = 8000;
+export const MINUTE_CANDLES_WAIT_MS = 8000;
 
 /**
  * Returns daily candles for the time before the first day whose holdings are known. For these days the diary has only
@@ -47,7 +47,7 @@ export const fineWait = 8000;
 function listReportCandles(from: Moment): PortfolioCandle[] {
   const first = engine.firstAssetDay();
   if (!first) return [];
-  const since = from == null ? null : isoDate(new Date(from));
+  const since = from == null ? null : formatIsoDay(new Date(from));
   return buildCandlesFromClosedDays(since, addDays(first, -1));
 }
 
@@ -63,7 +63,7 @@ function joinSplitHours(parts: PortfolioCandle[]): PortfolioCandle[] {
       whole.push(part);
       continue;
     }
-    const before = whole.at(-1)?.t === align(part.t, '1h') ? whole.splice(-1) : [];
+    const before = whole.at(-1)?.t === getPortfolioCandleStart(part.t, '1h') ? whole.splice(-1) : [];
     whole.push(...groupPortfolioCandles([...before, part], '1h'));
   }
   return whole;
@@ -76,7 +76,7 @@ function buildCandlesFromHours(
   now: number,
   once = false,
 ): PortfolioCandle[] | null {
-  const start = startMs();
+  const start = getPortfolioHistoryStart();
   const since = Math.max(from ?? start, start);
   if (tf === '1D') {
     const candles = continueBuildingDailyPortfolioCandles(since, to, now, once);
@@ -93,7 +93,7 @@ function buildMinuteCandles(
   to: number,
   now: number,
 ): PortfolioCandle[] {
-  const { ms } = TF[tf];
+  const { ms } = PORTFOLIO_TIMEFRAMES[tf];
   return markLiveCandle(
     createOpenPortfolioValuation(now).buildCandles(rows, Math.floor(from / ms) * ms, to, ms),
     tf,
@@ -108,19 +108,22 @@ async function fetchMinuteCandles(
   to: number,
 ): Promise<PortfolioCandles> {
   const keys = listMarketsEverHeld();
-  const update = ensureHourly().catch(() => false);
+  const update = updateHourlyPrices().catch(() => false);
   // The hourly prices show at which value a day starts. When there are none yet, the candles wait for them for a
   // moment.
-  if (!keys.some((key) => hourlyPrices.getRows(key).length > 0)) await withTimeout(update, hourWait).catch(() => false);
-  const { ms } = TF[tf];
-  const answers = await pool(keys, 12, (key) => withTimeout(fineRows(key, interval, from - ms, to), fineWait));
-  const failures = answers.filter(failed).filter(({ error }) => !isUnknownPairError(error));
+  if (!keys.some((key) => hourlyPrices.getRows(key).length > 0))
+    await withTimeout(update, HOURLY_PRICES_WAIT_MS).catch(() => false);
+  const { ms } = PORTFOLIO_TIMEFRAMES[tf];
+  const answers = await runJobsInParallel(keys, 12, (key) =>
+    withTimeout(loadMinuteCandles(key, interval, from - ms, to), MINUTE_CANDLES_WAIT_MS),
+  );
+  const failures = answers.filter(isFailedJob).filter(({ error }) => !isUnknownPairError(error));
   if (failures[0] && failures.length === keys.length) throw failures[0].error;
   const rows: RowsByMarket = new Map();
   let partial = failures.length > 0;
   for (const [index, key] of keys.entries()) {
     const answer = answers[index];
-    if (!answer || failed(answer)) continue;
+    if (!answer || isFailedJob(answer)) continue;
     rows.set(key, answer);
     if (answer.partial) partial = true;
   }
@@ -139,7 +142,7 @@ async function buildAllCandlesFromHours(tf: PortfolioTimeframe, from: Moment, to
     const now = Date.now();
     const candles = buildCandlesFromHours(tf, from, limitEnd(to, now), now);
     if (candles) return candles;
-    await pause();
+    await sleep();
   }
 }
 
@@ -156,8 +159,8 @@ export async function buildPortfolioCandlesFromStoredPrices(
   from?: Moment,
   to?: Moment,
 ): Promise<PortfolioCandle[] | null> {
-  if (TF[tf].fine || !hasHourlyPrices()) return null;
-  await pause();
+  if (PORTFOLIO_TIMEFRAMES[tf].fine || !hasHourlyPrices()) return null;
+  await sleep();
   return buildAllCandlesFromHours(tf, from, to);
 }
 
@@ -165,14 +168,18 @@ export async function buildPortfolioCandlesFromStoredPrices(
  * Downloads missing prices and returns the portfolio's candles. If some prices could not be downloaded, the result has
  * `partial`.
  */
-export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Moment): Promise<PortfolioCandles> {
-  const { fine } = TF[tf];
+export async function loadPortfolioCandles(
+  tf: PortfolioTimeframe,
+  from?: Moment,
+  to?: Moment,
+): Promise<PortfolioCandles> {
+  const { fine } = PORTFOLIO_TIMEFRAMES[tf];
   if (fine) {
-    const start = Math.max(from ?? 0, startMs());
+    const start = Math.max(from ?? 0, getPortfolioHistoryStart());
     const end = limitEnd(to, Date.now());
     return start < end ? fetchMinuteCandles(tf, fine, start, end) : [];
   }
-  await ensureHourly().catch(() => false);
+  await updateHourlyPrices().catch(() => false);
   const candles: PortfolioCandles = await buildAllCandlesFromHours(tf, from, to);
   if (hasIncompleteHourlyPrices(listMarketsEverHeld())) candles.partial = true;
   return candles;
@@ -189,26 +196,30 @@ function getArchivedRows(
   to: number,
   now: number,
 ): StoredCandleRow[] | null {
-  const market = parse(key);
+  const market = parseMarketKey(key);
   const minutes = candleArchive.getRows(`${market.ex}:${market.sym}`, '1m', from, to);
   const first = minutes[0]?.[0] ?? Infinity;
   const last = minutes.at(-1)?.[0] ?? -Infinity;
-  if (first > from + TF[tf].ms || last < Math.min(to, now) - MINUTE_CACHE_MAX_AGE) return null;
-  return aggregate(minutes, tf).map(toCandleRow);
+  if (first > from + PORTFOLIO_TIMEFRAMES[tf].ms || last < Math.min(to, now) - MINUTE_CACHE_MAX_AGE) return null;
+  return aggregateCandles(minutes, tf).map(toCandleRow);
 }
 
 /**
  * Returns the portfolio's candles immediately and without a request. Null when data are missing or when the history is
  * too long to be valued at once.
  */
-export function portfolioCached(tf: PortfolioTimeframe, from?: Moment, to?: Moment): PortfolioCandle[] | null {
+export function getCachedPortfolioCandles(
+  tf: PortfolioTimeframe,
+  from?: Moment,
+  to?: Moment,
+): PortfolioCandle[] | null {
   const now = Date.now();
   const end = limitEnd(to, now);
   const keys = listMarketsEverHeld();
-  const { fine, ms } = TF[tf];
+  const { fine, ms } = PORTFOLIO_TIMEFRAMES[tf];
   if (!fine) return hasHourlyPrices() ? buildCandlesFromHours(tf, from, end, now, true) : null;
 
-  const start = Math.max(from ?? 0, startMs());
+  const start = Math.max(from ?? 0, getPortfolioHistoryStart());
   if (start >= end) return [];
   const rows: RowsByMarket = new Map();
   for (const key of keys) {
@@ -226,14 +237,14 @@ const prefetching = new Set<PortfolioTimeframe>();
  * Downloads the newest minute candles for these timeframes in the background, so that their charts open without
  * waiting. Timeframes of an hour or longer are skipped, because they need no minute candles.
  */
-export function prefetch(list: readonly PortfolioTimeframe[]): void {
+export function prefetchMinuteCandles(list: readonly PortfolioTimeframe[]): void {
   for (const tf of list) {
-    const { fine, ms, piece = 0 } = TF[tf] ?? {};
+    const { fine, ms, piece = 0 } = PORTFOLIO_TIMEFRAMES[tf] ?? {};
     if (!fine || !ms || prefetching.has(tf)) continue;
     prefetching.add(tf);
     const now = Date.now();
-    const from = Math.max(startMs(), now - piece * ms) - ms;
-    void pool(listMarketsEverHeld(), 3, (key) => fineRows(key, fine, from, now + 1)).then(() => {
+    const from = Math.max(getPortfolioHistoryStart(), now - piece * ms) - ms;
+    void runJobsInParallel(listMarketsEverHeld(), 3, (key) => loadMinuteCandles(key, fine, from, now + 1)).then(() => {
       setTimeout(() => prefetching.delete(tf), PREFETCH_INTERVAL);
     });
   }
@@ -243,23 +254,23 @@ export function prefetch(list: readonly PortfolioTimeframe[]): void {
  * Returns the minute candles before a moment, as many as a chart loads at a time. The list is empty at the start of the
  * history, and for hourly and longer timeframes, whose charts load the whole history at once.
  */
-export async function older(tf: PortfolioTimeframe, before: number): Promise<PortfolioCandles> {
-  const { fine, ms, piece = 0 } = TF[tf];
-  const start = startMs();
-  return fine && before > start ? portfolio(tf, Math.max(start, before - piece * ms), before) : [];
+export async function loadOlderPortfolioCandles(tf: PortfolioTimeframe, before: number): Promise<PortfolioCandles> {
+  const { fine, ms, piece = 0 } = PORTFOLIO_TIMEFRAMES[tf];
+  const start = getPortfolioHistoryStart();
+  return fine && before > start ? loadPortfolioCandles(tf, Math.max(start, before - piece * ms), before) : [];
 }
 
 /**
  * Returns the current candle, whose close is the live value. Null without a live value, and when the chart's last
  * candle is newer than the current one.
  */
-export function liveCandle(
+export function getLivePortfolioCandle(
   tf: PortfolioTimeframe,
   last: PortfolioCandle | null | undefined,
   live: LiveView | null,
 ): PortfolioCandle | null {
   if (!live) return null;
-  const t = align(Date.now(), tf);
+  const t = getPortfolioCandleStart(Date.now(), tf);
   if (last && last.t > t) return null;
   const c = live.usd;
   const running = last?.t === t ? last : null;

@@ -1,20 +1,20 @@
 /** Converts the portfolio's candles from dollars to the chart's currency, each at the rate of its own time. */
 import { engine } from '../../diary/engine';
-import { calculateFlowExcessAtOwnRates } from '../../diary/ledger/operation-rates';
-import { getFlowInCurrency } from '../../diary/rates/day-in-currency';
+import { calculateInflowDifferenceAtOwnRates } from '../../diary/ledger/operation-rates';
+import { getNetInflowInCurrency } from '../../diary/rates/day-in-currency';
 import type { Day, DayView, LiveView } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { alignCandleChangeToPnl } from './daily-candles';
-import { btcKey } from './held-markets';
+import { getBitcoinMarketKey } from './held-markets';
 import type { OhlcRow } from './hourly-prices';
 import { hourlyPrices } from './update-hourly-prices';
 import { type MinuteInterval, getCachedMinuteRows } from './minute-rows';
 import type { MarketKey } from '../types';
 import { findFirstRowIndexFrom, mergeCandleRows } from '../bars/candle-rows';
 import type { PortfolioCandle } from './valuation';
-import { addDays, dayEndMs, dayStartMs, isoDate } from '../../foundation/time/days';
+import { addDays, getEndOfDay, getStartOfDay, formatIsoDay } from '../../foundation/time/days';
 
 const MAX_PRICE_AGE = 7 * HOUR;
 /**
@@ -32,7 +32,7 @@ let cachedBitcoin: { signature: string; rows: readonly OhlcRow[] } = { signature
 function getBitcoinKey(): MarketKey {
   const held = engine.asset('BTC');
   const key = held && engine.mk(held);
-  return key && hourlyPrices.getRows(key).length > 0 ? key : btcKey();
+  return key && hourlyPrices.getRows(key).length > 0 ? key : getBitcoinMarketKey();
 }
 
 /**
@@ -52,7 +52,7 @@ function getBitcoinRows(): readonly OhlcRow[] {
 }
 
 /** Returns bitcoin's hourly closes by time, and their times in ascending order. */
-export function btcHours(): { map: Map<number, number>; times: number[] } {
+export function getHourlyBitcoinCloses(): { map: Map<number, number>; times: number[] } {
   const rows = getBitcoinRows();
   return { map: new Map(rows.map((row) => [row[0], row[4]])), times: rows.map(([t]) => t) };
 }
@@ -143,8 +143,8 @@ class CurrencyRates {
     this.now = Date.now();
     this.units = code === 'RUB' ? getRublesPerDollar(view, live) : getUnitsPerDollar(code, view, live);
     this.before = earlier && earlier.d < day ? engine.unitsAt(earlier, code) : null;
-    this.midnight = dayStartMs(day);
-    this.span = view ? dayEndMs(day) - this.midnight : Math.max(1, this.now - this.midnight);
+    this.midnight = getStartOfDay(day);
+    this.span = view ? getEndOfDay(day) - this.midnight : Math.max(1, this.now - this.midnight);
   }
 
   getRate(day: Day, moment: number): number | null {
@@ -203,7 +203,11 @@ function getDayFigures(candle: PortfolioCandle, view: DayView | null, live: Live
 /**
  * Converts candles to a currency. A candle whose rate isn't known yet is left out, because a value of 0 would be wrong.
  */
-export function convert(candles: PortfolioCandle[], code?: string | null, ms?: number | null): PortfolioCandle[] {
+export function convertCandles(
+  candles: PortfolioCandle[],
+  code?: string | null,
+  ms?: number | null,
+): PortfolioCandle[] {
   if (!code || code === 'USD') return candles;
   const live = QZ.app?.live ?? null;
   const length = ms && ms > 0 ? ms : HOUR;
@@ -211,7 +215,7 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
   const money = bitcoins || code === 'USDT' ? null : new CurrencyRates(code, live);
   const converted: PortfolioCandle[] = [];
   for (const candle of candles) {
-    const day = candle.d || isoDate(new Date(candle.t));
+    const day = candle.d || formatIsoDay(new Date(candle.t));
     const view = engine.view(day);
     const price = bitcoins?.getClosePrice(candle, view);
     // A daily candle ends with its day, which may have 23 or 25 hours.
@@ -228,15 +232,15 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
     const { flow = 0, own = [], late = [], ...value } = candle;
     const close = candle.c * units;
     const open =
-      income != null ? close - income : candle.o * atOpen + calculateFlowExcessAtOwnRates(late, code, atOpen);
+      income != null ? close - income : candle.o * atOpen + calculateInflowDifferenceAtOwnRates(late, code, atOpen);
     const shown = money
       ? convertCandle(value, roundAmount(open), units)
       : bitcoins
         ? createBodyCandle(value, open, close)
         : multiplyCandle(value, units);
     const came = counted
-      ? getFlowInCurrency(counted, code)
-      : flow * units + calculateFlowExcessAtOwnRates([...own, ...late], code, units);
+      ? getNetInflowInCurrency(counted, code)
+      : flow * units + calculateInflowDifferenceAtOwnRates([...own, ...late], code, units);
     if (came) shown.flow = came;
     converted.push(income === undefined ? shown : alignCandleChangeToPnl(shown, income));
   }

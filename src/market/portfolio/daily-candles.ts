@@ -2,16 +2,16 @@
 import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
-import { dayEndMs, isoDate } from '../../foundation/time/days';
-import { align, type PortfolioTimeframe } from './timeframes';
+import { getEndOfDay, formatIsoDay } from '../../foundation/time/days';
+import { getPortfolioCandleStart, type PortfolioTimeframe } from './timeframes';
 import type { PortfolioCandle } from './valuation';
 
 export function groupPortfolioCandles(candles: readonly PortfolioCandle[], tf: PortfolioTimeframe): PortfolioCandle[] {
   const groups: PortfolioCandle[] = [];
   let group: PortfolioCandle | undefined;
   for (const candle of candles) {
-    // Comparing the days is much faster than calling `align` for each hour.
-    if (group && ((tf === '1D' && group.d === candle.d) || group.t === align(candle.t, tf))) {
+    // Comparing the days is much faster than calling `getPortfolioCandleStart` for each hour.
+    if (group && ((tf === '1D' && group.d === candle.d) || group.t === getPortfolioCandleStart(candle.t, tf))) {
       const { flow = 0 } = candle;
       // The open includes the deposited money, as if it had been there from the start. Otherwise the deposit would look
       // like a gain.
@@ -23,7 +23,7 @@ export function groupPortfolioCandles(candles: readonly PortfolioCandle[], tf: P
       if (candle.own || candle.late)
         group.late = [...(group.late ?? []), ...(candle.own ?? []), ...(candle.late ?? [])];
     } else {
-      const t = align(candle.t, tf);
+      const t = getPortfolioCandleStart(candle.t, tf);
       groups.push((group = { ...candle, t, ...(candle.t > t && { from: candle.t }) }));
     }
   }
@@ -32,7 +32,7 @@ export function groupPortfolioCandles(candles: readonly PortfolioCandle[], tf: P
 
 export function markLiveCandle(candles: PortfolioCandle[], tf: PortfolioTimeframe, now: number): PortfolioCandle[] {
   const last = candles.at(-1);
-  return last?.t === align(now, tf) ? [...candles.slice(0, -1), { ...last, live: true }] : candles;
+  return last?.t === getPortfolioCandleStart(now, tf) ? [...candles.slice(0, -1), { ...last, live: true }] : candles;
 }
 
 /**
@@ -62,9 +62,9 @@ function addClosedDays(
   to: number,
 ): PortfolioCandle[] {
   const lastHours = hourCandles.filter(({ d }, i) => hourCandles[i + 1]?.d !== d);
-  const whole = new Set(lastHours.filter(({ t, d }) => t + HOUR >= Math.min(to, dayEndMs(d))).map(({ d }) => d));
+  const whole = new Set(lastHours.filter(({ t, d }) => t + HOUR >= Math.min(to, getEndOfDay(d))).map(({ d }) => d));
   const byDay = new Map(days.map((candle) => [candle.d, candle]));
-  for (const candle of buildCandlesFromClosedDays(isoDate(new Date(from)), isoDate(new Date(to - 1))))
+  for (const candle of buildCandlesFromClosedDays(formatIsoDay(new Date(from)), formatIsoDay(new Date(to - 1))))
     if (candle.c > 0 && !whole.has(candle.d)) byDay.set(candle.d, candle);
   return [...byDay.values()].toSorted((a, b) => a.t - b.t);
 }

@@ -3,9 +3,9 @@ import { canShowAmountsInBitcoin } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
-import { DEFAULT_EXCHANGE, marketKey } from '../exchanges/exchanges';
+import { DEFAULT_EXCHANGE, getPricingMarketKey } from '../exchanges/exchanges';
 import type { MarketKey } from '../types';
-import { dayNow, dayStartMs } from '../../foundation/time/days';
+import { getToday, getStartOfDay } from '../../foundation/time/days';
 
 let cachedAssets: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };
 
@@ -13,7 +13,7 @@ let cachedAssets: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };
  * Returns the assets that are held now or were held on any day. Only assets whose price comes from a market are
  * included.
  */
-export function marketAssets(): Asset[] {
+export function listMarketAssetsEverHeld(): Asset[] {
   const rev = engine.rev();
   if (cachedAssets.rev !== rev) cachedAssets = { rev, assets: listAssetsEverHeld() };
   return cachedAssets.assets;
@@ -35,7 +35,7 @@ function listMarketKeys(assets: readonly Asset[]): MarketKey[] {
 }
 
 export function listMarketsEverHeld(): MarketKey[] {
-  return listMarketKeys(marketAssets());
+  return listMarketKeys(listMarketAssetsEverHeld());
 }
 
 /**
@@ -44,28 +44,28 @@ export function listMarketsEverHeld(): MarketKey[] {
  */
 export function listMarketsHeldToday(): MarketKey[] {
   const held = engine.idsNow();
-  for (const { q } of engine.intraday(dayNow()) ?? []) for (const id in q) if (q[id]) held.add(id);
-  if (wantsBtc()) held.add('BTC');
-  const keys = listMarketKeys(marketAssets().filter(({ id }) => held.has(id)));
-  return wantsBtc() ? [...keys, btcKey()] : keys;
+  for (const { q } of engine.intraday(getToday()) ?? []) for (const id in q) if (q[id]) held.add(id);
+  if (canSwitchAmountsToBitcoin()) held.add('BTC');
+  const keys = listMarketKeys(listMarketAssetsEverHeld().filter(({ id }) => held.has(id)));
+  return canSwitchAmountsToBitcoin() ? [...keys, getBitcoinMarketKey()] : keys;
 }
 
 /**
  * Returns the local midnight at which the portfolio's history begins. Without any history, returns the moment 24 hours
  * ago.
  */
-export function startMs(): number {
+export function getPortfolioHistoryStart(): number {
   const first = engine.firstAssetDay();
-  return first ? dayStartMs(first) : Date.now() - DAY;
+  return first ? getStartOfDay(first) : Date.now() - DAY;
 }
 
 /** Returns the market key of bitcoin's price, which is the average of all exchanges. */
-export function btcKey(): MarketKey {
-  return marketKey(DEFAULT_EXCHANGE, 'BTCUSDT');
+export function getBitcoinMarketKey(): MarketKey {
+  return getPricingMarketKey(DEFAULT_EXCHANGE, 'BTCUSDT');
 }
 
 /** Whether the user can switch amounts to bitcoin. */
-export function wantsBtc(): boolean {
+export function canSwitchAmountsToBitcoin(): boolean {
   const doc = engine.get();
   return doc !== null && canShowAmountsInBitcoin(doc.settings);
 }

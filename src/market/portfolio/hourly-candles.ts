@@ -7,7 +7,7 @@ import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { binarySearch } from '../../foundation/lists';
 import { HOUR } from '../../foundation/time/durations';
-import { addDays, dayStartMs, isoDate } from '../../foundation/time/days';
+import { addDays, getStartOfDay, formatIsoDay } from '../../foundation/time/days';
 import { QZ } from '../../foundation/qz';
 import type { StoredCandleRow } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
@@ -15,7 +15,7 @@ import { buildDailyCandles } from './daily-candles';
 import { listMarketsEverHeld } from './held-markets';
 import { hourlyPrices } from './update-hourly-prices';
 import { getStartOfHour } from './split-midnight-hours';
-import { align } from './timeframes';
+import { getPortfolioCandleStart } from './timeframes';
 import { PortfolioValuation, type PortfolioCandle } from './valuation';
 
 export type RowsByMarket = Map<MarketKey, readonly StoredCandleRow[]>;
@@ -63,8 +63,8 @@ const countCandlesBefore = (candles: readonly PortfolioCandle[], day: Day): numb
 function dropChangedDays(known: PastCandles, from: number, now: number): void {
   const since = engine.changedSince(known.revision);
   known.revision = engine.rev();
-  if (since > isoDate(new Date(now))) return;
-  const first = since ? Math.max(from, dayStartMs(since)) : from;
+  if (since > formatIsoDay(new Date(now))) return;
+  const first = since ? Math.max(from, getStartOfDay(since)) : from;
   known.hours.length = countCandlesBefore(known.hours, since);
   known.next = Math.min(known.next, first);
   known.days.length = countCandlesBefore(known.days, since);
@@ -94,7 +94,7 @@ function valuePastHours(
     const days = Math.ceil(
       (onlyIfQuick ? MAX_VALUES_PER_CALL : MAX_VALUES_PER_PIECE) / (5 + (engine.get()?.assets.length ?? 0)),
     );
-    const end = Math.min(to, dayStartMs(addDays(isoDate(new Date(known.next)), days)));
+    const end = Math.min(to, getStartOfDay(addDays(formatIsoDay(new Date(known.next)), days)));
     if (onlyIfQuick && end < to) return null;
     for (const candle of createOpenPortfolioValuation(now).buildCandles(rows, known.next, end, HOUR))
       known.hours.push(candle);
@@ -121,8 +121,8 @@ interface ValuedHours {
 function valueHours(from: number, to: number, now: number, onlyIfQuick: boolean): ValuedHours | null {
   const rows: RowsByMarket = new Map(listMarketsEverHeld().map((key) => [key, hourlyPrices.getRows(key)]));
   // When midnight lies within an hour, the day begins at midnight and not with the hour.
-  const start = Math.max(getStartOfHour(from), align(from, '1D'));
-  const today = dayStartMs(isoDate(new Date(now)));
+  const start = Math.max(getStartOfHour(from), getPortfolioCandleStart(from, '1D'));
+  const today = getStartOfDay(formatIsoDay(new Date(now)));
   const since = start >= today || to <= today ? start : today;
   const earlier = since > start ? valuePastHours(rows, start, today, now, onlyIfQuick) : null;
   if (since > start && !earlier) return null;

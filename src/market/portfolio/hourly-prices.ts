@@ -8,10 +8,10 @@ import { areArraysShallowEqual } from '../../foundation/lists';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { arrayOrEmpty } from '../../foundation/type-guards';
-import { groupRowsByChunk, type ChunkId, getChunkPeriod, convertKeyToFileName } from '../archive/chunks';
+import { groupRowsByChunk, type ChunkId, getChunkPeriod, convertInstrumentKeyToFileName } from '../archive/chunks';
 import { sliceRowsByTime, findFirstRowIndexFrom, mergeCandleRows } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
-import { dayEndMs, dayStartMs } from '../../foundation/time/days';
+import { getEndOfDay, getStartOfDay } from '../../foundation/time/days';
 import { shouldSplitHourAtMidnight } from './split-midnight-hours';
 
 export type OhlcRow = [t: number, o: number, h: number, l: number, c: number];
@@ -80,7 +80,8 @@ function createTable<Value>(from?: Record<string, Value>): Record<string, Value>
   return Object.assign(Object.create(null) as Record<string, Value>, from);
 }
 
-const getYearFileName = (key: MarketKey, year: ChunkId): string => `${FILE}-${convertKeyToFileName(key)}-${year}`;
+const getYearFileName = (key: MarketKey, year: ChunkId): string =>
+  `${FILE}-${convertInstrumentKeyToFileName(key)}-${year}`;
 
 function isSameRow(a: OhlcRow | undefined, b: OhlcRow): boolean {
   return a !== undefined && areArraysShallowEqual(a, b);
@@ -235,8 +236,8 @@ export class HourlyPrices {
    */
   getDayClose(key: MarketKey, day: Day): number | null {
     const rows = this.getRows(key);
-    const row = rows[findFirstRowIndexFrom(rows, dayEndMs(day)) - 1];
-    return row && row[0] >= dayStartMs(day) && this.getDayCloseTime(key, day) <= Date.now() + 1 ? row[4] : null;
+    const row = rows[findFirstRowIndexFrom(rows, getEndOfDay(day)) - 1];
+    return row && row[0] >= getStartOfDay(day) && this.getDayCloseTime(key, day) <= Date.now() + 1 ? row[4] : null;
   }
 
   /**
@@ -246,7 +247,7 @@ export class HourlyPrices {
    */
   getDayCloseTime(key: MarketKey, day: Day): number {
     const rows = this.getRows(key);
-    const end = dayEndMs(day);
+    const end = getEndOfDay(day);
     return Math.min((rows[findFirstRowIndexFrom(rows, end) - 1]?.[0] ?? 0) + HOUR, end);
   }
 
@@ -256,7 +257,7 @@ export class HourlyPrices {
    */
   getLastPriceOfDay(key: MarketKey, day: Day): number | null {
     const rows = this.getRows(key);
-    return rows[findFirstRowIndexFrom(rows, dayEndMs(day)) - 1]?.[4] ?? rows[0]?.[1] ?? null;
+    return rows[findFirstRowIndexFrom(rows, getEndOfDay(day)) - 1]?.[4] ?? rows[0]?.[1] ?? null;
   }
 
   /**
@@ -267,12 +268,12 @@ export class HourlyPrices {
    */
   isDayCloseFinal(key: MarketKey, day: Day): boolean {
     const rows = this.getRows(key);
-    const end = dayEndMs(day);
+    const end = getEndOfDay(day);
     const next = findFirstRowIndexFrom(rows, end);
     const last = rows[next - 1]?.[0] ?? -Infinity;
     if (last >= (this.getRecheckStart(key) ?? Infinity)) return false;
     const isWhole = last + HOUR >= end && !this.isMidnightHourUndivided(key, end);
-    return next < rows.length && last >= dayStartMs(day) && (isWhole || this.isGapFinal(key, last));
+    return next < rows.length && last >= getStartOfDay(day) && (isWhole || this.isGapFinal(key, last));
   }
 
   /**

@@ -58,7 +58,7 @@ function trim(cached: CachedMinutes): void {
  * Returns a market's minute candles from the cache, or downloads them. A period that reaches into the last minute is
  * always downloaded. The result has `partial` if candles are missing.
  */
-export async function fineRows(
+export async function loadMinuteCandles(
   key: MarketKey,
   interval: MinuteInterval,
   from: number,

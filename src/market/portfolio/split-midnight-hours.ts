@@ -3,10 +3,10 @@
  * midnight in India is at 18:30 UTC. Such an hour is stored as two candles, so that each day ends with the price of its
  * own midnight.
  */
-import { addDays, dayEndMs, isoDate } from '../../foundation/time/days';
+import { addDays, getEndOfDay, formatIsoDay } from '../../foundation/time/days';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, HOUR } from '../../foundation/time/durations';
-import { byTime } from '../../foundation/lists';
+import { sortAndDedupeByTime } from '../../foundation/lists';
 import { copyPartialFlag } from '../bars/candle-rows';
 import type { Candle, Candles } from '../types';
 
@@ -25,9 +25,9 @@ export function shouldSplitHourAtMidnight(midnight: number): boolean {
  */
 export function listMidnightsBetweenFullHours(from: number, to: number): number[] {
   const midnights: number[] = [];
-  let day = isoDate(new Date(Math.max(getStartOfHour(from), Date.now() - MAX_SPLIT_AGE)));
-  for (; getStartOfHour(dayEndMs(day)) < to; day = addDays(day, 1))
-    if (shouldSplitHourAtMidnight(dayEndMs(day))) midnights.push(dayEndMs(day));
+  let day = formatIsoDay(new Date(Math.max(getStartOfHour(from), Date.now() - MAX_SPLIT_AGE)));
+  for (; getStartOfHour(getEndOfDay(day)) < to; day = addDays(day, 1))
+    if (shouldSplitHourAtMidnight(getEndOfDay(day))) midnights.push(getEndOfDay(day));
   return midnights;
 }
 
@@ -85,5 +85,9 @@ export async function fetchHourlyCandlesSplitAtMidnight(
   for (const quarter of quarters) byHour.get(getStartOfHour(quarter.t))?.push(quarter);
   const parts = midnights.flatMap((midnight) => splitAtMidnight(midnight, byHour.get(getStartOfHour(midnight)) ?? []));
   const replaced = new Set(parts.map(({ t }) => t));
-  return copyPartialFlag<Candles>(byTime([...hours.filter(({ t }) => !replaced.has(t)), ...parts]), hours, quarters);
+  return copyPartialFlag<Candles>(
+    sortAndDedupeByTime([...hours.filter(({ t }) => !replaced.has(t)), ...parts]),
+    hours,
+    quarters,
+  );
 }

@@ -4,7 +4,7 @@
  */
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { i18n } from '../../foundation/i18n';
-import { isoDate, dayStartMs } from '../../foundation/time/days';
+import { formatIsoDay, getStartOfDay } from '../../foundation/time/days';
 
 export type PortfolioTimeframe = '1m' | '5m' | '15m' | '1h' | '4h' | '1D';
 
@@ -21,7 +21,7 @@ export interface PortfolioTimeframeSpec {
   piece?: number;
 }
 
-export const TF: Readonly<Record<PortfolioTimeframe, PortfolioTimeframeSpec>> = {
+export const PORTFOLIO_TIMEFRAMES: Readonly<Record<PortfolioTimeframe, PortfolioTimeframeSpec>> = {
   '1m': { ms: MINUTE, fine: '1m', piece: 720 },
   '5m': { ms: 5 * MINUTE, fine: '5m', piece: 576 },
   '15m': { ms: 15 * MINUTE, fine: '15m', piece: 480 },
@@ -30,7 +30,7 @@ export const TF: Readonly<Record<PortfolioTimeframe, PortfolioTimeframeSpec>> = 
   '1D': { ms: DAY },
 };
 
-export const TF_LIST: readonly PortfolioTimeframe[] = ['1m', '5m', '15m', '1h', '4h', '1D'];
+export const PORTFOLIO_TIMEFRAME_LIST: readonly PortfolioTimeframe[] = ['1m', '5m', '15m', '1h', '4h', '1D'];
 
 /** Not translated: short units that follow a number, as in "15m". */
 const UNITS = {
@@ -40,15 +40,15 @@ const UNITS = {
 } as const;
 
 /** Returns the short name of a timeframe, such as "15m". It is translated into Russian and Chinese only. */
-export function tfLabel(tf: PortfolioTimeframe): string {
+export function getPortfolioTimeframeLabel(tf: PortfolioTimeframe): string {
   const units = UNITS[i18n.base()];
   return tf.replace(/[mhD]/, (unit) => units[unit as keyof typeof units]);
 }
 
 /** Returns the start of the candle that contains a moment. */
-export function align(t: number, tf: PortfolioTimeframe): number {
-  const { ms } = TF[tf];
+export function getPortfolioCandleStart(t: number, tf: PortfolioTimeframe): number {
+  const { ms } = PORTFOLIO_TIMEFRAMES[tf];
   if (ms <= HOUR) return Math.floor(t / ms) * ms;
-  const midnight = dayStartMs(isoDate(new Date(t)));
+  const midnight = getStartOfDay(formatIsoDay(new Date(t)));
   return tf === '1D' ? midnight : midnight + Math.floor((t - midnight) / ms) * ms;
 }

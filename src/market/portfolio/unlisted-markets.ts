@@ -17,7 +17,7 @@ export function isUnknownPairError(error: unknown): boolean {
   return getValueAtPath(error, 'code') === 'bad_symbol' || getValueAtPath(error, 'status') === 400;
 }
 
-export function isMarketBackingOff(key: MarketKey): boolean {
+export function isMarketRequestPaused(key: MarketKey): boolean {
   const backOff = backOffs.get(key);
   return backOff !== undefined && !isOlderThan(backOff.since, backOff.ms);
 }
@@ -30,7 +30,7 @@ export const isMarketMarkedUnlisted = (key: MarketKey): boolean => backOffs.has(
  * the next one, up to `MAX_BACK_OFF`.
  */
 export function markMarketUnlisted(key: MarketKey): void {
-  if (isMarketBackingOff(key)) return;
+  if (isMarketRequestPaused(key)) return;
   const before = backOffs.get(key)?.ms;
   backOffs.set(key, { since: Date.now(), ms: before ? Math.min(MAX_BACK_OFF, 2 * before) : FIRST_BACK_OFF });
 }

@@ -1,18 +1,18 @@
 /** Keeps the hourly prices up to date: the start of the history, the newest hours, and the gaps between them. */
 import type { Day } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
-import { dayEndMs, dayNow, isoDate } from '../../foundation/time/days';
+import { getEndOfDay, getToday, formatIsoDay } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { emit } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import { ex } from '../ex';
-import { calm } from '../requests/foreground';
-import { listMarketsEverHeld, listMarketsHeldToday, startMs } from './held-markets';
+import { waitUntilNoChartLoads } from '../requests/foreground';
+import { listMarketsEverHeld, listMarketsHeldToday, getPortfolioHistoryStart } from './held-markets';
 import { GAP_RETRY_INTERVAL, GAP_RETRY_PERIOD, HourlyPrices, type OhlcRow } from './hourly-prices';
-import { failed, pool } from '../requests/job-pool';
+import { isFailedJob, runJobsInParallel } from '../requests/job-pool';
 import { rejectOutliers } from '../average/average';
-import { aggregateInfo } from '../average/last-averages';
-import { parse } from '../exchanges/exchanges';
+import { getLastAverageQuote } from '../average/last-averages';
+import { parseMarketKey } from '../exchanges/exchanges';
 import { findFirstRowIndexFrom } from '../bars/candle-rows';
 import type { Candle, MarketKey } from '../types';
 import {
@@ -21,7 +21,7 @@ import {
   listMidnightsBetweenFullHours,
 } from './split-midnight-hours';
 import {
-  isMarketBackingOff,
+  isMarketRequestPaused,
   isUnknownPairError,
   isMarketMarkedUnlisted,
   markMarketListed,
@@ -102,7 +102,7 @@ function planMidnightHours(key: MarketKey, midnights: readonly number[]): HourJo
     : [{ key, from: first, to: last + HOUR, hoursBeforeGaps: undivided }];
 }
 
-const wasUpdatedToday = (key: MarketKey): boolean => isoDate(new Date(updatedAt.get(key) ?? 0)) === dayNow();
+const wasUpdatedToday = (key: MarketKey): boolean => formatIsoDay(new Date(updatedAt.get(key) ?? 0)) === getToday();
 
 /**
  * Returns the markets whose newest hours must be downloaded. Coins that are no longer held are updated only once a day,
@@ -162,7 +162,8 @@ function removeImplausibleHours(key: MarketKey, candles: readonly Candle[]): Can
   const before = rows[findFirstRowIndexFrom(rows, candles[0]?.t ?? 0) - 1];
   let last = before && !hourlyPrices.isFromSingleExchange(key, before[0]) ? before[4] : null;
   const newest = candles.at(-1);
-  const currentAverage = newest && !last && !isOlderThan(newest.t, 2 * HOUR) ? aggregateInfo(parse(key).sym)?.p : null;
+  const currentAverage =
+    newest && !last && !isOlderThan(newest.t, 2 * HOUR) ? getLastAverageQuote(parseMarketKey(key).sym)?.p : null;
   if (newest && isFromOneExchange(newest) && isOutlier(newest, currentAverage))
     return candles.filter((one) => !isFromOneExchange(one));
   return candles.filter((one) => {
@@ -178,7 +179,7 @@ function removeImplausibleHours(key: MarketKey, candles: readonly Candle[]): Can
  */
 async function runJob(job: HourJob, now: number): Promise<boolean> {
   const { key, from, to } = job;
-  await calm();
+  await waitUntilNoChartLoads();
   const ask = (tf: string, since: number, until: number) => ex.klinesRange(key, tf, since, until, { bg: true });
   const candles = await fetchHourlyCandlesSplitAtMidnight(ask, from, to).catch((error: unknown) => {
     if (to < now || !isUnknownPairError(error)) throw error;
@@ -204,9 +205,9 @@ async function runJob(job: HourJob, now: number): Promise<boolean> {
 
 async function runJobs(jobs: readonly HourJob[], now: number): Promise<boolean> {
   try {
-    const results = await pool(jobs, MAX_PARALLEL_JOBS, (job) => runJob(job, now));
+    const results = await runJobsInParallel(jobs, MAX_PARALLEL_JOBS, (job) => runJob(job, now));
     incompleteMarkets = new Set(jobs.filter((_, index) => results[index] !== true).map(({ key }) => key));
-    const failures = results.filter(failed);
+    const failures = results.filter(isFailedJob);
     if (failures[0] && failures.length === results.length) throw failures[0].error;
     return true;
   } finally {
@@ -220,20 +221,20 @@ async function runJobs(jobs: readonly HourJob[], now: number): Promise<boolean> 
  * Updates the hourly prices. A call during an update waits for it, and starts another one if a newly bought coin wasn't
  * included. Returns false when nothing was missing, and fails when every request failed.
  */
-export function ensureHourly(since = 0): Promise<boolean> {
+export function updateHourlyPrices(since = 0): Promise<boolean> {
   const today = new Set(listMarketsHeldToday());
   const keys = new Set([...listMarketsEverHeld(), ...today]);
   const newest = selectMarketsToUpdate(keys, today);
   if (runningUpdate) {
     const { done, newest: asked } = runningUpdate;
-    const again = (): Promise<boolean> => ensureHourly(since);
+    const again = (): Promise<boolean> => updateHourlyPrices(since);
     // A coin that was bought in the meantime isn't part of the running update, so another one follows.
     return [...newest].every((key) => asked.has(key)) ? done : done.then(again, again);
   }
   const now = Date.now();
-  const start = Math.max(startMs(), since);
+  const start = Math.max(getPortfolioHistoryStart(), since);
   const jobs = planJobs(
-    [...keys].filter((key) => !isMarketBackingOff(key)),
+    [...keys].filter((key) => !isMarketRequestPaused(key)),
     newest,
     start,
     now,
@@ -250,9 +251,9 @@ export function ensureHourly(since = 0): Promise<boolean> {
  * Whether a coin wasn't traded on a finished day. This is known when the exchanges have responded since then without a
  * price for that day, or when no exchange lists the coin. An unreachable exchange proves nothing.
  */
-export function isCoinKnownUntradedOnDay(key: MarketKey | null, day: Day): boolean {
+export function isCoinWithoutTradesOnDay(key: MarketKey | null, day: Day): boolean {
   if (key === null || hourlyPrices.getDayClose(key, day)) return false;
-  return isMarketMarkedUnlisted(key) || ((updatedAt.get(key) ?? 0) >= dayEndMs(day) && !incompleteMarkets.has(key));
+  return isMarketMarkedUnlisted(key) || ((updatedAt.get(key) ?? 0) >= getEndOfDay(day) && !incompleteMarkets.has(key));
 }
 
 /**

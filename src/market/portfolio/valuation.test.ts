@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
-import { dayEndMs, dayStartMs } from '../../foundation/time/days';
+import { getEndOfDay, getStartOfDay } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
-import { convert } from './currency-candles';
+import { convertCandles } from './currency-candles';
 import { groupPortfolioCandles } from './daily-candles';
 import { type PortfolioCandle, PortfolioValuation } from './valuation';
 
@@ -12,7 +12,7 @@ afterEach(() => void vi.useRealTimers());
 
 const still = (worth: number, flow = 0) => [worth, worth, worth, worth, flow];
 const shown = (candles: PortfolioCandle[], step: number) =>
-  convert(candles, 'KZT', step).map(({ o, h, l, c, flow = 0 }) => [o, h, l, c, flow].map(Math.round));
+  convertCandles(candles, 'KZT', step).map(({ o, h, l, c, flow = 0 }) => [o, h, l, c, flow].map(Math.round));
 
 it('money held in tenge has a constant value in tenge in every hour, also on the day of its deposit', () => {
   const tenge = { asset: 'KZT', price: 1 / 505, time: '09:00' };
@@ -27,7 +27,7 @@ it('money held in tenge has a constant value in tenge in every hour, also on the
   doc.settings.curList = ['USD', 'KZT'];
   engine.set(doc);
   const valuation = new PortfolioValuation(engine, { now: Date.now(), live: null, prices: {}, lastOf: () => null });
-  const hours = valuation.buildCandles(new Map(), dayStartMs('2024-03-05'), dayEndMs('2024-03-05'), HOUR);
+  const hours = valuation.buildCandles(new Map(), getStartOfDay('2024-03-05'), getEndOfDay('2024-03-05'), HOUR);
   const [few, all, came] = [2_000_000, 7_000_000, 5_000_000];
   const before = Array<number[]>(9).fill(still(few));
   expect(shown(hours, HOUR)).toEqual([...before, still(all, came), ...Array<number[]>(14).fill(still(all))]);

@@ -9,7 +9,7 @@ import type { FlowWithOperationRates } from '../../diary/ledger/operation-rates'
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
 import { findFirstRowIndexFrom, type StoredCandleRow } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
-import { dayEndMs, isoDate, dayStartMs, addDays } from '../../foundation/time/days';
+import { getEndOfDay, formatIsoDay, getStartOfDay, addDays } from '../../foundation/time/days';
 import { sum } from '../../foundation/lists';
 import { clamp } from '../../foundation/helpers';
 
@@ -145,7 +145,7 @@ export class PortfolioValuation {
     private readonly diary: ValuationDiary,
     private readonly market: MarketState,
   ) {
-    this.today = isoDate(new Date(market.now));
+    this.today = formatIsoDay(new Date(market.now));
   }
 
   /**
@@ -239,7 +239,7 @@ export class PortfolioValuation {
       this.diary.intraday(day)?.map(({ q, ...step }) => ({ ...step, held: this.splitHoldings(q, day, prices) })) ??
       null;
     const held = steps?.at(-1)?.held ?? this.splitHoldings(this.getQuantitiesOn(day), day, prices);
-    const midnight = dayStartMs(day);
+    const midnight = getStartOfDay(day);
     const course: DayValuation = {
       steps,
       day: held,
@@ -247,7 +247,7 @@ export class PortfolioValuation {
       endCorrection: this.calculateEndCorrection(day, held),
       midnight,
       // A day has 23 or 25 hours when daylight saving time begins or ends.
-      span: day < this.today ? dayEndMs(day) - midnight : Math.max(1, this.market.now - midnight),
+      span: day < this.today ? getEndOfDay(day) - midnight : Math.max(1, this.market.now - midnight),
     };
     this.days.set(day, course);
     return course;
@@ -294,8 +294,8 @@ export class PortfolioValuation {
     let flows: Pick<IntradayHoldings, 'flow' | 'own'>[] = [];
     for (let t = from, next: number; t < to && t <= now; t = next) {
       if (t >= dayEnd) {
-        day = isoDate(new Date(t));
-        dayEnd = dayEndMs(day);
+        day = formatIsoDay(new Date(t));
+        dayEnd = getEndOfDay(day);
       }
       const course = this.getDayValuation(day);
       next = Math.min(t - (t % step) + step, dayEnd);

@@ -65,7 +65,7 @@ const COUNTRIES: Row[] = [
 ];
 
 /** The currencies of countries, except the US dollar. */
-export const FIATS: readonly CurrencyInfo[] = COUNTRIES.map(([code, name, country, flag, cb]) => ({
+export const NON_DOLLAR_FIATS: readonly CurrencyInfo[] = COUNTRIES.map(([code, name, country, flag, cb]) => ({
   code,
   name,
   country,
@@ -74,16 +74,16 @@ export const FIATS: readonly CurrencyInfo[] = COUNTRIES.map(([code, name, countr
 }));
 
 /** The US dollar, in which the diary calculates, and the coins in which the portfolio can be shown. */
-export const BASE: readonly CurrencyInfo[] = [
+export const DOLLAR_AND_COINS: readonly CurrencyInfo[] = [
   { code: 'USD', name: 'Доллар США', country: null, flag: 'country/US', cb: null },
   { code: 'USDT', name: 'Tether', country: null, flag: 'crypto/XTVCUSDT', cb: null },
   { code: 'USDC', name: 'USD Coin', country: null, flag: 'crypto/XTVCUSDC', cb: null },
   { code: 'BTC', name: 'Биткоин', country: null, flag: 'crypto/XTVCBTC', cb: null },
 ];
 
-const BY_CODE = new Map([...BASE, ...FIATS].map((currency) => [currency.code, currency]));
+const BY_CODE = new Map([...DOLLAR_AND_COINS, ...NON_DOLLAR_FIATS].map((currency) => [currency.code, currency]));
 
 /** Returns the details of a currency; default ones for an unknown code. */
-export function info(code: string): CurrencyInfo {
+export function getCurrencyInfo(code: string): CurrencyInfo {
   return BY_CODE.get(code) ?? { code, name: code, country: null, flag: null, cb: 'yahoo' };
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { HOSTS } from '../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
 import { cb } from './cb';
 
@@ -51,14 +51,14 @@ const EURO_RATES = ECB(`<Cube currency='USD' rate='1.25'/><Cube currency='JPY' r
 test.each<[code: string, host: string, path: string, answer: string, value: number]>([
   [
     'BYN',
-    HOSTS.nbrb,
+    DATA_SOURCE_HOSTS.nbrb,
     '/exrates/rates/USD?parammode=2&ondate=2024-01-06',
     '{"Cur_ID":431,"Date":"2024-01-05T00:00:00","Cur_Abbreviation":"USD","Cur_Scale":1,"Cur_OfficialRate":3.2}',
     3.2,
   ],
   [
     'KZT',
-    HOSTS.nbk,
+    DATA_SOURCE_HOSTS.nbk,
     '/rss/get_rates.cfm?fdate=06.01.2024',
     '<rates><date>05.01.2024</date><item><title>EUR</title><description>497</description><quant>1</quant></item>' +
       '<item><fullname>ДОЛЛАР США</fullname><title>USD</title><description>4540.7</description><quant>10</quant></item></rates>',
@@ -66,28 +66,28 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   ],
   [
     'UAH',
-    HOSTS.nbu,
+    DATA_SOURCE_HOSTS.nbu,
     '/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=20240106&json',
     '[{"r030":840,"txt":"Долар США","rate":38.0019,"cc":"USD","exchangedate":"05.01.2024"}]',
     38.0019,
   ],
   [
     'UZS',
-    HOSTS.cbu,
+    DATA_SOURCE_HOSTS.cbu,
     '/ru/arkhiv-kursov-valyut/json/USD/2024-01-06/',
     '[{"id":69,"Ccy":"USD","Nominal":"1","Rate":"12357.43","Diff":"-7.7","Date":"05.01.2024"}]',
     12357.43,
   ],
   [
     'KGS',
-    HOSTS.nbkr,
+    DATA_SOURCE_HOSTS.nbkr,
     '/XML/daily.xml',
     '<CurrencyRates Name="Daily Exchange Rates" Date="05.01.2024"><Currency ISOCode="USD"><Nominal>1</Nominal><Value>89,0853</Value></Currency></CurrencyRates>',
     89.0853,
   ],
   [
     'TJS',
-    HOSTS.nbt,
+    DATA_SOURCE_HOSTS.nbt,
     '/ru/kurs/export_xml.php?date=2024-01-06&export=xmlout',
     VAL_CURS(
       '2024-01-05',
@@ -97,14 +97,14 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   ],
   [
     'AMD',
-    HOSTS.cba,
+    DATA_SOURCE_HOSTS.cba,
     '/exchangerates.asmx',
     '<ExchangeRates><CurrentDate>2024-01-05T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount><Rate>404.79</Rate></ExchangeRate></Rates></ExchangeRates>',
     404.79,
   ],
   [
     'AZN',
-    HOSTS.cbar,
+    DATA_SOURCE_HOSTS.cbar,
     '/currencies/05.01.2024.xml',
     VAL_CURS(
       '05.01.2024',
@@ -114,14 +114,14 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   ],
   [
     'GEL',
-    HOSTS.nbg,
+    DATA_SOURCE_HOSTS.nbg,
     '/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=2024-01-06',
     '[{"currencies":[{"code":"USD","quantity":1,"rate":2.6918,"validFromDate":"2024-01-05T00:00:00.000Z"}]}]',
     2.6918,
   ],
   [
     'MDL',
-    HOSTS.bnm,
+    DATA_SOURCE_HOSTS.bnm,
     '/en/official_exchange_rates?get_xml=1&date=06.01.2024',
     VAL_CURS(
       '05.01.2024',
@@ -131,27 +131,27 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   ],
   [
     'PLN',
-    HOSTS.nbp,
+    DATA_SOURCE_HOSTS.nbp,
     '/api/exchangerates/rates/a/usd/?format=json',
     '{"table":"A","code":"USD","rates":[{"no":"004/A/NBP/2024","effectiveDate":"2024-01-05","mid":3.9812}]}',
     3.9812,
   ],
   [
     'CZK',
-    HOSTS.cnb,
+    DATA_SOURCE_HOSTS.cnb,
     'daily.txt',
     '05 Jan 2024 #4\nCountry|Currency|Amount|Code|Rate\nHungary|forint|100|HUF|6.504\nUSA|dollar|1|USD|22.528\n',
     22.528,
   ],
   [
     'TRY',
-    HOSTS.tcmb,
+    DATA_SOURCE_HOSTS.tcmb,
     '/kurlar/today.xml',
     '<Tarih_Date Tarih="05.01.2024" Date="01/05/2024"><Currency Kod="USD" CurrencyCode="USD"><Unit>1</Unit><ForexBuying>29.7</ForexBuying></Currency></Tarih_Date>',
     29.7,
   ],
-  ['JPY', HOSTS.ecb, '/stats/eurofxref/eurofxref-daily.xml', EURO_RATES, 126.8],
-  ['EUR', HOSTS.ecb, '/stats/eurofxref/eurofxref-daily.xml', EURO_RATES, 0.8],
+  ['JPY', DATA_SOURCE_HOSTS.ecb, '/stats/eurofxref/eurofxref-daily.xml', EURO_RATES, 126.8],
+  ['EUR', DATA_SOURCE_HOSTS.ecb, '/stats/eurofxref/eurofxref-daily.xml', EURO_RATES, 0.8],
 ])('the exchange rate of %s is read from its central bank', async (code, host, path, text, value) => {
   answer({ [host]: text });
   const rate = await cb.today(code);
@@ -169,8 +169,8 @@ test('today’s exchange rate is used while the bank has none for tomorrow', asy
 
 test('the exchange rate of a past day comes from the bank’s archive, or else from a closing price of the week before', async () => {
   answer({
-    [HOSTS.nbp]: '{"rates":[{"effectiveDate":"2023-12-29","mid":3.935}]}',
-    [HOSTS.yahoo]: yahoo(
+    [DATA_SOURCE_HOSTS.nbp]: '{"rates":[{"effectiveDate":"2023-12-29","mid":3.935}]}',
+    [DATA_SOURCE_HOSTS.yahoo]: yahoo(
       ['2023-12-29T00:00:00Z', 89],
       ['2023-12-28T23:00:00Z', 88.9],
       ['2024-01-01T00:00:00Z', 90],
@@ -201,24 +201,32 @@ test('on a weekend the last exchange rate before it is used', async () => {
 });
 
 test.each<[what: string, code: string, answers: Answers, message: string]>([
-  ['refuses', 'KZT', { [HOSTS.nbk]: 503 }, 'HTTP 503'],
-  ['has no dollar', 'MDL', { [HOSTS.bnm]: VAL_CURS('05.01.2024', '') }, 'Банк не вернул курс'],
-  ['has a dollar worth nothing', 'BYN', { [HOSTS.nbrb]: '{"Cur_OfficialRate":0}' }, 'Банк не вернул курс'],
+  ['refuses', 'KZT', { [DATA_SOURCE_HOSTS.nbk]: 503 }, 'HTTP 503'],
+  ['has no dollar', 'MDL', { [DATA_SOURCE_HOSTS.bnm]: VAL_CURS('05.01.2024', '') }, 'Банк не вернул курс'],
+  ['has a dollar worth nothing', 'BYN', { [DATA_SOURCE_HOSTS.nbrb]: '{"Cur_OfficialRate":0}' }, 'Банк не вернул курс'],
   [
     'lacks the dollar for the euro',
     'EUR',
-    { [HOSTS.ecb]: ECB(`<Cube currency='JPY' rate='158.5'/>`) },
+    { [DATA_SOURCE_HOSTS.ecb]: ECB(`<Cube currency='JPY' rate='158.5'/>`) },
     'Банк не вернул курс',
   ],
-  ['lacks the currency', 'CHF', { [HOSTS.ecb]: EURO_RATES }, 'Банк не вернул курс'],
-  ['sends a page instead', 'CZK', { [HOSTS.cnb]: '<!doctype html><title>Maintenance</title>' }, 'Банк не вернул курс'],
+  ['lacks the currency', 'CHF', { [DATA_SOURCE_HOSTS.ecb]: EURO_RATES }, 'Банк не вернул курс'],
+  [
+    'sends a page instead',
+    'CZK',
+    { [DATA_SOURCE_HOSTS.cnb]: '<!doctype html><title>Maintenance</title>' },
+    'Банк не вернул курс',
+  ],
   ['is out of reach', 'PLN', {}, 'Нет соединения: offline'],
 ])(
   'if a bank %s, Yahoo Finance is used, or else the bank’s error is reported',
   async (_what, code, answers, message) => {
     answer(answers);
     await expect(cb.today(code)).rejects.toThrow(message);
-    answer({ ...answers, [HOSTS.yahoo]: yahoo(['2024-01-04T00:00:00Z', 5], ['2024-01-05T00:00:00Z', 5.5]) });
+    answer({
+      ...answers,
+      [DATA_SOURCE_HOSTS.yahoo]: yahoo(['2024-01-04T00:00:00Z', 5], ['2024-01-05T00:00:00Z', 5.5]),
+    });
     expect(await cb.today(code)).toEqual({ value: 5.5, date: '2024-01-05', src: 'yahoo', ts: Date.now() });
   },
 );

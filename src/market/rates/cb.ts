@@ -3,7 +3,7 @@
  * from Yahoo Finance is used if no central bank is known, if the bank doesn't provide past rates, or if the request for
  * the current rate fails. Nothing is cached here.
  */
-import { addDays, dayNow } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
@@ -17,7 +17,7 @@ import {
 } from './parse-bank-answer';
 import { type CentralBank, CENTRAL_BANKS } from './central-banks';
 import { buildYahooExchangeRatesUrl, parseYahooExchangeRates } from './yahoo-exchange-rates';
-import { info } from './catalog';
+import { getCurrencyInfo } from './catalog';
 
 export interface DatedRate {
   /** Units of the currency for one dollar. */
@@ -59,7 +59,7 @@ async function fetchText(url: string, soap?: CentralBank['soap']): Promise<strin
   return answer.text ?? '';
 }
 
-async function fetchBankRate(bank: CentralBank, url: string, code: string, day = dayNow()): Promise<DatedRate> {
+async function fetchBankRate(bank: CentralBank, url: string, code: string, day = getToday()): Promise<DatedRate> {
   const said = bank.read(await fetchText(url, bank.soap), code);
   if (!said) throw createMissingRateError();
   return { value: calculateUnitsPerDollar(said), date: findDateInText(said.date) ?? day };
@@ -86,7 +86,7 @@ function createPastRateRequest(bank: CentralBank): Provider['onDate'] {
  */
 function fetchLatestBankRate(bank: CentralBank, code: string): Promise<DatedRate> {
   const today = (): Promise<DatedRate> => fetchBankRate(bank, bank.url(), code);
-  return bank.ahead ? withFallback(fetchBankRate(bank, bank.url(addDays(dayNow(), 1)), code), today) : today();
+  return bank.ahead ? withFallback(fetchBankRate(bank, bank.url(addDays(getToday(), 1)), code), today) : today();
 }
 
 function createProvider(bank: CentralBank): Provider {
@@ -124,7 +124,7 @@ function findLastRateUpTo(days: readonly DailyRate[], day: string): DatedRate {
  * begun there.
  */
 async function fetchLastClose(code: string): Promise<DatedRate> {
-  return findLastRateUpTo(await closes(code, addDays(dayNow(), -7), dayNow()), addDays(dayNow(), 1));
+  return findLastRateUpTo(await closes(code, addDays(getToday(), -7), getToday()), addDays(getToday(), 1));
 }
 
 const P: Readonly<Record<string, Provider>> = Object.assign(Object.create(null), {
@@ -138,7 +138,7 @@ const P: Readonly<Record<string, Provider>> = Object.assign(Object.create(null),
  * central bank is known.
  */
 function of(code: string): string {
-  const id = info(code).cb;
+  const id = getCurrencyInfo(code).cb;
   return id && P[id] ? id : 'yahoo';
 }
 

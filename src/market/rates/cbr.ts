@@ -1,6 +1,6 @@
 /** The official rate of the ruble from the Bank of Russia, or from a public mirror of its data. */
-import { addDays, dayNow } from '../../foundation/time/days';
-import { HOSTS } from '../../foundation/network/hosts';
+import { addDays, getToday } from '../../foundation/time/days';
+import { DATA_SOURCE_HOSTS } from '../../foundation/network/hosts';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
@@ -30,7 +30,7 @@ export interface OfficialRubleRate {
   ts: number;
 }
 
-const MIRROR = `https://${HOSTS.cbrMirror}`;
+const MIRROR = `https://${DATA_SOURCE_HOSTS.cbrMirror}`;
 const DOLLAR = 'R01235';
 
 function createNoRateError(): Error {
@@ -52,7 +52,7 @@ async function rateNow(): Promise<{ value: number; date: string; ts: number }> {
   const answer = await requestMirror('/daily_json.js');
   return {
     value: parsePositiveRate(getValueAtPath(answer, 'Valute', 'USD', 'Value')),
-    date: findDateInText(getValueAtPath(answer, 'Date')) ?? dayNow(),
+    date: findDateInText(getValueAtPath(answer, 'Date')) ?? getToday(),
     ts: Date.now(),
   };
 }
@@ -78,7 +78,7 @@ function readSeries(xml: string): DailyRate[] {
  * the period contains tomorrow.
  */
 async function dynamic(from: string, to: string): Promise<DailyRate[]> {
-  const url = `https://${HOSTS.cbr}/scripts/XML_dynamic.asp?date_req1=${formatDayAsDdMmYyyy(from, '/')}&date_req2=${formatDayAsDdMmYyyy(to, '/')}&VAL_NM_RQ=${DOLLAR}`;
+  const url = `https://${DATA_SOURCE_HOSTS.cbr}/scripts/XML_dynamic.asp?date_req1=${formatDayAsDdMmYyyy(from, '/')}&date_req2=${formatDayAsDdMmYyyy(to, '/')}&VAL_NM_RQ=${DOLLAR}`;
   const answer = await net.request('GET', url, { Accept: 'application/xml, text/xml, */*' }, '', 15_000);
   if (answer.status !== 200) throw new Error(T('{a}: {b}', { a: T('ЦБ РФ'), b: `HTTP ${answer.status}` }));
   const days = readSeries(answer.text ?? '');
@@ -87,7 +87,7 @@ async function dynamic(from: string, to: string): Promise<DailyRate[]> {
 }
 
 async function fetchBankQuote(): Promise<OfficialRubleRate> {
-  const hist = await dynamic(addDays(dayNow(), -40), addDays(dayNow(), 1));
+  const hist = await dynamic(addDays(getToday(), -40), addDays(getToday(), 1));
   const [last, before] = hist.toReversed();
   if (!last) throw createNoRateError();
   return {
@@ -108,7 +108,7 @@ async function fetchMirrorQuote(): Promise<OfficialRubleRate> {
   const previous = parseSpaceGroupedNumber(getValueAtPath(dollar, 'Previous')) / nominal;
   return {
     v: parsePositiveRate(getValueAtPath(dollar, 'Value')) / nominal,
-    date: findDateInText(getValueAtPath(answer, 'Date')) ?? dayNow(),
+    date: findDateInText(getValueAtPath(answer, 'Date')) ?? getToday(),
     prev: previous > 0 ? previous : null,
     prevDate: findDateInText(getValueAtPath(answer, 'PreviousDate')),
     hist: null,

@@ -2,8 +2,8 @@
  * The central banks except the Bank of Russia (see `cbr.ts`): the addresses of their rates, and how their responses are
  * read.
  */
-import { dayNow } from '../../foundation/time/days';
-import { HOSTS } from '../../foundation/network/hosts';
+import { getToday } from '../../foundation/time/days';
+import { DATA_SOURCE_HOSTS } from '../../foundation/network/hosts';
 import { getValueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
 import {
   readXmlAttribute,
@@ -71,7 +71,7 @@ function readEuroRates(xml: string, code: string): RawRate | null {
   return { value: own / dollar, date: readXmlAttribute(xml, 'time') };
 }
 
-const POLISH_DOLLAR = `https://${HOSTS.nbp}/api/exchangerates/rates/a/usd/`;
+const POLISH_DOLLAR = `https://${DATA_SOURCE_HOSTS.nbp}/api/exchangerates/rates/a/usd/`;
 const CZECH_FIXING =
   '/en/financial-markets/foreign-exchange-market/central-bank-exchange-rate-fixing/central-bank-exchange-rate-fixing/daily.txt';
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
@@ -94,7 +94,7 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     name: 'Нацбанк Беларуси',
     archive: true,
     ahead: true,
-    url: (day = dayNow()) => `https://${HOSTS.nbrb}/exrates/rates/USD?parammode=2&ondate=${day}`,
+    url: (day = getToday()) => `https://${DATA_SOURCE_HOSTS.nbrb}/exrates/rates/USD?parammode=2&ondate=${day}`,
     read(answer) {
       const rate: unknown = JSON.parse(answer);
       return {
@@ -108,7 +108,7 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     name: 'Нацбанк Казахстана',
     archive: true,
     ahead: true,
-    url: (day = dayNow()) => `https://${HOSTS.nbk}/rss/get_rates.cfm?fdate=${formatDayAsDdMmYyyy(day)}`,
+    url: (day = getToday()) => `https://${DATA_SOURCE_HOSTS.nbk}/rss/get_rates.cfm?fdate=${formatDayAsDdMmYyyy(day)}`,
     read(xml) {
       const dollar = parseXmlElements(xml, 'item').find(({ inside }) => readXmlText(inside, 'title') === 'USD')?.inside;
       return dollar
@@ -124,8 +124,8 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     name: 'Нацбанк Украины',
     archive: true,
     ahead: true,
-    url: (day = dayNow()) =>
-      `https://${HOSTS.nbu}/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=${day.replaceAll('-', '')}&json`,
+    url: (day = getToday()) =>
+      `https://${DATA_SOURCE_HOSTS.nbu}/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=${day.replaceAll('-', '')}&json`,
     read(answer) {
       const dollar = parseRows(answer).find((row) => getValueAtPath(row, 'cc') === 'USD');
       return dollar ? { value: getValueAtPath(dollar, 'rate'), date: getValueAtPath(dollar, 'exchangedate') } : null;
@@ -135,7 +135,7 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     name: 'ЦБ Узбекистана',
     archive: true,
     ahead: true,
-    url: (day = dayNow()) => `https://${HOSTS.cbu}/ru/arkhiv-kursov-valyut/json/USD/${day}/`,
+    url: (day = getToday()) => `https://${DATA_SOURCE_HOSTS.cbu}/ru/arkhiv-kursov-valyut/json/USD/${day}/`,
     read(answer) {
       const dollar = parseRows(answer).find((row) => getValueAtPath(row, 'Ccy') === 'USD');
       return dollar
@@ -151,21 +151,21 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     name: 'Нацбанк Таджикистана',
     archive: true,
     ahead: true,
-    url: (day = dayNow()) => `https://${HOSTS.nbt}/ru/kurs/export_xml.php?date=${day}&export=xmlout`,
+    url: (day = getToday()) => `https://${DATA_SOURCE_HOSTS.nbt}/ru/kurs/export_xml.php?date=${day}&export=xmlout`,
     read: readValCurs,
   },
   cbar: {
     name: 'ЦБ Азербайджана',
     archive: true,
-    url: (day = dayNow()) => `https://${HOSTS.cbar}/currencies/${formatDayAsDdMmYyyy(day)}.xml`,
+    url: (day = getToday()) => `https://${DATA_SOURCE_HOSTS.cbar}/currencies/${formatDayAsDdMmYyyy(day)}.xml`,
     read: readValCurs,
   },
   nbg: {
     name: 'Нацбанк Грузии',
     archive: true,
     ahead: true,
-    url: (day = dayNow()) =>
-      `https://${HOSTS.nbg}/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=${day}`,
+    url: (day = getToday()) =>
+      `https://${DATA_SOURCE_HOSTS.nbg}/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=${day}`,
     read(answer) {
       const [day] = parseRows(answer);
       const currencies = getValueAtPath(day, 'currencies');
@@ -182,13 +182,13 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     name: 'Нацбанк Молдовы',
     archive: true,
     ahead: true,
-    url: (day = dayNow()) =>
-      `https://${HOSTS.bnm}/en/official_exchange_rates?get_xml=1&date=${formatDayAsDdMmYyyy(day)}`,
+    url: (day = getToday()) =>
+      `https://${DATA_SOURCE_HOSTS.bnm}/en/official_exchange_rates?get_xml=1&date=${formatDayAsDdMmYyyy(day)}`,
     read: readValCurs,
   },
   nbkr: {
     name: 'Нацбанк Кыргызстана',
-    url: () => `https://${HOSTS.nbkr}/XML/daily.xml`,
+    url: () => `https://${DATA_SOURCE_HOSTS.nbkr}/XML/daily.xml`,
     read(xml) {
       const dollar = parseXmlElements(xml, 'Currency').find(
         ({ attributes }) => readXmlAttribute(attributes, 'ISOCode') === 'USD',
@@ -199,7 +199,7 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
   },
   cba: {
     name: 'ЦБ Армении',
-    url: () => `https://${HOSTS.cba}/exchangerates.asmx`,
+    url: () => `https://${DATA_SOURCE_HOSTS.cba}/exchangerates.asmx`,
     soap: { space: 'http://www.cba.am/', operation: 'ExchangeRatesLatest' },
     read(xml) {
       const dollar = parseXmlElements(xml, 'ExchangeRate').find(
@@ -228,12 +228,12 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
   cnb: {
     name: 'Нацбанк Чехии',
     archive: true,
-    url: (day) => `https://${HOSTS.cnb}${CZECH_FIXING}${day ? `?date=${formatDayAsDdMmYyyy(day)}` : ''}`,
+    url: (day) => `https://${DATA_SOURCE_HOSTS.cnb}${CZECH_FIXING}${day ? `?date=${formatDayAsDdMmYyyy(day)}` : ''}`,
     read: readCzechTable,
   },
   tcmb: {
     name: 'ЦБ Турции',
-    url: () => `https://${HOSTS.tcmb}/kurlar/today.xml`,
+    url: () => `https://${DATA_SOURCE_HOSTS.tcmb}/kurlar/today.xml`,
     read(xml) {
       const dollar = parseXmlElements(xml, 'Currency').find(
         ({ attributes }) => readXmlAttribute(attributes, 'CurrencyCode') === 'USD',
@@ -249,7 +249,7 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
   },
   ecb: {
     name: 'ЕЦБ',
-    url: () => `https://${HOSTS.ecb}/stats/eurofxref/eurofxref-daily.xml`,
+    url: () => `https://${DATA_SOURCE_HOSTS.ecb}/stats/eurofxref/eurofxref-daily.xml`,
     read: readEuroRates,
   },
 };

@@ -1,13 +1,13 @@
 /** Finds currencies by the names of the countries that use them. */
 import { i18n } from '../../foundation/i18n';
 import { getDisplayName } from '../../foundation/text/display-names';
-import { info } from './catalog';
+import { getCurrencyInfo } from './catalog';
 
 const EURO = 'AT BE BG CY DE EE ES FI FR GR HR IE IT LT LU LV MT NL PT SI SK'.split(' ');
 
 function listRegions(code: string): readonly string[] {
   if (code === 'EUR') return EURO;
-  const [, region] = /^country\/([A-Z]{2})$/.exec(info(code).flag ?? '') ?? [];
+  const [, region] = /^country\/([A-Z]{2})$/.exec(getCurrencyInfo(code).flag ?? '') ?? [];
   return region ? [region] : [];
 }
 

@@ -1,6 +1,6 @@
 /** The staking and savings products of the default exchange, from its website. */
 import { isOlderThan } from '../../foundation/time/age';
-import { HOSTS } from '../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../foundation/network/hosts';
 import { round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
@@ -25,7 +25,7 @@ export interface EarnProduct {
   soldOut: boolean;
 }
 
-const SITE = `https://${HOSTS.mexcSite}`;
+const SITE = `https://${DATA_SOURCE_HOSTS.mexcSite}`;
 const LIST = `${SITE}/api/financialactivity/financial/products/list/V2`;
 const HEADERS = { Referer: `${SITE}/earn`, 'Accept-Language': 'en-US,en;q=0.9' };
 const KEPT_MS = 30 * 60_000;

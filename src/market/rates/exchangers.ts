@@ -73,7 +73,7 @@ function storeBankList(cur: string, entry: CachedAnswer<ExchangerBankList>): voi
  * Returns the banks of a currency. A recent list is returned from the cache, unless `force` is set. If the request
  * fails, the cached list is returned, however old it is. Throws if there is none.
  */
-export async function banks(currency: string, force = false): Promise<ExchangerBankList> {
+export async function loadBanks(currency: string, force = false): Promise<ExchangerBankList> {
   const kept = loadBankList(currency);
   if (kept && !force && isFresh(kept)) return kept.r;
   try {
@@ -90,7 +90,7 @@ export async function banks(currency: string, force = false): Promise<ExchangerB
  * Returns the currencies for which the server knows exchangers. A recent list is returned from the cache. If the
  * request fails, returns the previous list, or an empty one.
  */
-export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
+export async function loadCurrenciesWithBanks(): Promise<CurrencyWithBanks[]> {
   if (currencies && isFresh(currencies)) return currencies.r;
   try {
     const answer = await requireServer().fxBanks();
@@ -121,7 +121,7 @@ function readLinks(links: unknown): BankRate['links'] {
 /**
  * Returns the best prices for buying and selling one USDT through a bank. Exchangers with many reviews are preferred.
  */
-export async function bestRate(bank: number): Promise<BankRate> {
+export async function fetchBestBankRate(bank: number): Promise<BankRate> {
   const answer = await requireServer().fxRate(bank);
   const named = getValueAtPath(answer, 'bank');
   return {

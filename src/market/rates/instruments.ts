@@ -2,11 +2,11 @@
  * The currencies and currency pairs that the user can choose as an instrument or an asset. Their names are Russian
  * phrases to translate.
  */
-import { FIATS } from './catalog';
+import { NON_DOLLAR_FIATS } from './catalog';
 import type { QuoteItem } from '../types';
 
 /** Stablecoins and the euro. Their price is the average of all exchanges that list `pair`, the pair against USDT. */
-export const STABLE: readonly (readonly [pair: string, ticker: string, name: string])[] = [
+export const STABLECOIN_INSTRUMENTS: readonly (readonly [pair: string, ticker: string, name: string])[] = [
   ['USDCUSDT', 'USDC', 'USD Coin'],
   ['USTCUSDT', 'USTC', 'TerraClassicUSD'],
   ['FDUSDUSDT', 'FDUSD', 'First Digital USD'],
@@ -17,7 +17,7 @@ export const STABLE: readonly (readonly [pair: string, ticker: string, name: str
   ['EURCUSDT', 'EURC', 'Euro Coin'],
 ];
 
-export const USDT: Readonly<QuoteItem> = {
+export const USDT_INSTRUMENT: Readonly<QuoteItem> = {
   src: 'tv',
   sym: 'KRAKEN:USDTUSD',
   alt: ['COINBASE:USDTUSD', 'BITSTAMP:USDTUSD'],
@@ -31,7 +31,7 @@ export const USDT: Readonly<QuoteItem> = {
 };
 
 /** Currency pairs and the dollar index, with their TradingView tickers. */
-export const FX: readonly (readonly [ticker: string, short: string, name: string, logo: string])[] = [
+export const CURRENCY_PAIRS: readonly (readonly [ticker: string, short: string, name: string, logo: string])[] = [
   ['FX_IDC:USDRUB', 'USDRUB', 'Доллар США / рубль', 'country/US'],
   ['FX_IDC:EURRUB', 'EURRUB', 'Евро / рубль', 'country/EU'],
   ['FX_IDC:CNYRUB', 'CNYRUB', 'Юань / рубль', 'country/CN'],
@@ -56,4 +56,6 @@ export const FX: readonly (readonly [ticker: string, short: string, name: string
  * Currencies other than the US dollar that can be held as an asset. The ticker of their price is "FX_IDC:" + code +
  * "USD".
  */
-export const MONEY: readonly (readonly [code: string, name: string])[] = FIATS.map(({ code, name }) => [code, name]);
+export const HOLDABLE_CURRENCIES: readonly (readonly [code: string, name: string])[] = NON_DOLLAR_FIATS.map(
+  ({ code, name }) => [code, name],
+);

@@ -3,7 +3,7 @@
  * rates that a central bank doesn't provide.
  */
 import { DAY, SECOND } from '../../foundation/time/durations';
-import { HOSTS } from '../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../foundation/network/hosts';
 import { getValueAtPath } from '../../foundation/type-guards';
 import { parseNumber, parseSecondsAsMs } from '../exchanges/adapters/adapter';
 import { createExchangeLocalDateConverter } from '../shares/trading-day';
@@ -15,7 +15,7 @@ const DAY_SECONDS = DAY / SECOND;
 export function buildYahooExchangeRatesUrl(currency: string, from: string, to: string): string {
   const start = Date.parse(from) / SECOND - DAY_SECONDS;
   const end = Date.parse(to) / SECOND + 2 * DAY_SECONDS - 1;
-  return `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(`${currency}=X`)}?period1=${start}&period2=${end}&interval=1d`;
+  return `https://${DATA_SOURCE_HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(`${currency}=X`)}?period1=${start}&period2=${end}&interval=1d`;
 }
 
 /**

@@ -3,8 +3,8 @@ export interface FailedJob {
   error: unknown;
 }
 
-/** Whether a result of `pool` is that of a failed job. */
-export function failed(result: unknown): result is FailedJob {
+/** Whether a result of `runJobsInParallel` is that of a failed job. */
+export function isFailedJob(result: unknown): result is FailedJob {
   return typeof result === 'object' && result !== null && 'error' in result;
 }
 
@@ -12,7 +12,7 @@ export function failed(result: unknown): result is FailedJob {
  * Runs a job for each item, at most `maxParallel` of them at a time. Returns the results in the order of the items and
  * never fails.
  */
-export async function pool<T, R>(
+export async function runJobsInParallel<T, R>(
   items: readonly T[],
   maxParallel: number,
   job: (item: T, index: number) => R,

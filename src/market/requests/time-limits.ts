@@ -28,7 +28,7 @@ const SHARE_OF_JOBS = 0.6;
  * any such list, the function waits for all jobs. In the result, a failed job is null and an unfinished job is
  * undefined.
  */
-export function settle<T>(
+export function waitForMostResults<T>(
   jobs: readonly Promise<T>[],
   limitMs: number,
   graceMs = 1200,

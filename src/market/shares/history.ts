@@ -16,7 +16,7 @@ export interface TradingViewHistoryRequest {
   bars: number;
 }
 
-export const TF: Readonly<Record<string, string | undefined>> = {
+export const TRADINGVIEW_TIMEFRAMES: Readonly<Record<string, string | undefined>> = {
   '1m': '1',
   '5m': '5',
   '15m': '15',
@@ -41,14 +41,14 @@ function isRow(row: unknown): row is TradingViewCandleRow {
   return Array.isArray(row) && row.length >= 5 && row.slice(0, 5).every(Number.isFinite);
 }
 
-export async function history(
+export async function fetchTradingViewHistory(
   jobs: readonly TradingViewHistoryRequest[],
 ): Promise<Record<string, TradingViewCandleRow[] | { error: string }>> {
   if (!native.has('tvHistory')) throw new AndroidAppRequiredError();
   const requests = jobs.map(({ key, sym, tf, bars }) => ({
     key,
     sym,
-    tf: TF[tf] ?? tf,
+    tf: TRADINGVIEW_TIMEFRAMES[tf] ?? tf,
     bars: Math.min(MAX_BARS, Math.max(MIN_BARS, Math.round(bars))),
   }));
   const result = await native.call('tvHistory', JSON.stringify(requests), LIMIT_MS);

@@ -1,5 +1,5 @@
 /** Calculates the holidays of stock exchanges in the USA, and those that most European exchanges have in common. */
-import { addDays, parseIso } from '../../foundation/time/days';
+import { addDays, parseIsoDay } from '../../foundation/time/days';
 
 /** Returns Easter Sunday in the Gregorian calendar. */
 export function getEasterSunday(year: number): string {
@@ -13,12 +13,12 @@ export function getEasterSunday(year: number): string {
 
 /** Returns the first day, on or after the given one, that falls on a weekday (1 is Monday). */
 function findWeekdayFrom(day: string, weekday: number): string {
-  return addDays(day, (weekday - parseIso(day).getDay() + 7) % 7);
+  return addDays(day, (weekday - parseIsoDay(day).getDay() + 7) % 7);
 }
 
 /** Returns the day on which a holiday is observed: Monday instead of Sunday, and Friday instead of Saturday. */
 function getObservedDay(day: string): string {
-  const weekday = parseIso(day).getDay();
+  const weekday = parseIsoDay(day).getDay();
   return addDays(day, weekday === 0 ? 1 : weekday === 6 ? -1 : 0);
 }
 
@@ -26,7 +26,7 @@ function listUsHolidays(year: number): readonly string[] {
   const newYear = `${year}-01-01`;
   return [
     // When New Year's Day is a Saturday, the exchanges don't close on Friday instead.
-    parseIso(newYear).getDay() === 6 ? newYear : getObservedDay(newYear),
+    parseIsoDay(newYear).getDay() === 6 ? newYear : getObservedDay(newYear),
     findWeekdayFrom(`${year}-01-15`, 1),
     findWeekdayFrom(`${year}-02-15`, 1),
     addDays(getEasterSunday(year), -2),
@@ -51,7 +51,7 @@ const usHolidays = new Map<number, ReadonlySet<string>>();
 
 /** Whether the exchanges in the USA are open on a day. US funds report only for such days. */
 export function isUsTradingDay(day: string): boolean {
-  const weekday = parseIso(day).getDay();
+  const weekday = parseIsoDay(day).getDay();
   if (weekday === 0 || weekday === 6) return false;
   const year = Number(day.slice(0, 4));
   const known = usHolidays.get(year) ?? new Set(listUsHolidays(year));

@@ -4,7 +4,7 @@
  */
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
-import { HOSTS } from '../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../foundation/network/hosts';
 import { getValueAtPath } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 import { recordQuoteAndInferTradeTime } from './last-trade';
@@ -18,9 +18,9 @@ const NOT_FOUND_TTL = 6 * HOUR;
  * The market of TradingView's screener in which each ticker was found. A ticker that was found in the global market
  * (`GLOBAL_SCREENER`) is missing here.
  */
-export const marketOf: Record<string, string | undefined> = Object.create(null);
+export const screenerMarketsByTicker: Record<string, string | undefined> = Object.create(null);
 /** When each ticker was last searched in all markets without being found. */
-export const notFound: Record<string, number | undefined> = Object.create(null);
+export const notFoundTimesByTicker: Record<string, number | undefined> = Object.create(null);
 
 type Quotes = Record<string, TradingViewQuote>;
 
@@ -48,7 +48,11 @@ async function requestScreener(
   tickers: readonly string[],
 ): Promise<[ticker: string, quote: TradingViewQuote][]> {
   const rows = getValueAtPath(
-    await requestTradingView(`https://${HOSTS.tvScan}/${market}/scan`, 15_000, createScreenerRequestBody(tickers)),
+    await requestTradingView(
+      `https://${DATA_SOURCE_HOSTS.tvScan}/${market}/scan`,
+      15_000,
+      createScreenerRequestBody(tickers),
+    ),
     'data',
   );
   if (!Array.isArray(rows)) throw new Error(`TradingView: ${market}`);
@@ -63,7 +67,7 @@ async function requestScreener(
  * Returns the quotes that were found, by ticker. Never fails: if a request fails, its quotes are missing from the
  * result.
  */
-export async function quotes(list: readonly string[]): Promise<Quotes> {
+export async function fetchQuotesFromTradingView(list: readonly string[]): Promise<Quotes> {
   const tickers = [...new Set(list.filter(Boolean))];
   const found: Quotes = Object.create(null);
   if (tickers.length === 0) return found;
@@ -79,27 +83,29 @@ export async function quotes(list: readonly string[]): Promise<Quotes> {
     }
   };
 
-  const likely = new Set(tickers.map((ticker) => marketOf[ticker] ?? GLOBAL_SCREENER));
+  const likely = new Set(tickers.map((ticker) => screenerMarketsByTicker[ticker] ?? GLOBAL_SCREENER));
   await Promise.all(
     [...likely].map((market) =>
       ask(
         market,
-        tickers.filter((ticker) => (marketOf[ticker] ?? GLOBAL_SCREENER) === market),
+        tickers.filter((ticker) => (screenerMarketsByTicker[ticker] ?? GLOBAL_SCREENER) === market),
       ),
     ),
   );
   if (failed && Object.keys(found).length === 0) return found;
-  for (const ticker of Object.keys(found)) delete notFound[ticker];
+  for (const ticker of Object.keys(found)) delete notFoundTimesByTicker[ticker];
 
-  const sought = tickers.filter((ticker) => !(ticker in found) && isOlderThan(notFound[ticker], NOT_FOUND_TTL));
+  const sought = tickers.filter(
+    (ticker) => !(ticker in found) && isOlderThan(notFoundTimesByTicker[ticker], NOT_FOUND_TTL),
+  );
   for (const market of SCREENER_MARKETS) {
     const wanted = sought.filter((ticker) => !(ticker in found));
     if (wanted.length === 0) break;
     for (const ticker of await ask(market, wanted)) {
-      marketOf[ticker] = market;
-      delete notFound[ticker];
+      screenerMarketsByTicker[ticker] = market;
+      delete notFoundTimesByTicker[ticker];
     }
   }
-  if (!failed) for (const ticker of sought) if (!(ticker in found)) notFound[ticker] = Date.now();
+  if (!failed) for (const ticker of sought) if (!(ticker in found)) notFoundTimesByTicker[ticker] = Date.now();
   return found;
 }

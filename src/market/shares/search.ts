@@ -1,5 +1,5 @@
 /** Searches TradingView for instruments, such as shares, indices and currencies. */
-import { HOSTS } from '../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../foundation/network/hosts';
 import { i18n } from '../../foundation/i18n';
 import { getValueAtPath } from '../../foundation/type-guards';
 import { parseText } from '../exchanges/adapters/adapter';
@@ -50,11 +50,11 @@ function readResult(row: unknown): TradingViewSearchResult {
   };
 }
 
-export async function search(words: string): Promise<TradingViewSearchResult[]> {
+export async function searchTradingViewInstruments(words: string): Promise<TradingViewSearchResult[]> {
   const query =
     `text=${encodeURIComponent(words)}&hl=0&exchange=&lang=${i18n.base()}` +
     '&search_type=undefined&domain=production&sort_by_country=US';
-  const answer = await requestTradingView(`https://${HOSTS.tvSearch}/symbol_search/v3/?${query}`, 12_000);
+  const answer = await requestTradingView(`https://${DATA_SOURCE_HOSTS.tvSearch}/symbol_search/v3/?${query}`, 12_000);
   const rows = Array.isArray(answer) ? answer : getValueAtPath(answer, 'symbols');
   const found = new Map<string, TradingViewSearchResult>();
   for (const row of Array.isArray(rows) ? rows : []) {
@@ -65,6 +65,6 @@ export async function search(words: string): Promise<TradingViewSearchResult[]> 
 }
 
 /** Whether the instrument is a coin. Coins get their prices from the crypto exchanges and not from TradingView. */
-export function isCrypto({ type, typespecs }: Pick<TradingViewSearchResult, 'type' | 'typespecs'>): boolean {
+export function isCoinInstrument({ type, typespecs }: Pick<TradingViewSearchResult, 'type' | 'typespecs'>): boolean {
   return ['crypto', 'spot', 'swap'].includes(type.toLowerCase()) || typespecs.toLowerCase().includes('crypto');
 }

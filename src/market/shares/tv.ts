@@ -2,12 +2,12 @@
 import { engine } from '../../diary/engine';
 import { getQuoteCurrency, convertToMajorCurrencyUnit } from '../../diary/document/asset-currency';
 import { QZ } from '../../foundation/qz';
-import { history, TF } from './history';
-import { marketOf, notFound, quotes } from './quotes';
-import { isCrypto, search } from './search';
-import { widget } from './widget';
+import { fetchTradingViewHistory, TRADINGVIEW_TIMEFRAMES } from './history';
+import { screenerMarketsByTicker, notFoundTimesByTicker, fetchQuotesFromTradingView } from './quotes';
+import { isCoinInstrument, searchTradingViewInstruments } from './search';
+import { mountTradingViewChart } from './widget';
 import type { TradingViewQuote } from '../types';
-import { fmtPrice, num } from '../../foundation/text/numbers';
+import { formatPrice, formatNumber } from '../../foundation/text/numbers';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 
 export type { TradingViewSearchResult } from './search';
@@ -42,25 +42,25 @@ function fmt(
 ): string {
   if (quote?.p == null) return '—';
   const { p } = quote;
-  if (kind === 'index' || kind === 'economic') return num(p, Math.abs(like) >= 10 ? 2 : 4);
+  if (kind === 'index' || kind === 'economic') return formatNumber(p, Math.abs(like) >= 10 ? 2 : 4);
   const currency = getQuoteCurrency(quote);
   if (currency === 'USD' || currency === 'USDT') return formatUsd(p, false, like);
   if (currency === 'RUB') return formatMoney(p, 'RUB', { dec: 2 });
-  return `${fmtPrice(p, like)} ${currency}`;
+  return `${formatPrice(p, like)} ${currency}`;
 }
 
 export const tv = {
-  TF,
-  marketOf,
-  notFound,
-  search,
-  quotes,
+  TF: TRADINGVIEW_TIMEFRAMES,
+  marketOf: screenerMarketsByTicker,
+  notFound: notFoundTimesByTicker,
+  search: searchTradingViewInstruments,
+  quotes: fetchQuotesFromTradingView,
   toUsd,
   inWhole: convertToMajorCurrencyUnit,
   fxTicker,
-  isCrypto,
-  history,
-  widget,
+  isCrypto: isCoinInstrument,
+  history: fetchTradingViewHistory,
+  widget: mountTradingViewChart,
   fmt,
 };
 QZ.tv = tv;

@@ -70,7 +70,7 @@ function showFrame(container: HTMLElement, title: string, config: string): void 
 }
 
 /** Shows TradingView's chart in an element, or in a separate window within a native host. */
-export function widget(
+export function mountTradingViewChart(
   container: HTMLElement,
   ticker: string,
   { interval, title }: { interval?: string; title?: string } = {},

@@ -3,14 +3,14 @@
  * TradingView's prices of shares, and also provide share splits.
  */
 import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
-import { HOSTS } from '../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { getValueAtPath, recordOrEmpty } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
-import { failed, pool } from '../requests/job-pool';
+import { isFailedJob, runJobsInParallel } from '../requests/job-pool';
 import { parseVolume } from '../bars/candle-rows';
-import { align, getTimeframeLengthMs } from '../bars/timeframes';
+import { getCandleStart, getTimeframeLengthMs } from '../bars/timeframes';
 import { unifyPriceUnits } from './unify-price-units';
 import { createExchangeLocalDateConverter } from './trading-day';
 import type { CandleRow, ShareSplit, TradingViewQuote } from '../types';
@@ -62,7 +62,7 @@ export class YahooSymbolNotFoundError extends Error {}
  */
 async function requestChart(symbol: string, query: string, timeoutMs: number): Promise<unknown> {
   const [name = '', ...others] = listPossibleSymbols(symbol);
-  const url = `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(name)}?${query}`;
+  const url = `https://${DATA_SOURCE_HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(name)}?${query}`;
   const answer = await net.request('GET', url, { Accept: 'application/json' }, '', timeoutMs);
   if (answer.status === 404) {
     remainingSymbols.delete(symbol);
@@ -148,7 +148,7 @@ function readLongCandleRows(result: unknown, tf: '1D' | '1W'): CandleRow[] {
   const dayOf = createExchangeLocalDateConverter(result);
   const bars = new Map<number, CandleRow>();
   for (const [stamp, o, h, l, c, v] of readCandleRows(result)) {
-    const t = align(dayOf(stamp), tf);
+    const t = getCandleStart(dayOf(stamp), tf);
     const [, open = o, high = h, low = l, , before = null] = bars.get(t) ?? [];
     const traded = tf === '1W' && before !== null ? before + (v ?? 0) : v;
     bars.set(t, [t, open, Math.max(high, h), Math.min(low, l), c, traded]);
@@ -167,30 +167,34 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
   const range = { from: Math.max(from, now - interval.back * DAY), to: Math.min(to ?? now, now) };
   const long = tf === '1D' || tf === '1W';
   const splits: ShareSplit[] = [];
-  const answers = await pool(splitTimeRange(range, interval.days * DAY), REQUESTS_AT_ONCE, async (part) => {
-    // A trading day can begin before midnight in UTC, for example in Sydney, so the request starts one candle earlier.
-    const start = long ? part.from - getTimeframeLengthMs(tf) : part.from;
-    const [first, end] = [
-      Math.floor(start / PERIOD_STEP) * PERIOD_STEP,
-      Math.ceil(part.to / PERIOD_STEP) * PERIOD_STEP,
-    ];
-    const period = `period1=${first / SECOND}&period2=${end / SECOND}`;
-    const result = await requestChart(
-      symbol,
-      `interval=${interval.code}&${period}&includePrePost=false&events=${long ? 'split' : ''}`,
-      15_000,
-    );
-    if (!long) return readCandleRows(result);
-    splits.push(...readSplits(result));
-    return readLongCandleRows(result, tf);
-  });
+  const answers = await runJobsInParallel(
+    splitTimeRange(range, interval.days * DAY),
+    REQUESTS_AT_ONCE,
+    async (part) => {
+      // A trading day can begin before midnight in UTC, for example in Sydney, so the request starts one candle earlier.
+      const start = long ? part.from - getTimeframeLengthMs(tf) : part.from;
+      const [first, end] = [
+        Math.floor(start / PERIOD_STEP) * PERIOD_STEP,
+        Math.ceil(part.to / PERIOD_STEP) * PERIOD_STEP,
+      ];
+      const period = `period1=${first / SECOND}&period2=${end / SECOND}`;
+      const result = await requestChart(
+        symbol,
+        `interval=${interval.code}&${period}&includePrePost=false&events=${long ? 'split' : ''}`,
+        15_000,
+      );
+      if (!long) return readCandleRows(result);
+      splits.push(...readSplits(result));
+      return readLongCandleRows(result, tf);
+    },
+  );
 
   const byTime = new Map<number, CandleRow>();
   for (const answer of answers) {
-    if (failed(answer)) continue;
+    if (isFailedJob(answer)) continue;
     for (const row of answer) if (row[0] >= range.from && row[0] < range.to) byTime.set(row[0], row);
   }
-  const failure = answers.find(failed);
+  const failure = answers.find(isFailedJob);
   if (failure && byTime.size === 0) throw failure.error;
   const rows: YahooCandleRows = [...byTime.values()].toSorted((a, b) => a[0] - b[0]);
   if (failure) rows.partial = true;

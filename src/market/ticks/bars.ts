@@ -16,7 +16,7 @@ function extendCandle(candle: Candle, { p, q }: Trade): Candle {
  * Adds a trade to the current candle, or starts a new candle if the trade is later. Returns null if the trade is older
  * than the current candle.
  */
-export function step(last: Candle | null | undefined, trade: Trade, { ms }: { ms: number }): Candle | null {
+export function addTradeToCandle(last: Candle | null | undefined, trade: Trade, { ms }: { ms: number }): Candle | null {
   const t = Math.floor(trade.t / ms) * ms;
   if (!last || t > last.t) return startCandle(t, trade);
   return t === last.t ? extendCandle(last, trade) : null;
@@ -26,11 +26,11 @@ export function step(last: Candle | null | undefined, trade: Trade, { ms }: { ms
  * Builds candles of `ms` milliseconds from trades, which must be in order of time. A trade that is older than the
  * current candle is left out.
  */
-export function timeBars(trades: readonly Trade[], ms: number): Candle[] {
+export function buildCandlesFromTrades(trades: readonly Trade[], ms: number): Candle[] {
   const candles: Candle[] = [];
   for (const trade of trades) {
     const last = candles.at(-1);
-    const candle = step(last, trade, { ms });
+    const candle = addTradeToCandle(last, trade, { ms });
     if (!candle) continue;
     if (candle.t === last?.t) candles[candles.length - 1] = candle;
     else candles.push(candle);

@@ -1,4 +1,4 @@
-import { REST } from './rest';
+import { RECENT_TRADE_SOURCES } from './rest';
 import type { LiveTrade } from './trades';
 
 const POLL_INTERVAL_MS = 1200;
@@ -11,12 +11,12 @@ export function startTradePolling(
 ): { stop(): void } {
   let sourceIndex = Math.max(
     0,
-    REST.findIndex(({ id }) => id === preferredExchange),
+    RECENT_TRADE_SOURCES.findIndex(({ id }) => id === preferredExchange),
   );
   let isRequesting = false;
   let stopped = false;
   const ask = async () => {
-    const source = REST[sourceIndex % REST.length];
+    const source = RECENT_TRADE_SOURCES[sourceIndex % RECENT_TRADE_SOURCES.length];
     if (isRequesting || !source) return;
     isRequesting = true;
     try {

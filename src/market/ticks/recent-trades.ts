@@ -1,8 +1,11 @@
 import type { LiveTrade } from './trades';
 
 /** When a coin's list of recent trades has become too long, it is shortened to this many trades. */
-export const MAX = 20_000;
-/** A coin's list of recent trades may exceed `MAX` by this many, so that it isn't shortened with every message. */
+export const MAX_RECENT_TRADES = 20_000;
+/**
+ * A coin's list of recent trades may exceed `MAX_RECENT_TRADES` by this many, so that it isn't shortened with every
+ * message.
+ */
 const SLACK = 2000;
 
 /** The most recent trades of one coin in ascending order. All of them are from the same exchange. */
@@ -31,8 +34,8 @@ export class RecentMarketTrades {
     const late = (fresh[0]?.t ?? Infinity) < (this.trades.at(-1)?.t ?? -Infinity);
     for (const trade of fresh) this.trades.push(trade);
     if (late) this.trades.sort((a, b) => a.t - b.t);
-    if (this.trades.length > MAX + SLACK) {
-      for (const old of this.trades.splice(0, this.trades.length - MAX)) this.ids.delete(old.id);
+    if (this.trades.length > MAX_RECENT_TRADES + SLACK) {
+      for (const old of this.trades.splice(0, this.trades.length - MAX_RECENT_TRADES)) this.ids.delete(old.id);
     }
     return fresh;
   }

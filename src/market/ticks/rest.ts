@@ -1,10 +1,10 @@
 /** Requests trades and one-second candles directly from the exchanges. They change too fast for the server's cache. */
 import { HOUR } from '../../foundation/time/durations';
-import { HOSTS } from '../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
 import { getValueAtPath } from '../../foundation/type-guards';
 import { parseCandles as readCandles, readOhlcvRow, parseText } from '../exchanges/adapters/adapter';
-import { klinesRange } from '../average/candles';
+import { fetchMarketCandles } from '../average/candles';
 import { type LiveTrade, parseMexcTrade, parseOkxTrade } from './trades';
 import type { Candle } from '../types';
 
@@ -23,13 +23,13 @@ function readOkxRows(answer: unknown): unknown[] {
   return data;
 }
 
-export const REST: readonly TradeSource[] = [
+export const RECENT_TRADE_SOURCES: readonly TradeSource[] = [
   {
     id: 'okx',
     trades: async (coin) =>
       readOkxRows(
         await requestDirectly(
-          `https://${HOSTS.okx}/api/v5/market/trades?instId=${encodeURIComponent(coin)}-USDT&limit=500`,
+          `https://${DATA_SOURCE_HOSTS.okx}/api/v5/market/trades?instId=${encodeURIComponent(coin)}-USDT&limit=500`,
         ),
       ).flatMap(parseOkxTrade),
   },
@@ -37,7 +37,7 @@ export const REST: readonly TradeSource[] = [
     id: 'mexc',
     trades: async (coin) => {
       const rows = await requestDirectly(
-        `https://${HOSTS.mexc}/api/v3/trades?symbol=${encodeURIComponent(coin)}USDT&limit=1000`,
+        `https://${DATA_SOURCE_HOSTS.mexc}/api/v3/trades?symbol=${encodeURIComponent(coin)}USDT&limit=1000`,
       );
       if (!Array.isArray(rows)) throw new Error('MEXC');
       return rows.flatMap(parseMexcTrade);
@@ -57,7 +57,7 @@ async function fetchOkxSecondCandles(
   let path = `candles?${query}&limit=300`;
   for (let page = 0; page < PAGES; page++) {
     const candles = readCandles(
-      readOkxRows(await requestDirectly(`https://${HOSTS.okx}/api/v5/market/${path}`)).map(readOhlcvRow),
+      readOkxRows(await requestDirectly(`https://${DATA_SOURCE_HOSTS.okx}/api/v5/market/${path}`)).map(readOhlcvRow),
     );
     take(candles);
     const oldest = candles[0]?.t;
@@ -78,7 +78,7 @@ export async function fetchOneSecondCandles(coin: string, from: number, to: numb
   try {
     await fetchOkxSecondCandles(coin, from, take);
   } catch {
-    take(await klinesRange(`binance:${coin}USDT`, '1s', Math.max(from, to - RESERVE_MS), to));
+    take(await fetchMarketCandles(`binance:${coin}USDT`, '1s', Math.max(from, to - RESERVE_MS), to));
   }
   return [...found.values()].toSorted((a, b) => a.t - b.t);
 }

@@ -20,7 +20,7 @@ function readRows(message: unknown): unknown[] | null {
   return Array.isArray(data) ? data : null;
 }
 
-export const WS: readonly TradeSocket[] = [
+export const TRADE_SOCKETS: readonly TradeSocket[] = [
   {
     id: 'okx',
     address: () => 'wss://ws.okx.com:8443/ws/v5/public',
@@ -74,9 +74,9 @@ export function isSubscriptionRejected(message: unknown): boolean {
 }
 
 /** Returns the exchanges in the order in which they are tried. The one that worked last on this device comes first. */
-export function order(): TradeSocket[] {
+export function listTradeSocketsByPreference(): TradeSocket[] {
   const preferred = getLocalItem(PREFERRED);
-  return WS.toSorted((a, b) => Number(b.id === preferred) - Number(a.id === preferred));
+  return TRADE_SOCKETS.toSorted((a, b) => Number(b.id === preferred) - Number(a.id === preferred));
 }
 
 export function storePreferredSocketExchange(exchangeId: string): void {

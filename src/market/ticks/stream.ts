@@ -2,7 +2,7 @@ import { isSimulatedMarket } from '../../foundation/network/hosts';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { connectToTradeStream, type TradeConnection } from './trade-connection';
 import { startTradePolling } from './poll';
-import { order, storePreferredSocketExchange, type TradeSocket } from './sockets';
+import { listTradeSocketsByPreference, storePreferredSocketExchange, type TradeSocket } from './sockets';
 import { RecentMarketTrades } from './recent-trades';
 import type { LiveTrade } from './trades';
 
@@ -22,7 +22,7 @@ export class CoinTradeStream {
   readonly tape = new RecentMarketTrades();
   readonly listeners = new Set<{ hear: TradeListener }>();
   closeTimer: ReturnType<typeof setTimeout> | undefined;
-  private readonly sockets: readonly TradeSocket[] = order();
+  private readonly sockets: readonly TradeSocket[] = listTradeSocketsByPreference();
   private connection: TradeConnection | null = null;
   /** The index of the current exchange in `sockets`. */
   private socketIndex = 0;

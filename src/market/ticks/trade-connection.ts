@@ -3,7 +3,7 @@ import { isSubscriptionRejected, type TradeSocket } from './sockets';
 import type { LiveTrade } from './trades';
 
 /** After this many milliseconds without a message, a connection is closed. */
-export const WATCHDOG = 35_000;
+export const SILENCE_TIMEOUT_MS = 35_000;
 const FIRST_MESSAGE_TIMEOUT_MS = 6000;
 const PING_MS = 15_000;
 const CHECK_INTERVAL_MS = 5000;
@@ -68,7 +68,7 @@ export function connectToTradeStream(source: TradeSocket, coin: string, listener
     timers.push(
       setInterval(() => socket.send(source.ping), PING_MS),
       setInterval(() => {
-        if (lastMessageAt && isOlderThan(lastMessageAt, WATCHDOG + 1)) end(true);
+        if (lastMessageAt && isOlderThan(lastMessageAt, SILENCE_TIMEOUT_MS + 1)) end(true);
       }, CHECK_INTERVAL_MS),
     );
   });

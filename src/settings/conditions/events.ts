@@ -1,10 +1,10 @@
 /** The dated events that the server's owner announces, and their banners. */
 import type { EpochMilliseconds } from '../../diary/types';
-import { clamp, pad } from '../../foundation/helpers';
+import { clamp, padToTwoDigits } from '../../foundation/helpers';
 import { emit } from '../../foundation/bus';
 import { HOUR } from '../../foundation/time/durations';
 import { appendIdIfMissing } from '../device-record';
-import { config, storedOwnerSettings, now } from './stored-conditions';
+import { getServerOwnerSettings, storedOwnerSettings, getServerTime } from './stored-conditions';
 import type { ScheduledEvent } from './parse-conditions';
 
 /**
@@ -28,13 +28,13 @@ export function getDelayUntilEventCheck(events: readonly ScheduledEvent[], time:
 export const isBannerDismissed = (id: string): boolean => storedOwnerSettings.get().dismissed.includes(id);
 
 /** Returns the current events that have a banner, except those whose banner the user has closed. */
-export function banners(at = now()): ScheduledEvent[] {
-  const events = config()?.events ?? [];
+export function listCurrentBanners(at = getServerTime()): ScheduledEvent[] {
+  const events = getServerOwnerSettings()?.events ?? [];
   return events.filter(({ id, banner, from, to }) => banner && from <= at && at < to && !isBannerDismissed(id));
 }
 
 /** Closes a banner permanently. */
-export function dismiss(id: string): void {
+export function dismissBanner(id: string): void {
   storedOwnerSettings.change({
     dismissed: appendIdIfMissing(storedOwnerSettings.get().dismissed, id, MAX_DISMISSED_IDS),
   });
@@ -45,7 +45,7 @@ export function dismiss(id: string): void {
  * Returns the last day of an event as "DD.MM". `end` is the moment at which the event ends. If this is midnight, the
  * last day is the day before.
  */
-export function dateOf(end: EpochMilliseconds): string {
+export function formatLastDayOfEvent(end: EpochMilliseconds): string {
   const day = new Date(end - 1);
-  return `${pad(day.getDate())}.${pad(day.getMonth() + 1)}`;
+  return `${padToTwoDigits(day.getDate())}.${padToTwoDigits(day.getMonth() + 1)}`;
 }

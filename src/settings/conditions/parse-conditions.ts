@@ -138,7 +138,7 @@ export function parseMaintenanceAndAnnouncements(data: unknown): MaintenanceAndA
   };
 }
 
-export function parseOwnerSettings(data: unknown): OwnerSettings | null {
+export function parseServerOwnerSettings(data: unknown): OwnerSettings | null {
   if (!isRecord(data) || !isRecord(data['items'])) return null;
   return {
     rev: parseRevision(data['rev']),

@@ -6,9 +6,9 @@ import { server } from '../../account/server';
 import { emit, on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { config, storedOwnerSettings, CONDITIONS_RECORD, now } from './stored-conditions';
-import { banners, getDelayUntilEventCheck } from './events';
-import { parseOwnerSettings, parseMaintenanceAndAnnouncements } from './parse-conditions';
+import { getServerOwnerSettings, storedOwnerSettings, CONDITIONS_RECORD, getServerTime } from './stored-conditions';
+import { listCurrentBanners, getDelayUntilEventCheck } from './events';
+import { parseServerOwnerSettings, parseMaintenanceAndAnnouncements } from './parse-conditions';
 import { getThemeSeasonOrDefault } from './visibility';
 
 const MAX_AGE = 30 * MINUTE;
@@ -23,12 +23,12 @@ let lastState: string | null = null;
  * announcements, the season, and which themes and features have settings on the server. It doesn't cover whether a
  * theme or feature is hidden.
  */
-export function sig(): string {
-  const cfg = config();
+export function getServerOwnerSettingsSignature(): string {
+  const cfg = getServerOwnerSettings();
   if (!cfg) return '';
   return JSON.stringify([
     Object.keys(cfg.items).toSorted(),
-    banners().map(({ id }) => id),
+    listCurrentBanners().map(({ id }) => id),
     cfg.service,
     getThemeSeasonOrDefault(cfg),
   ]);
@@ -36,10 +36,11 @@ export function sig(): string {
 
 /**
  * Returns a text that changes whenever users may see something different, for example a new banner. The text combines
- * `sig` with the revision of the server's settings, because `sig` doesn't cover whether a theme or feature is hidden.
+ * `getServerOwnerSettingsSignature` with the revision of the server's settings, because
+ * `getServerOwnerSettingsSignature` doesn't cover whether a theme or feature is hidden.
  */
 function getCurrentState(): string {
-  return `${config()?.rev} ${sig()}`;
+  return `${getServerOwnerSettings()?.rev} ${getServerOwnerSettingsSignature()}`;
 }
 
 function emitChange(): void {
@@ -48,12 +49,12 @@ function emitChange(): void {
 
 function scheduleCheck(): void {
   clearTimeout(timer);
-  timer = setTimeout(runCheck, getDelayUntilEventCheck(config()?.events ?? [], now()));
+  timer = setTimeout(runCheck, getDelayUntilEventCheck(getServerOwnerSettings()?.events ?? [], getServerTime()));
 }
 
 function runCheck(): void {
   emitChange();
-  if (isOlderThan(storedOwnerSettings.get().at, MAX_AGE)) void refreshOwnerSettings(true);
+  if (isOlderThan(storedOwnerSettings.get().at, MAX_AGE)) void refreshServerOwnerSettings(true);
   else scheduleCheck();
 }
 
@@ -62,7 +63,7 @@ function runCheck(): void {
  * Returns whether anything has changed.
  */
 function storeConditions(response: unknown, sentAt: number): boolean {
-  const cfg = parseOwnerSettings(response);
+  const cfg = parseServerOwnerSettings(response);
   if (!cfg) return false;
   const at = Date.now();
   const before = getCurrentState();
@@ -86,17 +87,17 @@ async function requestConditions(): Promise<boolean> {
  * Requests the server's settings for what users see if the stored ones are older than 30 minutes or `force` is set.
  * Returns whether anything has changed, and never throws.
  */
-export function refreshOwnerSettings(force = false): Promise<boolean> {
+export function refreshServerOwnerSettings(force = false): Promise<boolean> {
   if (!server.enabled() || !(force || isOlderThan(storedOwnerSettings.get().at, MAX_AGE)))
     return Promise.resolve(false);
   return (pendingFetch ??= requestConditions());
 }
 
 /** Requests the server's settings for what users see if the server has announced another revision of them. */
-export function refreshOwnerSettingsIfRevised(): void {
-  const cfg = config();
+export function refreshServerOwnerSettingsIfRevised(): void {
+  const cfg = getServerOwnerSettings();
   const announcedRevision = cfg?.service?.cond ?? null;
-  if (announcedRevision !== null && announcedRevision !== cfg?.rev) void refreshOwnerSettings(true);
+  if (announcedRevision !== null && announcedRevision !== cfg?.rev) void refreshServerOwnerSettings(true);
 }
 
 /**
@@ -104,13 +105,13 @@ export function refreshOwnerSettingsIfRevised(): void {
  * new revision of its settings for what users see, these settings are requested, too. Before the app has received these
  * settings for the first time, this function does nothing and returns false.
  */
-export function setService(data: unknown): boolean {
-  const cfg = config();
+export function updateMaintenanceAndAnnouncements(data: unknown): boolean {
+  const cfg = getServerOwnerSettings();
   const service = parseMaintenanceAndAnnouncements(data);
   if (!cfg || !service) return false;
   const changed = JSON.stringify(service) !== JSON.stringify(cfg.service);
   if (changed) storedOwnerSettings.change({ cfg: { ...cfg, service } });
-  refreshOwnerSettingsIfRevised();
+  refreshServerOwnerSettingsIfRevised();
   if (changed) emit('cond', { service: true });
   return changed;
 }
@@ -119,15 +120,15 @@ export function setService(data: unknown): boolean {
  * Starts updating the server's settings that decide what users see, such as themes and announcements. They are
  * requested at every start of the app. Until the response arrives, the stored copy is used.
  */
-export function start(): void {
+export function startServerOwnerSettingsUpdates(): void {
   lastState = getCurrentState();
   scheduleCheck();
-  void refreshOwnerSettings(true);
+  void refreshServerOwnerSettings(true);
 }
 
-export function onResume(): void {
+export function refreshServerOwnerSettingsOnResume(): void {
   emitChange();
-  void refreshOwnerSettings();
+  void refreshServerOwnerSettings();
 }
 
 on('cond', () => {
@@ -142,4 +143,4 @@ on('aux:changed', (name) => {
 });
 // After a sign-in or a sign-out, a pending request still belongs to the previous session, so another request follows
 // it.
-on('server:account', () => void Promise.resolve(pendingFetch).then(() => refreshOwnerSettings(true)));
+on('server:account', () => void Promise.resolve(pendingFetch).then(() => refreshServerOwnerSettings(true)));

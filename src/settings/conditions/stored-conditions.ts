@@ -4,7 +4,7 @@
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { createDeviceRecord } from '../device-record';
-import { type OwnerSettings, parseTimestamp, parseOwnerSettings, parseTextList } from './parse-conditions';
+import { type OwnerSettings, parseTimestamp, parseServerOwnerSettings, parseTextList } from './parse-conditions';
 
 interface StoredOwnerSettings {
   cfg: OwnerSettings | null;
@@ -27,7 +27,7 @@ export const CONDITIONS_RECORD = 'qz-conditions';
 export const storedOwnerSettings = createDeviceRecord<StoredOwnerSettings>(
   CONDITIONS_RECORD,
   ({ cfg, skew, at, dismissed }) => ({
-    cfg: parseOwnerSettings(cfg),
+    cfg: parseServerOwnerSettings(cfg),
     skew: parseTimestamp(skew) ?? 0,
     at: parseTimestamp(at),
     dismissed: parseTextList(dismissed),
@@ -35,11 +35,11 @@ export const storedOwnerSettings = createDeviceRecord<StoredOwnerSettings>(
 );
 
 /** Returns the stored copy of the server's settings for what users see, or null if none were received yet. */
-export function config(): OwnerSettings | null {
+export function getServerOwnerSettings(): OwnerSettings | null {
   return storedOwnerSettings.get().cfg;
 }
 
 /** The current time by the server's clock. */
-export function now(): EpochMilliseconds {
+export function getServerTime(): EpochMilliseconds {
   return Date.now() + storedOwnerSettings.get().skew;
 }

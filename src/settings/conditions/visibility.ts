@@ -2,8 +2,8 @@
 import { isRecord } from '../../foundation/type-guards';
 import type { OwnerSettings } from './parse-conditions';
 
-export const MARKETS: readonly string[] = ['mk-mcap', 'mk-fng', 'mk-difficulty', 'mk-etf', 'mk-liq'];
-export const SEASONS: readonly string[] = ['autumn', 'winter', 'spring', 'summer'];
+export const MARKET_FEATURES: readonly string[] = ['mk-mcap', 'mk-fng', 'mk-difficulty', 'mk-etf', 'mk-liq'];
+export const SEASONAL_THEMES: readonly string[] = ['autumn', 'winter', 'spring', 'summer'];
 /** The ids of features that are hidden from users unless the server's settings say otherwise. */
 const HIDDEN_BY_DEFAULT: readonly string[] = ['feature:library', 'feature:bot'];
 
@@ -17,7 +17,7 @@ export interface FeatureState {
   admin: boolean;
 }
 
-export function isVisibleToUsers(ownerSettings: OwnerSettings | null, themeOrFeatureId: string): boolean {
+export function isThemeOrFeatureVisible(ownerSettings: OwnerSettings | null, themeOrFeatureId: string): boolean {
   const item = ownerSettings?.items[themeOrFeatureId];
   const show = isRecord(item) && item['show'];
   return isRecord(show) ? show['free'] !== false : !HIDDEN_BY_DEFAULT.includes(themeOrFeatureId);
@@ -31,12 +31,12 @@ export function getFeatureState(
   // An older server knows the page of markets only as a whole, not its sections.
   const bySections = ownerSettings?.items['feature:mk-liq'] !== undefined;
   const id = `feature:${!bySections && featureName.startsWith('mk-') ? 'markets' : featureName}`;
-  const items = bySections && featureName === 'markets' ? MARKETS.map((section) => `feature:${section}`) : [id];
-  const hidden = !items.some((item) => isVisibleToUsers(ownerSettings, item));
+  const items = bySections && featureName === 'markets' ? MARKET_FEATURES.map((section) => `feature:${section}`) : [id];
+  const hidden = !items.some((item) => isThemeOrFeatureVisible(ownerSettings, item));
   const visible = isAdmin || !hidden;
   return { id, visible, open: visible, hidden, admin: isAdmin };
 }
 
 export function getThemeSeasonOrDefault(ownerSettings: OwnerSettings | null): string {
-  return ownerSettings && SEASONS.includes(ownerSettings.season) ? ownerSettings.season : 'autumn';
+  return ownerSettings && SEASONAL_THEMES.includes(ownerSettings.season) ? ownerSettings.season : 'autumn';
 }

@@ -28,6 +28,6 @@ export function isSignedIn(): boolean {
   return server.signedIn();
 }
 
-export function getVisibleGroups(): SettingsGroup[] {
+export function getVisibleSettingsGroups(): SettingsGroup[] {
   return SETTINGS_GROUPS.filter((group) => !group.signedIn || isSignedIn());
 }

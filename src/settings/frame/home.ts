@@ -1,5 +1,5 @@
 /** The home page of the settings, with the account, the search and a tile for each group. */
-import { outbox } from '../../account/outbox/outbox';
+import { listOutboxMessages } from '../../account/outbox/outbox';
 import { securityData } from '../../account/security/protection';
 import { openProfileOrSignIn } from '../../app/frame/side-menu-items';
 import { renderSettingCard, renderClickableSettingRow } from '../../app/kit/setting-rows';
@@ -10,9 +10,9 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { renderAccountCard } from './account-card';
-import { type SettingsGroup, type SettingsGroupId, getVisibleGroups, isSignedIn } from './groups';
+import { type SettingsGroup, type SettingsGroupId, getVisibleSettingsGroups, isSignedIn } from './groups';
 import { openSettingsGroup, type SettingsPage } from './page';
-import { FILES_ENTRY, type SettingsSearchEntry, searchSettings, getGroupTitle } from './search';
+import { FILES_ENTRY, type SettingsSearchEntry, searchSettings, getSettingsGroupTitle } from './search';
 import { GROUP_SUMMARIES } from './summaries';
 import './home.css';
 import { $, setHtml } from '../../foundation/ui/elements';
@@ -22,7 +22,7 @@ export type SettingsPages = Readonly<Record<SettingsGroupId, SettingsPage>>;
 
 function renderAboutBadge(): MarkupPart {
   if (QZ.update?.available()) return html`<span class="badge cnt">${T('Новая версия')}</span>`;
-  const waiting = outbox().length;
+  const waiting = listOutboxMessages().length;
   return waiting > 0 && html`<span class="badge warn">${waiting}</span>`;
 }
 
@@ -35,7 +35,7 @@ function renderSearchResults(searchText: string, pages: SettingsPages): Markup {
   const renderedPages = new Map<SettingsGroupId, string>();
   const isThere = ([key, , group]: SettingsSearchEntry): boolean => {
     if (key === FILES_ENTRY) return true;
-    if (!getVisibleGroups().some(({ id }) => id === group)) return false;
+    if (!getVisibleSettingsGroups().some(({ id }) => id === group)) return false;
     const page =
       renderedPages.get(group) ??
       String(pages[group].renderMarkupForSearch?.() ?? pages[group].renderMarkup(requireOpenDiary().settings));
@@ -45,7 +45,10 @@ function renderSearchResults(searchText: string, pages: SettingsPages): Markup {
   const rows = searchSettings(searchText, isThere).map(([key, title, group]) =>
     key === FILES_ENTRY
       ? renderClickableSettingRow({ title: T(title) }, html`data-s="${FILES_ENTRY}"`)
-      : renderClickableSettingRow({ title: T(title), note: getGroupTitle(group) }, html`data-goto="${group}|${key}"`),
+      : renderClickableSettingRow(
+          { title: T(title), note: getSettingsGroupTitle(group) },
+          html`data-goto="${group}|${key}"`,
+        ),
   );
   const nothing = html`<section class="card"><p class="sub">${T('Ничего не нашлось')}</p></section>`;
   return html`<div class="win">${rows.length > 0 ? renderSettingCard({}, rows) : nothing}</div>`;
@@ -63,7 +66,7 @@ export const createSettingsHomePage = (pages: SettingsPages): SettingsPage => ({
     return html`<div class="set-home">${renderAccountCard()}<div class="set-main">
       <label class="in">${icon('search')}<input type="search" id="set-q" autocomplete="off" placeholder="${label}" aria-label="${label}"></label>
       <div id="set-found" aria-live="polite"></div>
-      <div class="win" id="set-groups">${getVisibleGroups().map((group) => renderGroupTile(group, settings))}</div>
+      <div class="win" id="set-groups">${getVisibleSettingsGroups().map((group) => renderGroupTile(group, settings))}</div>
     </div></div>`;
   },
   onOpened(host) {

@@ -9,8 +9,8 @@ import { on } from '../../foundation/bus';
 import type { Markup } from '../../foundation/text/markup';
 import { findClickHandler, type ClickHandlers } from '../../foundation/ui/click-delegation';
 import { type SettingsField, trackFieldEdits, discardEditOfRemovedField } from './field-edits';
-import { $, haptic } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { $, vibrate } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 export interface SettingsPage {
   renderMarkup(settings: Settings): Markup;
@@ -56,7 +56,7 @@ let highlightTarget: { key: string; until: EpochMilliseconds } | null = null;
 /** Updates the open page in place, so that fields being edited keep their text. */
 export function redrawSettingsPage(): void {
   const settings = engine.get()?.settings;
-  if (openPage && settings) renew(openPage.host, openPage.page.renderMarkup(settings));
+  if (openPage && settings) reconcileHtml(openPage.host, openPage.page.renderMarkup(settings));
 }
 
 /** Saves changed settings and redraws the page. `successText` is shown once they are stored. */
@@ -69,7 +69,7 @@ export function saveSettings(changes: Partial<Settings>, successText?: string): 
 }
 
 export function openSettingsGroup(group: string, rowKey: string | null = null): void {
-  haptic();
+  vibrate();
   highlightTarget = rowKey === null ? null : { key: rowKey, until: Date.now() + HIGHLIGHT_TIMEOUT_MS };
   app.go(`set-${group}`, { dir: 1 });
 }

@@ -69,7 +69,7 @@ const PARENT_ROWS: ReadonlyMap<string, string> = new Map([
   ['lockafter', 'pin'],
 ]);
 
-export function getGroupTitle(id: SettingsGroupId): string {
+export function getSettingsGroupTitle(id: SettingsGroupId): string {
   return T(SETTINGS_GROUPS.find((group) => group.id === id)?.title ?? '');
 }
 
@@ -77,7 +77,7 @@ const removeSpaces = (text: string): string => text.replaceAll(/\s/g, '');
 
 function filterEntries(wanted: string, normalize: (text: string) => string): SettingsSearchEntry[] {
   return SETTINGS_INDEX.filter(([, title, group, words]) =>
-    normalize(normalizeForSearch([T(title), title, T(words), words, getGroupTitle(group)].join(' '))).includes(
+    normalize(normalizeForSearch([T(title), title, T(words), words, getSettingsGroupTitle(group)].join(' '))).includes(
       normalize(wanted),
     ),
   );

@@ -11,14 +11,14 @@ import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';
 import type { SettingsGroupId } from './groups';
 import { joinWithMiddleDots, formatExchangeRate, getExchangeRateSourceName } from '../texts';
-import { curSym } from '../../foundation/text/money';
-import { relTime } from '../../foundation/time/date-text';
+import { getCurrencySign } from '../../foundation/text/money';
+import { formatRelativeTime } from '../../foundation/time/date-text';
 
 const ROUTES = { auto: 'Авто', server: 'через сервер', direct: 'напрямую' } as const;
 
 export function getEnabledCloudSyncText(): string {
   const savedAt = cloud.status().savedAt;
-  return savedAt ? T('Синхронизировано {t}', { t: relTime(savedAt) }) : T('Синхронизация включена');
+  return savedAt ? T('Синхронизировано {t}', { t: formatRelativeTime(savedAt) }) : T('Синхронизация включена');
 }
 
 /**
@@ -41,7 +41,7 @@ function look({ theme, lang, uiScale }: Settings): string {
 function money(): string {
   const [code] = getNationalDisplayCurrencies();
   return joinWithMiddleDots(
-    ...engine.curList().map((one) => curSym(one)),
+    ...engine.curList().map((one) => getCurrencySign(one)),
     code && `${getExchangeRateSourceName(code, engine.fxSrc(code))} ${formatExchangeRate(code, engine.rate(code))}`,
   );
 }

@@ -1,6 +1,6 @@
 /** The settings card with the currencies in which amounts are shown, and the sheet that adds one. */
 import { app } from '../../app/app';
-import { helpBtn } from '../../app/kit/help-sheet';
+import { renderHelpButton } from '../../app/kit/help-sheet';
 import { renderSettingContentRow, renderSettingCard, renderSettingRow } from '../../app/kit/setting-rows';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
@@ -12,11 +12,11 @@ import type { CurrencyInfo } from '../../market/rates/catalog';
 import { listCurrencyCountryNames } from '../../market/rates/countries';
 import { saveSettings } from '../frame/page';
 import { joinWithMiddleDots, formatExchangeRate, getExchangeRateSourceName } from '../texts';
-import { refreshRates } from './refresh-rates';
+import { refreshRatesAndRedraw } from './refresh-rates';
 import { renderSearchablePicker, type PickerItem } from './picker';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { curSym, formatUsd } from '../../foundation/text/money';
+import { getCurrencySign, formatUsd } from '../../foundation/text/money';
 
 function describeCurrency(currencyCode: string): string {
   const bitcoin = app.live?.btcPx;
@@ -50,7 +50,7 @@ function renderCurrencyRow(currencyCode: string): Markup {
 
 export function renderCurrenciesCard(): Markup {
   const note = T('Нажатие на сумму на «Обзоре», в «Активах» и «Аналитике» переключает эти валюты по очереди.');
-  return renderSettingCard({ title: T('Валюты отображения'), key: 'dcur', beside: helpBtn('cur') }, [
+  return renderSettingCard({ title: T('Валюты отображения'), key: 'dcur', beside: renderHelpButton('cur') }, [
     engine.curList().map(renderCurrencyRow),
     renderSettingContentRow(
       html`<button type="button" class="btn sm" data-curadd>${icon('plus')}${T('Добавить валюту')}</button><p class="hint">${note}</p>`,
@@ -70,7 +70,7 @@ function addCurrency(currencyCode: string): void {
   if (engine.isFiat(currencyCode) && currencyCode !== 'RUB')
     engine.setFiatCfg(currencyCode, { src: engine.fiatCfg(currencyCode).src });
   saveCurrencyList({ curList }, T('Добавлено: {c}', { c: currency.name(currencyCode) }));
-  void refreshRates();
+  void refreshRatesAndRedraw();
   void app.backfillFx(true);
 }
 
@@ -78,7 +78,10 @@ function createPickerItem({ code: currencyCode, country }: CurrencyInfo): Picker
   return {
     lead: currency.badge(currencyCode),
     title: country ? T(country) : currency.name(currencyCode),
-    note: joinWithMiddleDots(country && currency.name(currencyCode), ...new Set([currencyCode, curSym(currencyCode)])),
+    note: joinWithMiddleDots(
+      country && currency.name(currencyCode),
+      ...new Set([currencyCode, getCurrencySign(currencyCode)]),
+    ),
     keywords: listCurrencyCountryNames(currencyCode),
     pick: () => addCurrency(currencyCode),
   };
@@ -107,6 +110,6 @@ export function removeDisplayCurrency(currencyCode: string): void {
   const curList = engine.curList().filter((one) => one !== currencyCode);
   const [first] = curList;
   if (!first) return;
-  haptic();
+  vibrate();
   saveCurrencyList({ curList, displayCur: app.displayCur() === currencyCode ? first : app.displayCur() });
 }

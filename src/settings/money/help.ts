@@ -2,7 +2,7 @@
  * The texts of the three help buttons on the currencies' page: a title, and paragraphs with a bold beginning. They are
  * translated when they are shown.
  */
-import { helpSheet } from '../../app/kit/help-sheet';
+import { openHelpSheet } from '../../app/kit/help-sheet';
 import { T } from '../../foundation/i18n';
 
 type Help = readonly [title: string, ...paragraphs: (readonly [lead: string, text: string])[]];
@@ -63,7 +63,7 @@ const HELP: Readonly<Record<string, Help>> = {
 export function openCurrencyHelp(topicId: string): void {
   const [title, ...paragraphs] = HELP[topicId] ?? [];
   if (!title) return;
-  helpSheet(
+  openHelpSheet(
     T(title),
     paragraphs.map(([lead, text]) => [T(lead), T(text)]),
   );

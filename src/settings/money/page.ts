@@ -12,13 +12,13 @@ import { emit } from '../../foundation/bus';
 import { currency } from '../../market/currency';
 import { saveSettings, type SettingsPage } from '../frame/page';
 import { getNationalDisplayCurrencies } from '../frame/summaries';
-import { getExchangerQuote, refreshRateWithToast, refreshRates } from './refresh-rates';
+import { getExchangerQuote, refreshRateWithToast, refreshRatesAndRedraw } from './refresh-rates';
 import { loadExchangerCurrenciesOnce, openBankPicker } from './banks';
 import { openAddDisplayCurrencySheet, renderCurrenciesCard, removeDisplayCurrency } from './currencies';
 import { openCurrencyHelp } from './help';
-import { renderRateCard } from './rate-card';
+import { renderExchangeRateCard } from './rate-card';
 import './money.css';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 
 /** Creates a click handler for an attribute whose value has the form "<currency>|<action>". */
 function createCurrencyHandler<What extends string>(
@@ -43,22 +43,22 @@ function getInitialManualRate(currencyCode: string): FiatConfig {
 }
 
 function selectRateSource(currencyCode: string, src: RateSource): void {
-  haptic();
+  vibrate();
   if (src === 'bestchange' && !engine.fiatCfg(currencyCode).bank) return void openBankPicker(currencyCode);
   saveCurrencyConfig(currencyCode, { src, ...(src === 'manual' && getInitialManualRate(currencyCode)) });
-  if (src !== 'manual') void refreshRates();
+  if (src !== 'manual') void refreshRatesAndRedraw();
 }
 
 function openExchangerSite(currencyCode: string, side: 'buy' | 'sell'): void {
-  haptic();
+  vibrate();
   openLink(currency.bestLink(getExchangerQuote(currencyCode), side));
 }
 
-export const money: SettingsPage = {
+export const moneySettingsPage: SettingsPage = {
   renderMarkup: () =>
     renderSettingColumns(
       [renderCurrenciesCard()],
-      getNationalDisplayCurrencies().map((currencyCode, place) => renderRateCard(currencyCode, place === 0)),
+      getNationalDisplayCurrencies().map((currencyCode, place) => renderExchangeRateCard(currencyCode, place === 0)),
     ),
   onOpened: () => void loadExchangerCurrenciesOnce(),
   clickHandlers: {
@@ -69,7 +69,7 @@ export const money: SettingsPage = {
     curadd: openAddDisplayCurrencySheet,
     curdel: removeDisplayCurrency,
     dcur(displayCur) {
-      haptic();
+      vibrate();
       saveSettings({ displayCur });
       app.refreshLive();
     },

@@ -4,7 +4,7 @@ import { icon } from '../../foundation/icons';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { html, type Markup, type MarkupPart, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { haptic, $, setHtml } from '../../foundation/ui/elements';
+import { vibrate, $, setHtml } from '../../foundation/ui/elements';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 export interface PickerItem {
@@ -56,7 +56,7 @@ export function renderSearchablePicker(sheet: Sheet, { search, sections, footnot
   sheet.body.addEventListener('click', (event) => {
     const pressed = findClosestTarget(event, '[data-pick]');
     if (!pressed || sheet.closed) return;
-    haptic();
+    vibrate();
     sheet.close();
     all[Number(pressed.dataset['pick'])]?.pick();
   });

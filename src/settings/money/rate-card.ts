@@ -1,6 +1,6 @@
 /** The card with a currency's exchange rate, its source and the source's state. */
 import { app } from '../../app/app';
-import { helpBtn } from '../../app/kit/help-sheet';
+import { renderHelpButton } from '../../app/kit/help-sheet';
 import { renderSettingContentRow, renderSettingCard, renderSettingRow } from '../../app/kit/setting-rows';
 import type { RateSourceKind } from '../../app/rates/fx-errors';
 import { getBankOrMarketRateSource } from '../../app/rates/rate-source';
@@ -21,10 +21,10 @@ import {
 } from '../texts';
 import { getExchangerQuote } from './refresh-rates';
 import { hasExchangerBanksIfKnown } from './banks';
-import { seg } from '../../foundation/ui/choices';
-import { curSym } from '../../foundation/text/money';
-import { relTime, fmtDate } from '../../foundation/time/date-text';
-import { num } from '../../foundation/text/numbers';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
+import { getCurrencySign } from '../../foundation/text/money';
+import { formatRelativeTime, formatDate } from '../../foundation/time/date-text';
+import { formatNumber } from '../../foundation/text/numbers';
 
 function createElementId(name: string, currencyCode: string): string {
   return currencyCode === 'RUB' ? name : `${name}-${currencyCode}`;
@@ -45,7 +45,7 @@ function describeOfficialRate(currencyCode: string): string {
   const source = getBankOrMarketRateSource(currencyCode);
   const s = rate.src && rate.src !== source && cb.srcName(rate.src);
   return joinWithMiddleDots(
-    T('{v} на {d}', { v: `${num(rate.value, 4)} ${curSym(currencyCode)}`, d: fmtDate(rate.date) }),
+    T('{v} на {d}', { v: `${formatNumber(rate.value, 4)} ${getCurrencySign(currencyCode)}`, d: formatDate(rate.date) }),
     s && (source === cb.of(currencyCode) ? T('банк не ответил — курс {s}', { s }) : s),
   );
 }
@@ -59,7 +59,7 @@ function renderOfficialRow(currencyCode: string): Markup {
 }
 
 function renderOfferRow(currencyCode: string, title: string, offer: BankOffer | null | undefined): Markup {
-  const reviews = offer?.reviews != null && T('{n} отзывов', { n: num(offer.reviews, 0) });
+  const reviews = offer?.reviews != null && T('{n} отзывов', { n: formatNumber(offer.reviews, 0) });
   const note = offer?.exch && joinWithMiddleDots(offer.exch, reviews);
   return renderSettingRow({ title, note }, html`<b class="num">${formatExchangeRate(currencyCode, offer?.rate)}</b>`);
 }
@@ -68,7 +68,7 @@ function renderExchangerState(currencyCode: string, best: BankRate | null): Mark
   const at = best?.ts || best?.at;
   if (at && (best?.buy || best?.sell)) {
     const n = best.minReviews || engine.get()?.settings.fxBestMin || 5000;
-    return T('Самый выгодный курс среди обменников от {n} отзывов · {t}', { n, t: relTime(at) });
+    return T('Самый выгодный курс среди обменников от {n} отзывов · {t}', { n, t: formatRelativeTime(at) });
   }
   if (!best?.pending) return describeMissingRate(currencyCode, 'best');
   const reason = best.error && T('BestChange не ответил серверу: {e}', { e: best.error });
@@ -102,7 +102,7 @@ function renderOffers(currencyCode: string, bankName: string): Markup {
     ${renderOfferRow(currencyCode, T('Покупка USDT ({b} → Tether BEP20)', { b: bankName }), best?.buy)}
     ${renderOfferRow(currencyCode, T('Продажа USDT (Tether BEP20 → {b})', { b: bankName }), best?.sell)}
     ${renderSettingContentRow([
-      html`<div class="fx-state"><p class="hint stretch">${renderExchangerState(currencyCode, best)}</p>${helpBtn('best')}${renderRefreshButton(currencyCode, 'best')}</div>`,
+      html`<div class="fx-state"><p class="hint stretch">${renderExchangerState(currencyCode, best)}</p>${renderHelpButton('best')}${renderRefreshButton(currencyCode, 'best')}</div>`,
       fallbackText && renderHint(fallbackText),
       html`<div class="fx-pages">${page('buy', T('Купить USDT на BestChange'))}${page('sell', T('Продать USDT на BestChange'))}</div>`,
       renderSettingsWarning(caution),
@@ -124,7 +124,7 @@ function renderExchangerRows(currencyCode: string): MarkupPart {
 
 function renderManualRateRow(currencyCode: string): Markup {
   const own = formatNumberForInput(engine.fiatCfg(currencyCode).manual, 4);
-  return renderSettingContentRow(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: curSym(currencyCode) })}</span>
+  return renderSettingContentRow(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: getCurrencySign(currencyCode) })}</span>
     <span class="in"><input id="${createElementId('fx-manual', currencyCode)}" data-fxman="${currencyCode}" data-money="${currencyCode}" inputmode="decimal" enterkeyhint="done" autocomplete="off" value="${own}"></span>
     ${currencyCode === 'RUB' && html`<span class="hint">${T('Как столбец «Доллар · Продажа» в вашем Excel')}</span>`}</label>`);
 }
@@ -135,7 +135,7 @@ const RATE_ROWS = { cbr: renderOfficialRow, bestchange: renderExchangerRows, man
  * Renders the card of a currency's exchange rate. Only the first card of the page has the help button that explains
  * exchange rates, and only this card can be found with the settings' search.
  */
-export function renderRateCard(currencyCode: string, isFirstCard: boolean): Markup {
+export function renderExchangeRateCard(currencyCode: string, isFirstCard: boolean): Markup {
   const { src } = engine.fiatCfg(currencyCode);
   const sources = [
     [`${currencyCode}|cbr`, getOfficialSourceName(currencyCode)],
@@ -146,8 +146,8 @@ export function renderRateCard(currencyCode: string, isFirstCard: boolean): Mark
   return renderSettingCard(
     {
       title: `USD / ${currencyCode} · ${currency.name(currencyCode)}`,
-      ...(isFirstCard && { key: 'fx', beside: helpBtn('fx') }),
+      ...(isFirstCard && { key: 'fx', beside: renderHelpButton('fx') }),
     },
-    html`<div data-fxcard="${currencyCode}"><div class="setting fx-source">${seg(sources, `${currencyCode}|${src}`, 'fxmode')}${now}</div>${(RATE_ROWS[src] ?? renderOfficialRow)(currencyCode)}</div>`,
+    html`<div data-fxcard="${currencyCode}"><div class="setting fx-source">${renderSegmentedControl(sources, `${currencyCode}|${src}`, 'fxmode')}${now}</div>${(RATE_ROWS[src] ?? renderOfficialRow)(currencyCode)}</div>`,
   );
 }

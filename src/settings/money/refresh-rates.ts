@@ -46,7 +46,7 @@ function describeExchangerOutcome(currencyCode: string, hasFailed: boolean): Out
     : [T('Курс запрашивается — он появится в течение пары минут'), ''];
 }
 
-export async function refreshRates(): Promise<void> {
+export async function refreshRatesAndRedraw(): Promise<void> {
   await app.refreshFx(true);
   redrawSettingsPage();
 }
@@ -54,7 +54,7 @@ export async function refreshRates(): Promise<void> {
 export async function refreshRateWithToast(currencyCode: string, kind: RateSourceKind): Promise<void> {
   const startedAt = Date.now();
   const { bank } = engine.fiatCfg(currencyCode);
-  await refreshRates();
+  await refreshRatesAndRedraw();
   if (bank !== engine.fiatCfg(currencyCode).bank) return;
   const error = app.fxError(currencyCode, kind, startedAt);
   const outcome = (kind === 'cb' ? describeOfficialOutcome : describeExchangerOutcome)(currencyCode, error !== null);

@@ -1,5 +1,5 @@
 /** The announcements of the server's owner that are on now, and those that the user hasn't seen yet. */
-import { config, now } from '../conditions/stored-conditions';
+import { getServerOwnerSettings, getServerTime } from '../conditions/stored-conditions';
 import { type Announcement, parseTextList } from '../conditions/parse-conditions';
 import { createDeviceRecord, appendIdIfMissing } from '../device-record';
 
@@ -13,22 +13,24 @@ const closedAnnouncementsRecord = createDeviceRecord('qz-notice', ({ closed }) =
 export const shownAnnouncementIds = new Set<string>();
 
 /** The announcements that are on now, in the order set by the server's owner. */
-export function list(at = now()): Announcement[] {
-  const service = config()?.service;
+export function listCurrentAnnouncements(at = getServerTime()): Announcement[] {
+  const service = getServerOwnerSettings()?.service;
   const all = service?.notices ?? (service?.notice ? [service.notice] : []);
   return all.filter(({ from, to }) => (from ?? -Infinity) <= at && at < (to ?? Infinity));
 }
 
 /** The first announcement that is on now. */
-export function current(): Announcement | null {
-  return list()[0] ?? null;
+export function getCurrentAnnouncement(): Announcement | null {
+  return listCurrentAnnouncements()[0] ?? null;
 }
 
 /** The first announcement that still has to be shown to the user. */
-export function waiting(): Announcement | null {
+export function getNextUnseenAnnouncement(): Announcement | null {
   const { closed } = closedAnnouncementsRecord.get();
   return (
-    list().find(({ id, mode }) => !shownAnnouncementIds.has(id) && (mode === 'always' || !closed.includes(id))) ?? null
+    listCurrentAnnouncements().find(
+      ({ id, mode }) => !shownAnnouncementIds.has(id) && (mode === 'always' || !closed.includes(id)),
+    ) ?? null
   );
 }
 
@@ -40,7 +42,7 @@ export function markAnnouncementClosed(id: string): void {
 
 /** When the next announcement begins or ends, by the server's clock. Infinity if there is none. */
 export function getNextAnnouncementChangeTime(): number {
-  const at = now();
-  const moments = [config()?.service?.nextAt, ...list(at).map(({ to }) => to)];
+  const at = getServerTime();
+  const moments = [getServerOwnerSettings()?.service?.nextAt, ...listCurrentAnnouncements(at).map(({ to }) => to)];
   return Math.min(...moments.map((moment) => (moment != null && moment > at ? moment : Infinity)));
 }

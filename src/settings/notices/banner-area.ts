@@ -6,13 +6,13 @@ import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { banners, dateOf, dismiss } from '../conditions/events';
+import { listCurrentBanners, formatLastDayOfEvent, dismissBanner } from '../conditions/events';
 import type { Maintenance, ScheduledEvent } from '../conditions/parse-conditions';
 import { joinWithMiddleDots } from '../texts';
-import { maintenance } from './maintenance';
+import { getCurrentMaintenance } from './maintenance';
 import { handleSafariNoticeClick, renderSafariNotice } from './safari';
-import { renderDismissButton, renderNoticeIcon, openStrip, describeMaintenanceEnd } from './notice-sheets';
-import { signinClick, signinHtml } from './sign-ins';
+import { renderDismissButton, renderNoticeIcon, openMaintenanceDetails, describeMaintenanceEnd } from './notice-sheets';
+import { handleNewSignInClick, renderNewSignIns } from './sign-ins';
 import { handleSignedOutNoticeClick, renderSignedOutNotice } from './signed-out';
 import { setHtml } from '../../foundation/ui/elements';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
@@ -30,8 +30,8 @@ function getMaintenanceTexts({ text, until, bypass }: Maintenance): [title: stri
   ];
 }
 
-export function stripHtml(): Markup {
-  const state = maintenance();
+export function renderMaintenanceStrip(): Markup {
+  const state = getCurrentMaintenance();
   if (!state) return html``;
   const [title, line] = getMaintenanceTexts(state);
   return html`<button type="button" class="card strip" data-maintenance>${renderNoticeIcon('cloud', 'warn')}
@@ -42,28 +42,28 @@ function renderEventBanner({ id, title, text, to, free }: ScheduledEvent): Marku
   const ofSkin = free.some((item) => item.startsWith('theme:'));
   const choose = html`<div class="strip-acts"><button type="button" class="btn sm primary" data-themes>${T('Выбрать тему')}</button></div>`;
   return html`<section class="card strip" data-event="${id}">${renderNoticeIcon(ofSkin ? 'palette' : 'info', 'info')}
-    <div class="strip-t"><b>${title}</b>${text && html`<span>${text}</span>`}<small>${T('До {d}', { d: dateOf(to) })}</small></div>
+    <div class="strip-t"><b>${title}</b>${text && html`<span>${text}</span>`}<small>${T('До {d}', { d: formatLastDayOfEvent(to) })}</small></div>
     ${ofSkin && choose}${renderDismissButton(id)}</section>`;
 }
 
-export function bannerHtml(): Markup {
-  const [event] = banners();
-  const strips = html`${stripHtml()}${renderSignedOutNotice() || renderSafariNotice()}${signinHtml()}${event && renderEventBanner(event)}`;
+export function renderBannerArea(): Markup {
+  const [event] = listCurrentBanners();
+  const strips = html`${renderMaintenanceStrip()}${renderSignedOutNotice() || renderSafariNotice()}${renderNewSignIns()}${event && renderEventBanner(event)}`;
   return strips.toString() ? html`<div class="win strips">${strips}</div>` : strips;
 }
 
 function handleClick(event: Event): void {
-  if (signinClick(event) || handleSignedOutNoticeClick(event) || handleSafariNoticeClick(event)) return;
+  if (handleNewSignInClick(event) || handleSignedOutNoticeClick(event) || handleSafariNoticeClick(event)) return;
   const closed = findClosestTarget(event, '[data-dismiss]')?.dataset['dismiss'];
-  if (findClosestTarget(event, '[data-maintenance]')) openStrip();
+  if (findClosestTarget(event, '[data-maintenance]')) openMaintenanceDetails();
   else if (findClosestTarget(event, '[data-themes]')) app.go('themes');
   else if (closed !== undefined) {
-    dismiss(closed);
-    mountBanner(event.currentTarget as Element);
+    dismissBanner(closed);
+    mountBannerArea(event.currentTarget as Element);
   }
 }
 
-export function mountBanner(place: Element | null): void {
-  setHtml(place, bannerHtml());
+export function mountBannerArea(place: Element | null): void {
+  setHtml(place, renderBannerArea());
   place?.addEventListener('click', handleClick);
 }

@@ -6,7 +6,7 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
-import { config } from '../conditions/stored-conditions';
+import { getServerOwnerSettings } from '../conditions/stored-conditions';
 import { type Maintenance, parseTimestamp } from '../conditions/parse-conditions';
 
 const MAX_REFUSAL_AGE = 10 * MINUTE;
@@ -17,8 +17,8 @@ let lastRefusal: { at: EpochMilliseconds; text: string; until: EpochMilliseconds
  * The maintenance that is on now, or null. It is known from the stored service state, or from a request that the server
  * has just refused.
  */
-export function maintenance(): Maintenance | null {
-  const stored = config()?.service?.maintenance ?? null;
+export function getCurrentMaintenance(): Maintenance | null {
+  const stored = getServerOwnerSettings()?.service?.maintenance ?? null;
   if (!lastRefusal || isOlderThan(lastRefusal.at, MAX_REFUSAL_AGE)) return stored;
   return {
     on: true,
@@ -29,8 +29,8 @@ export function maintenance(): Maintenance | null {
 }
 
 /** Whether a maintenance is on and this account can't use the server. */
-export function down(): boolean {
-  return maintenance()?.bypass === false;
+export function isServerClosedForMaintenance(): boolean {
+  return getCurrentMaintenance()?.bypass === false;
 }
 
 /** Stores the response to a request that the server has refused because of a maintenance. */

@@ -7,15 +7,15 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { portfolioSetup } from '../../views/setup/setup';
 import { tour } from '../../views/tour/tour';
 import type { Announcement, Maintenance } from '../conditions/parse-conditions';
-import { markAnnouncementClosed, shownAnnouncementIds, waiting } from './announcements';
-import { maintenance } from './maintenance';
+import { markAnnouncementClosed, shownAnnouncementIds, getNextUnseenAnnouncement } from './announcements';
+import { getCurrentMaintenance } from './maintenance';
 import './notices.css';
 import { $ } from '../../foundation/ui/elements';
-import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { isSheetOpen } from '../../foundation/ui/sheets/stack';
 import { openSheet, type Sheet } from '../../foundation/ui/sheets/sheets';
-import { pad } from '../../foundation/helpers';
-import { isoDate } from '../../foundation/time/days';
-import { fmtDate } from '../../foundation/time/date-text';
+import { padToTwoDigits } from '../../foundation/helpers';
+import { formatIsoDay } from '../../foundation/time/days';
+import { formatDate } from '../../foundation/time/date-text';
 
 const KIND_ICONS = { info: 'bell', warn: 'zap', good: 'check' } as const;
 const RETRY_MS = 1200;
@@ -33,13 +33,13 @@ let maintenanceSheet: Sheet | null = null;
 
 export function describeMaintenanceEnd(until: EpochMilliseconds): string {
   const end = new Date(until);
-  const t = `${fmtDate(isoDate(end))} ${pad(end.getHours())}:${pad(end.getMinutes())}`;
+  const t = `${formatDate(formatIsoDay(end))} ${padToTwoDigits(end.getHours())}:${padToTwoDigits(end.getMinutes())}`;
   return T('Ориентировочно до {t}', { t });
 }
 
 function scheduleShow(ms: number): void {
   clearTimeout(timer);
-  timer = setTimeout(show, ms);
+  timer = setTimeout(showNextNotice, ms);
 }
 
 function openNoticeSheet(title: string, iconMarkup: Markup, body: Markup, onClosed?: () => void): Sheet {
@@ -82,26 +82,26 @@ function showMaintenance({ text, until, bypass }: Maintenance): void {
 }
 
 /** Shows the details of the maintenance after a click on its notice. */
-export function openStrip(): void {
-  const state = maintenance();
+export function openMaintenanceDetails(): void {
+  const state = getCurrentMaintenance();
   if (state) showMaintenance(state);
 }
 
 function isScreenOccupied(): boolean {
-  return Boolean(lock.isLocked() || sheetOpen() || portfolioSetup.isOpen() || tour.isOpen() || $('#splash, .toast'));
+  return Boolean(lock.isLocked() || isSheetOpen() || portfolioSetup.isOpen() || tour.isOpen() || $('#splash, .toast'));
 }
 
 /**
  * Shows the next notice as a sheet: first the maintenance, then announcements. While another sheet, a dialog, a toast
  * or the lock screen is shown, tries again about every second. Does nothing before the app has started.
  */
-export function show(): void {
+export function showNextNotice(): void {
   clearTimeout(timer);
   if (!isEnabled) return;
-  const state = maintenance();
+  const state = getCurrentMaintenance();
   if (!state) maintenanceSheet?.close();
   const key = state && `${state.text}|${state.until}`;
-  const next = waiting();
+  const next = getNextUnseenAnnouncement();
   if (isScreenOccupied()) scheduleShow(RETRY_MS);
   else if (state && key !== shownMaintenance) {
     shownMaintenance = key;

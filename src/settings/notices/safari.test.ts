@@ -31,13 +31,13 @@ async function visit({
   vi.stubGlobal('matchMedia', (query: string) => ({ matches: ownWindow && query === '(display-mode: standalone)' }));
   const app = await startApp(host ? { kind: 'android' } : undefined);
   const { engine } = await import('../../diary/engine');
-  const { dataSheet } = await import('../../excel/sheets/data-sheet');
+  const { openDataSheet } = await import('../../excel/sheets/data-sheet');
   app.server.signedIn = () => Boolean(signedIn);
   engine.set(engine.newDb());
   if (entered) engine.ensureBuiltin('USDT');
   const place = document.body.appendChild(document.createElement('div'));
   app.cond.mountBanner(place);
-  dataSheet();
+  openDataSheet();
   const told = (): boolean[] => [place.textContent, app.sheetText()].map((text) => text.includes(WARNING));
   return { place, told };
 }

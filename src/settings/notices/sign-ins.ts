@@ -12,8 +12,8 @@ import { renderNoticeIcon } from './notice-sheets';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { fmtTime, isoAt } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 const PLATFORMS = new Map([
@@ -32,32 +32,32 @@ const SIGN_IN_METHODS = new Map([
   ['register', 'при регистрации'],
 ]);
 
-export function platformName(platform?: string | null, version?: string | null): string {
+export function getPlatformName(platform?: string | null, version?: string | null): string {
   const known = platform ? PLATFORMS.get(platform) : 'Неизвестное приложение';
   return [known ? T(known) : platform, version].filter(Boolean).join(' ');
 }
 
 /** Describes how the user signed in, for example by password or with a code. */
-export function viaText(via?: string | null): string {
+export function describeSignInMethod(via?: string | null): string {
   const provider = /^oauth:(\w+)$/.exec(via ?? '')?.[1];
   if (provider) return T('через {p}', { p: accountForms.oauthName(provider) || provider });
   return T(SIGN_IN_METHODS.get(via ?? '') ?? '');
 }
 
 /** Formats a time in the time zone of the settings. Returns an empty text for an invalid time. */
-export function when(time?: string | null): string {
+export function formatSignInTime(time?: string | null): string {
   const at = Date.parse(time ?? '');
-  return Number.isNaN(at) ? '' : `${fmtDate(isoAt(at), 'numfull')} ${fmtTime(at, false)}`;
+  return Number.isNaN(at) ? '' : `${formatDate(getDayOfMoment(at), 'numfull')} ${formatTime(at, false)}`;
 }
 
 function renderSignInStrip({ id, platform, version, via, created, ip }: SignIn): Markup {
   return html`<section class="card strip" data-signin="${id}">${renderNoticeIcon('shield', 'warn')}
-    <div class="strip-t"><b>${T('Новый вход в аккаунт — это вы?')}</b><small>${renderDotSeparatedText([platformName(platform, version), viaText(via), when(created), ip])}</small></div>
+    <div class="strip-t"><b>${T('Новый вход в аккаунт — это вы?')}</b><small>${renderDotSeparatedText([getPlatformName(platform, version), describeSignInMethod(via), formatSignInTime(created), ip])}</small></div>
     <div class="strip-acts"><button type="button" class="btn sm" data-itsme>${icon('check')}${T('Это я')}</button>
       <button type="button" class="btn sm danger" data-endsession>${icon('close')}${T('Завершить сеанс')}</button></div></section>`;
 }
 
-export function signinHtml(): Markup {
+export function renderNewSignIns(): Markup {
   return html`${server.newSignIns().map(renderSignInStrip)}`;
 }
 
@@ -76,7 +76,7 @@ async function endSession(id: string): Promise<void> {
 }
 
 /** Handles a click inside a notice about a new sign-in. Returns false if the click was elsewhere. */
-export function signinClick(event: Event): boolean {
+export function handleNewSignInClick(event: Event): boolean {
   const id = findClosestTarget(event, '[data-signin]')?.dataset['signin'];
   if (id === undefined) return false;
   if (findClosestTarget(event, '[data-itsme]')) server.signInSeen(id);

@@ -3,7 +3,7 @@
  * device.
  */
 import { accountForms } from '../../account/account-forms';
-import { account } from '../../account/client/account-record';
+import { getAccountRecord } from '../../account/client/account-record';
 import { shouldMergeAtSignIn } from '../../account/sync/decide-sync-step';
 import { ensureSyncState } from '../../account/sync/sync-state';
 import { T } from '../../foundation/i18n';
@@ -23,7 +23,7 @@ export const SIGNED_OUT_TEXTS = {
    * only.
    */
   so: (): string =>
-    shouldMergeAtSignIn(ensureSyncState(account().former ?? {}))
+    shouldMergeAtSignIn(ensureSyncState(getAccountRecord().former ?? {}))
       ? T('Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.')
       : T('Без аккаунта данные хранятся только на этом устройстве.'),
 };
@@ -32,7 +32,7 @@ export const SIGNED_OUT_TEXTS = {
  * Whether the last session on this device was ended by the server or from another device, not by a sign-out here. False
  * again after the next sign-in.
  */
-export const isSignedOutByServer = (): boolean => Boolean(account().former?.unasked);
+export const isSignedOutByServer = (): boolean => Boolean(getAccountRecord().former?.unasked);
 
 export function renderSignedOutNotice(): MarkupPart {
   return (

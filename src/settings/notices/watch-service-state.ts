@@ -8,13 +8,22 @@ import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { isRecord } from '../../foundation/type-guards';
-import { config, now } from '../conditions/stored-conditions';
+import { getServerOwnerSettings, getServerTime } from '../conditions/stored-conditions';
 import { CHECK_DELAY_MARGIN } from '../conditions/events';
 import { parseMaintenanceAndAnnouncements } from '../conditions/parse-conditions';
-import { refreshOwnerSettingsIfRevised, refreshOwnerSettings, setService } from '../conditions/refresh';
-import { current, list, getNextAnnouncementChangeTime } from './announcements';
-import { down, clearMaintenanceRefusal, maintenance, recordMaintenanceRefusal } from './maintenance';
-import { enableNoticeSheets, forgetNoticesShownSinceStart, show } from './notice-sheets';
+import {
+  refreshServerOwnerSettingsIfRevised,
+  refreshServerOwnerSettings,
+  updateMaintenanceAndAnnouncements,
+} from '../conditions/refresh';
+import { getCurrentAnnouncement, listCurrentAnnouncements, getNextAnnouncementChangeTime } from './announcements';
+import {
+  isServerClosedForMaintenance,
+  clearMaintenanceRefusal,
+  getCurrentMaintenance,
+  recordMaintenanceRefusal,
+} from './maintenance';
+import { enableNoticeSheets, forgetNoticesShownSinceStart, showNextNotice } from './notice-sheets';
 
 /** After this time in the background, maintenance and announcements are shown again as at a start of the app. */
 const RESTART_AFTER = 30 * MINUTE;
@@ -43,28 +52,28 @@ let pausedAt: EpochMilliseconds | null = null;
  * the route through the app server.
  */
 function updateMarketRoute(): void {
-  route.pausedUntil = down() ? Date.now() + 2 * MAINTENANCE_POLL_INTERVAL : 0;
+  route.pausedUntil = isServerClosedForMaintenance() ? Date.now() + 2 * MAINTENANCE_POLL_INTERVAL : 0;
 }
 
 async function pollMaintenance(): Promise<void> {
   if (document.hidden) return;
   updateMarketRoute();
-  await refreshOwnerSettings(true);
-  if (config()?.service?.maintenance === null) clearMaintenanceRefusal();
+  await refreshServerOwnerSettings(true);
+  if (getServerOwnerSettings()?.service?.maintenance === null) clearMaintenanceRefusal();
   handleStateChange();
 }
 
 function scheduleNextAnnouncement(): void {
   clearTimeout(announcementTimer);
-  const wait = getNextAnnouncementChangeTime() - now() + CHECK_DELAY_MARGIN;
+  const wait = getNextAnnouncementChangeTime() - getServerTime() + CHECK_DELAY_MARGIN;
   if (wait <= MAX_TIMEOUT)
-    announcementTimer = setTimeout(() => document.hidden || void check().then(handleStateChange), wait);
+    announcementTimer = setTimeout(() => document.hidden || void checkServiceState().then(handleStateChange), wait);
 }
 
 function handleStateChange(): void {
   scheduleNextAnnouncement();
-  const state = maintenance();
-  const seen = JSON.stringify([state, list().map(({ id }) => id)]);
+  const state = getCurrentMaintenance();
+  const seen = JSON.stringify([state, listCurrentAnnouncements().map(({ id }) => id)]);
   if (seen === lastSignature) return;
   lastSignature = seen;
   updateMarketRoute();
@@ -74,8 +83,8 @@ function handleStateChange(): void {
     clearInterval(maintenanceTimer);
     maintenanceTimer = undefined;
   }
-  emit('notice', { maintenance: state, notice: current() });
-  show();
+  emit('notice', { maintenance: state, notice: getCurrentAnnouncement() });
+  showNextNotice();
 }
 
 function storeMaintenanceAndAnnouncements(response: unknown): boolean {
@@ -83,18 +92,18 @@ function storeMaintenanceAndAnnouncements(response: unknown): boolean {
   if (!service?.rev) {
     // An earlier request for the server's changed settings may have failed, so they are requested again if they are
     // still outdated.
-    refreshOwnerSettingsIfRevised();
+    refreshServerOwnerSettingsIfRevised();
     return false;
   }
   const ended = !service.maintenance && clearMaintenanceRefusal();
-  const stored = setService(service);
+  const stored = updateMaintenanceAndAnnouncements(service);
   if (ended) handleStateChange();
   return stored;
 }
 
 /** Requests the server's current maintenance and announcements. Returns whether they have changed, and never throws. */
-export async function check(): Promise<boolean> {
-  const cfg = config();
+export async function checkServiceState(): Promise<boolean> {
+  const cfg = getServerOwnerSettings();
   if (isChecking || !server.enabled() || !cfg) return false;
   isChecking = true;
   checkedAt = Date.now();
@@ -103,7 +112,7 @@ export async function check(): Promise<boolean> {
     return storeMaintenanceAndAnnouncements(await server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
   } catch (error) {
     // An older server without this path sends the service state together with its other settings.
-    if ((error as ResponseError).status === 404) void refreshOwnerSettings();
+    if ((error as ResponseError).status === 404) void refreshServerOwnerSettings();
     return false;
   } finally {
     isChecking = false;
@@ -114,9 +123,9 @@ export async function check(): Promise<boolean> {
  * Updates the app's maintenance state after a request to the app server. `error` is null if the request succeeded.
  * Otherwise it is the error with which the server refused the request because of maintenance.
  */
-export function heard(error: ResponseError | null, path: string): void {
+export function updateMaintenanceAfterRequest(error: ResponseError | null, path: string): void {
   if (error?.code === 'maintenance') {
-    const wasDown = down();
+    const wasDown = isServerClosedForMaintenance();
     recordMaintenanceRefusal(error.body);
     if (!wasDown) handleStateChange();
   } else if (
@@ -124,7 +133,7 @@ export function heard(error: ResponseError | null, path: string): void {
     !PATHS_OPEN_DURING_MAINTENANCE.some((open) => path.startsWith(open)) &&
     clearMaintenanceRefusal()
   ) {
-    void refreshOwnerSettings(true);
+    void refreshServerOwnerSettings(true);
     handleStateChange();
   }
 }
@@ -138,31 +147,31 @@ function checkSignIns(force: boolean): void {
  * server's settings, requests these instead, because they contain both.
  */
 function pollMaintenanceAndAnnouncements(): void {
-  if (!document.hidden) void (config() ? check() : refreshOwnerSettings(true));
+  if (!document.hidden) void (getServerOwnerSettings() ? checkServiceState() : refreshServerOwnerSettings(true));
 }
 
 /** Starts to check for maintenance, announcements and new sign-ins. Called when the app has started. */
-export function start(): void {
+export function startServiceStateChecks(): void {
   enableNoticeSheets();
   lastSignature = null;
   handleStateChange();
-  void check();
+  void checkServiceState();
   serviceTimer ??= setInterval(pollMaintenanceAndAnnouncements, page.QZ_SVC_POLL_MS || MINUTE);
   checkSignIns(true);
 }
 
-export function onPause(): void {
+export function pauseNotices(): void {
   pausedAt = Date.now();
 }
 
-export function onResume(): void {
+export function resumeNotices(): void {
   if (pausedAt !== null && isOlderThan(pausedAt, RESTART_AFTER + 1)) forgetNoticesShownSinceStart();
   pausedAt = null;
   if (serviceTimer === undefined) return;
   // Announcements may have begun or ended meanwhile without a change of the service state.
   handleStateChange();
-  show();
-  if (isOlderThan(checkedAt, MIN_AGE_ON_RESUME)) void check();
+  showNextNotice();
+  if (isOlderThan(checkedAt, MIN_AGE_ON_RESUME)) void checkServiceState();
   checkSignIns(false);
 }
 

@@ -1,6 +1,6 @@
 /** The settings page with the version, updates, release notes, support and the deletion of all data. */
-import { outbox } from '../../account/outbox/outbox';
-import { supportForm } from '../../account/outbox/support-form';
+import { listOutboxMessages } from '../../account/outbox/outbox';
+import { openSupportForm } from '../../account/outbox/support-form';
 import { server } from '../../account/server';
 import { app } from '../../app/app';
 import {
@@ -16,12 +16,12 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import type { SettingsPage } from '../frame/page';
 import { joinWithMiddleDots } from '../texts';
-import { latest } from '../release-notes/notes';
-import { full } from '../release-notes/notes-sheets';
-import { available } from '../update/check-for-update';
+import { getLatestReleaseNote } from '../release-notes/notes';
+import { openFullReleaseNotes } from '../release-notes/notes-sheets';
+import { getAvailableUpdate } from '../update/check-for-update';
 import { renderAppLogoAndName } from '../app-header';
-import { sheet } from '../update/update-sheet';
-import { wipe } from './wipe';
+import { openUpdateSheet } from '../update/update-sheet';
+import { confirmAndDeleteAllData } from './wipe';
 
 /**
  * The build number of the first Windows 11. Windows 11 reports the same version as Windows 10, so only the build number
@@ -41,7 +41,7 @@ function renderLink(key: string, sign: Markup, title: string, note: string): Mar
 }
 
 function renderUpdateRow(): Markup {
-  const newer = available();
+  const newer = getAvailableUpdate();
   return renderLink(
     'update',
     renderSettingIcon('download', newer !== null),
@@ -51,7 +51,7 @@ function renderUpdateRow(): Markup {
 }
 
 function renderSupportRows(): MarkupPart {
-  const n = outbox().length;
+  const n = listOutboxMessages().length;
   const note = joinWithMiddleDots(T('Ошибка, вопрос или идея'), n > 0 && T('ждут отправки: {n}', { n }));
   const way = server.enabled()
     ? T('Сообщения уходят на сервер приложения. Если нет связи, они подождут на устройстве и уйдут сами.')
@@ -72,10 +72,10 @@ function renderWipeCard(): Markup {
   );
 }
 
-export const about: SettingsPage = {
+export const aboutSettingsPage: SettingsPage = {
   renderMarkup() {
     const version = joinWithMiddleDots(T('Версия {v}', { v: app.version }), describePlatform(app.info));
-    const changes = T('Изменения в версии {v} и раньше', { v: latest().v });
+    const changes = T('Изменения в версии {v} и раньше', { v: getLatestReleaseNote().v });
     return renderSettingColumns(
       [
         renderSettingCard({ key: 'version' }, renderSettingContentRow(renderAppLogoAndName('Jovimar', [version]))),
@@ -88,6 +88,11 @@ export const about: SettingsPage = {
       [renderWipeCard()],
     );
   },
-  actions: { update: sheet, whatsnew: () => full(), support: () => supportForm(), wipe },
+  actions: {
+    update: openUpdateSheet,
+    whatsnew: () => openFullReleaseNotes(),
+    support: () => openSupportForm(),
+    wipe: confirmAndDeleteAllData,
+  },
   redrawEvents: ['update', 'server:account', 'server:sent'],
 };

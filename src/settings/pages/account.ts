@@ -1,7 +1,12 @@
 /** The settings pages of the account and of its security. Their contents come from the account's own modules. */
 import { cloud } from '../../account/cloud';
 import { cloudForms } from '../../account/cloud-sheets/forms';
-import { renderSecurityCards, securityClick, refreshSecurityData, securityPage } from '../../account/security';
+import {
+  renderSecurityCards,
+  handleSecurityPageClick,
+  refreshSecurityData,
+  renderSecurityPage,
+} from '../../account/security';
 import { server } from '../../account/server';
 import type { AccountState } from '../../account/session/recent-sign-ins';
 import { app } from '../../app/app';
@@ -36,7 +41,7 @@ on('server:account', () => {
   if (!isSignedIn()) closeAccountPage();
 });
 
-export const account: SettingsPage = {
+export const accountSettingsPage: SettingsPage = {
   // A signed-out user can only get here through an old address. The page then shows the card to sign in.
   renderMarkup: () =>
     html`<div class="setting-cols">${
@@ -54,9 +59,9 @@ export const account: SettingsPage = {
   redrawEvents: ['cloud', 'server:account'],
 };
 
-export const security: SettingsPage = {
-  renderMarkup: securityPage,
+export const securitySettingsPage: SettingsPage = {
+  renderMarkup: renderSecurityPage,
   renderMarkupForSearch: renderSecurityCards,
   onOpened: refreshSecurityData,
-  handlePageClick: securityClick,
+  handlePageClick: handleSecurityPageClick,
 };

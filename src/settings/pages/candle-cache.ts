@@ -10,8 +10,8 @@ import { joinWithMiddleDots } from '../texts';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 import { toast } from '../../foundation/ui/toasts';
 import { getErrorMessage } from '../../foundation/helpers';
-import { relTime } from '../../foundation/time/date-text';
-import { num } from '../../foundation/text/numbers';
+import { formatRelativeTime } from '../../foundation/time/date-text';
+import { formatNumber } from '../../foundation/text/numbers';
 
 function describeCandleArchive(): string {
   const { progress } = candles;
@@ -21,9 +21,9 @@ function describeCandleArchive(): string {
   if (stats.candles === 0) return T('1м за 7 дней, 1ч за год, 1Д за 5 лет — загружается при запуске');
   const kept = T('{a} инстр. · {n} свечей · ~{mb} МБ · {t}', {
     a: stats.instruments,
-    n: num(stats.candles, 0),
-    mb: num(stats.bytes / 2 ** 20, 1),
-    t: stats.ts ? relTime(stats.ts) : '—',
+    n: formatNumber(stats.candles, 0),
+    mb: formatNumber(stats.bytes / 2 ** 20, 1),
+    t: stats.ts ? formatRelativeTime(stats.ts) : '—',
   });
   return joinWithMiddleDots(kept, stats.saveErr || (stats.err && T('ошибки: {e}', { e: stats.err })));
 }

@@ -15,8 +15,8 @@ import { saveSettings, type SettingsPage } from '../frame/page';
 import { joinWithMiddleDots } from '../texts';
 import { listTimeZoneOptions } from './time-zones';
 import './pages.css';
-import { langMenu } from '../../foundation/ui/menus/language-menu';
-import { seg, langPick } from '../../foundation/ui/choices';
+import { openLanguageMenu } from '../../foundation/ui/menus/language-menu';
+import { renderSegmentedControl, renderLanguageButton } from '../../foundation/ui/choices';
 
 const THEMES = [
   ['dark', 'Тёмная', 'moon', '#060D1D', '#0F1D39'],
@@ -63,15 +63,18 @@ function renderTimeZoneRow(chosen: string): Markup {
   );
 }
 
-export const look: SettingsPage = {
+export const appearanceSettingsPage: SettingsPage = {
   renderMarkup: ({ theme, lang, tz, uiScale }) =>
     renderSettingColumns(
       [renderSettingCard({}, [renderThemeRow(theme), renderSkinRow()])],
       [
         renderSettingCard({}, [
-          renderSettingRow({ key: 'lang', title: T('Язык') }, langPick(lang, 'lang')),
+          renderSettingRow({ key: 'lang', title: T('Язык') }, renderLanguageButton(lang, 'lang')),
           renderTimeZoneRow(tz ?? ''),
-          renderSettingRow({ key: 'scale', title: T('Масштаб интерфейса') }, seg(SCALES, uiScale || 1, 'scale')),
+          renderSettingRow(
+            { key: 'scale', title: T('Масштаб интерфейса') },
+            renderSegmentedControl(SCALES, uiScale || 1, 'scale'),
+          ),
         ]),
       ],
     ),
@@ -80,7 +83,7 @@ export const look: SettingsPage = {
       saveSettings({ theme });
       app.applyTheme();
     },
-    langpick: (_, button) => langMenu(button, i18n.lang, app.setLanguage),
+    langpick: (_, button) => openLanguageMenu(button, i18n.lang, app.setLanguage),
     scale(scale) {
       saveSettings({ uiScale: Number(scale) });
       app.applySettings();

@@ -11,7 +11,7 @@ import {
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
-import { runWhenLeaderOrTimeout } from '../../diary/portfolios/switch-portfolio';
+import { runWhenTabBecomesLeader } from '../../diary/portfolios/switch-portfolio';
 import { DEFAULT_PORTFOLIO_NAME } from '../../diary/registry/portfolio-registry';
 import { sumpf } from '../../app/sumpf';
 import { forms } from '../../forms/forms';
@@ -19,10 +19,10 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { apiui } from '../../linked/apiui';
-import { link } from '../../linked/connection/account-connection';
+import { getAccountConnection } from '../../linked/connection/account-connection';
 import { tour } from '../../views/tour/tour';
 import { redrawSettingsPage, type SettingsPage } from '../frame/page';
-import { $, haptic, setText } from '../../foundation/ui/elements';
+import { $, vibrate, setText } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
 const PORTFOLIO_KINDS = {
@@ -34,7 +34,7 @@ const PORTFOLIO_KINDS = {
 
 function getPortfolioKind(): keyof typeof PORTFOLIO_KINDS {
   if (sumpf.isSum()) return 'sum';
-  const connection = link();
+  const connection = getAccountConnection();
   if (!connection) return 'ordinary';
   return connection.chain ? 'wallet' : 'exchange';
 }
@@ -112,7 +112,7 @@ function toggleCategories(): void {
   );
 }
 
-export const portfolio: SettingsPage = {
+export const portfolioSettingsPage: SettingsPage = {
   renderMarkup: ({ portfolioName }) =>
     renderSettingColumns(
       [renderLinkedAccountCard(), renderOpenPortfolioCard(portfolioName), renderPortfolioListCard()],
@@ -122,12 +122,12 @@ export const portfolio: SettingsPage = {
   clickHandlers: {
     pfmenu: (id) => pf.menu(id, app.rerender),
     pftoggle(_, toggle) {
-      haptic();
+      vibrate();
       pf.toggleDrop(toggle);
     },
     pfopen(id) {
       if (id === pf.current()) return;
-      haptic();
+      vibrate();
       pf.open(id);
     },
     pfnew: () => pf.createDialog(),
@@ -141,7 +141,7 @@ export const portfolio: SettingsPage = {
   onFieldEntered(field) {
     const [id, name] = [pf.current(), field.value.trim() || T(DEFAULT_PORTFOLIO_NAME)];
     field.value = name;
-    runWhenLeaderOrTimeout(() => {
+    runWhenTabBecomesLeader(() => {
       pf.rename(id, name);
       void app.saveChange();
       redrawSettingsPage();

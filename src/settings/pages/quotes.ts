@@ -24,9 +24,9 @@ import { saveSettings, redrawSettingsPage, type SettingsPage } from '../frame/pa
 import { joinWithMiddleDots } from '../texts';
 import { candleCacheActions, renderStoredCandlesCard } from './candle-cache';
 import { $, setText } from '../../foundation/ui/elements';
-import { toggleSwitch, seg, chips } from '../../foundation/ui/choices';
+import { toggleSwitch, renderSegmentedControl, renderChoiceChips } from '../../foundation/ui/choices';
 import { getErrorMessage } from '../../foundation/helpers';
-import { fmtPrice } from '../../foundation/text/numbers';
+import { formatPrice } from '../../foundation/text/numbers';
 
 const INTERVALS = [3, 5, 10, 30];
 const LAST_ROUTE_TEXTS = { server: 'сейчас через сервер', direct: 'сейчас напрямую' } as const;
@@ -36,7 +36,10 @@ function renderPollingCard({ pollSec, keepScreenOn }: Settings): Markup {
   const often = T('Пока приложение открыто, сегодняшний день пересчитывается по живым ценам');
   const status = html`<span id="ping-res" aria-live="polite"></span>`;
   return renderSettingCard({}, [
-    renderSettingRow({ key: 'poll', title: T('Частота обновления'), note: often }, chips(intervals, pollSec, 'poll')),
+    renderSettingRow(
+      { key: 'poll', title: T('Частота обновления'), note: often },
+      renderChoiceChips(intervals, pollSec, 'poll'),
+    ),
     native.available &&
       renderSettingSwitch(
         { key: 'keepon', title: T('Не гасить экран'), note: T('Удобно, когда терминал открыт на подставке') },
@@ -63,7 +66,10 @@ function renderRouteCard(): MarkupPart {
   );
   return renderSettingCard(
     {},
-    renderSettingRow({ key: 'route', title: T('Маршрут котировок'), note }, seg(ways, route.mode(), 'nroute')),
+    renderSettingRow(
+      { key: 'route', title: T('Маршрут котировок'), note },
+      renderSegmentedControl(ways, route.mode(), 'nroute'),
+    ),
   );
 }
 
@@ -90,14 +96,14 @@ async function ping(): Promise<void> {
   const began = performance.now();
   setText(line, T('Проверка…'));
   try {
-    const p = fmtPrice(await ex.price('BTCUSDT'));
+    const p = formatPrice(await ex.price('BTCUSDT'));
     setText(line, T('Котировки доступны · {ms} мс · BTC {p} $', { ms: Math.round(performance.now() - began), p }));
   } catch (error) {
     setText(line, T('Ошибка: {e}', { e: getErrorMessage(error) }));
   }
 }
 
-export const quotes: SettingsPage = {
+export const quotesSettingsPage: SettingsPage = {
   renderMarkup: (settings) =>
     renderSettingColumns(
       [renderPollingCard(settings), renderRouteCard()],

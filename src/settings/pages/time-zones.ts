@@ -1,8 +1,8 @@
 /** The time zones to choose from, and their names. */
-import { pad } from '../../foundation/helpers';
+import { padToTwoDigits } from '../../foundation/helpers';
 import { i18n, T } from '../../foundation/i18n';
 import { MINUS } from '../../foundation/text/numbers';
-import { tzOffset } from '../../foundation/time/clock';
+import { getTimeZoneOffset } from '../../foundation/time/clock';
 import { joinWithMiddleDots } from '../texts';
 
 const TIME_ZONES = `UTC Europe/Kaliningrad Europe/Moscow Europe/Samara Asia/Yekaterinburg Asia/Omsk Asia/Novosibirsk
@@ -35,9 +35,9 @@ function getZoneName(zone: string, now: number): string {
 }
 
 export function formatTimeZone(timeZone: string, now: number): string {
-  const offset = tzOffset(now, timeZone);
+  const offset = getTimeZoneOffset(now, timeZone);
   const minutes = Math.abs(offset);
-  return `UTC${offset < 0 ? MINUS : '+'}${pad(Math.floor(minutes / 60))}:${pad(minutes % 60)} · ${getZoneName(timeZone, now)}`;
+  return `UTC${offset < 0 ? MINUS : '+'}${padToTwoDigits(Math.floor(minutes / 60))}:${padToTwoDigits(minutes % 60)} · ${getZoneName(timeZone, now)}`;
 }
 
 /**
@@ -50,7 +50,7 @@ export function listTimeZoneOptions(current: string, now: number): [zone: string
   return [
     ['', joinWithMiddleDots(T('Как на устройстве'), deviceZone && formatTimeZone(deviceZone, now))],
     ...zones
-      .toSorted((a, b) => tzOffset(now, a) - tzOffset(now, b))
+      .toSorted((a, b) => getTimeZoneOffset(now, a) - getTimeZoneOffset(now, b))
       .map((zone): [string, string] => [zone, formatTimeZone(zone, now)]),
   ];
 }

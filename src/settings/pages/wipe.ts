@@ -8,7 +8,7 @@ import { app } from '../../app/app';
 import { runAllOrLogErrors } from '../../app/run-or-log-error';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
-import { runWhenLeaderOrTimeout } from '../../diary/portfolios/switch-portfolio';
+import { runWhenTabBecomesLeader } from '../../diary/portfolios/switch-portfolio';
 import { readClosedPortfolio } from '../../diary/registry/portfolio-files';
 import { T } from '../../foundation/i18n';
 import { emit } from '../../foundation/bus';
@@ -69,9 +69,9 @@ async function wipeDevice(): Promise<boolean> {
   return outcomes.every(Boolean) && !ids.some(readClosedPortfolio);
 }
 
-export async function wipe(): Promise<void> {
+export async function confirmAndDeleteAllData(): Promise<void> {
   if (!(await confirmWipe())) return;
-  await new Promise<void>(runWhenLeaderOrTimeout);
+  await new Promise<void>(runWhenTabBecomesLeader);
   if (!store.leads() || !(await wipeDevice())) return toast(T('Не удалось удалить все данные'), 'err', 5000);
   toast(T('Данные удалены'));
   if (portfolioSetup.needed()) portfolioSetup.open();

@@ -1,5 +1,5 @@
 /** The sheets with the short and the full release notes. */
-import { wide } from '../../app/wide';
+import { isWideScreen } from '../../app/wide';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
@@ -7,13 +7,13 @@ import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { tour } from '../../views/tour/tour';
 import { renderAppLogoAndName } from '../app-header';
-import { cmp } from '../update/versions';
+import { compareVersions } from '../update/versions';
 import { collectReleaseNoteLines } from './select-notes';
-import { latest, note, NOTES, type ReleaseNote } from './notes';
+import { getLatestReleaseNote, findReleaseNote, RELEASE_NOTES, type ReleaseNote } from './notes';
 import './notes.css';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatDate } from '../../foundation/time/date-text';
 
 /** The tour starts after this time, when the closing sheets have disappeared. */
 const TOUR_DELAY_MS = 300;
@@ -28,7 +28,7 @@ function renderNote({ v, d, full: all }: ReleaseNote): Markup {
     ([title, points]) =>
       html`${(sections.length > 1 || title !== v) && html`<h4>${title}</h4>`}<ul>${points.map((point) => html`<li>${point}</li>`)}</ul>`,
   );
-  return html`<section class="release"><h3><b class="title">${v}</b><span class="hint">${fmtDate(d)}</span></h3>${parts}</section>`;
+  return html`<section class="release"><h3><b class="title">${v}</b><span class="hint">${formatDate(d)}</span></h3>${parts}</section>`;
 }
 
 function showTour(): void {
@@ -38,11 +38,11 @@ function showTour(): void {
 }
 
 /** Shows the full notes of `version`, by default the latest, and of all older versions. */
-export function full(version?: string): Sheet {
-  const first = note(version) ?? latest();
+export function openFullReleaseNotes(version?: string): Sheet {
+  const first = findReleaseNote(version) ?? getLatestReleaseNote();
   return openSheet({
     title: T('Что изменилось'),
-    body: html`${NOTES.filter(({ v }) => cmp(v, first.v) <= 0).map(renderNote)}`,
+    body: html`${RELEASE_NOTES.filter(({ v }) => compareVersions(v, first.v) <= 0).map(renderNote)}`,
     stack: true,
     buttons: [{ text: T('Показать подсказки'), icon: 'bulb', onClick: showTour }, createCloseButton(T('Закрыть'))],
   });
@@ -52,16 +52,19 @@ export function full(version?: string): Sheet {
  * Shows the short notes of `version`, by default the latest. If `since` is given, the notes of the versions between
  * `since` and `version` follow.
  */
-export function show(version?: string, since = ''): Sheet {
-  const shown = note(version) ?? latest();
-  const lines = collectReleaseNoteLines(NOTES, shown, since, {
+export function openShortReleaseNotes(version?: string, since = ''): Sheet {
+  const shown = findReleaseNote(version) ?? getLatestReleaseNote();
+  const lines = collectReleaseNoteLines(RELEASE_NOTES, shown, since, {
     lang: i18n.base(),
     windows: native.desktop,
-    wide: wide(),
+    wide: isWideScreen(),
   }).map(([sign, text]) => html`<li><span class="setting-sign lit">${icon(sign)}</span>${text}</li>`);
   return openSheet({
     title: T('Что нового в {v}', { v: shown.v }),
-    body: html`${renderAppLogoAndName(`Jovimar ${shown.v}`, [fmtDate(shown.d)])}<ul class="release-lines">${lines}</ul>`,
-    buttons: [{ text: T('Подробнее'), icon: 'note', onClick: () => full(shown.v) }, createCloseButton(T('Понятно'))],
+    body: html`${renderAppLogoAndName(`Jovimar ${shown.v}`, [formatDate(shown.d)])}<ul class="release-lines">${lines}</ul>`,
+    buttons: [
+      { text: T('Подробнее'), icon: 'note', onClick: () => openFullReleaseNotes(shown.v) },
+      createCloseButton(T('Понятно')),
+    ],
   });
 }

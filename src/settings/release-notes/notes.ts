@@ -17,7 +17,7 @@ export interface ReleaseNote {
 }
 
 // Not translated: each note contains its own text for every language in which it is available.
-export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
+export const RELEASE_NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
   {
     v: '5.0.0',
     d: '2026-12-26',
@@ -142,10 +142,10 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
   },
 ];
 
-export function latest(): ReleaseNote {
-  return NOTES[0];
+export function getLatestReleaseNote(): ReleaseNote {
+  return RELEASE_NOTES[0];
 }
 
-export function note(version: string | undefined): ReleaseNote | null {
-  return NOTES.find(({ v }) => v === version) ?? null;
+export function findReleaseNote(version: string | undefined): ReleaseNote | null {
+  return RELEASE_NOTES.find(({ v }) => v === version) ?? null;
 }

@@ -2,7 +2,7 @@
  * Selects the release note that is shown after an update, and its lines for the user's language and device. The lines
  * of skipped versions follow.
  */
-import { cmp } from '../update/versions';
+import { compareVersions } from '../update/versions';
 import type { ReleaseNoteLine, NotesLanguage, ReleaseNote } from './notes';
 
 const MAX_LINES = 12;
@@ -29,7 +29,9 @@ export function collectReleaseNoteLines(
   sinceVersion: string,
   reader: ReleaseNotesReader,
 ): ReleaseNoteLine[] {
-  const skipped = sinceVersion ? notes.filter(({ v }) => cmp(v, shownNote.v) < 0 && cmp(v, sinceVersion) > 0) : [];
+  const skipped = sinceVersion
+    ? notes.filter(({ v }) => compareVersions(v, shownNote.v) < 0 && compareVersions(v, sinceVersion) > 0)
+    : [];
   return [shownNote, ...skipped].flatMap((note) => listShortLines(note, reader)).slice(0, MAX_LINES);
 }
 
@@ -42,6 +44,6 @@ export function findUnseenReleaseNote(
   installedVersion: string,
   lastSeenVersion: string,
 ): ReleaseNote | null {
-  const note = notes.find(({ v }) => cmp(v, installedVersion) <= 0);
-  return note && (!lastSeenVersion || cmp(note.v, lastSeenVersion) > 0) ? note : null;
+  const note = notes.find(({ v }) => compareVersions(v, installedVersion) <= 0);
+  return note && (!lastSeenVersion || compareVersions(note.v, lastSeenVersion) > 0) ? note : null;
 }

@@ -15,7 +15,7 @@ import { type UpdateBuild, isWindowsInstallerUrl, isNewerBuild, parseUpdateBuild
 import './update.css';
 import { toast } from '../../foundation/ui/toasts';
 import { $$ } from '../../foundation/ui/elements';
-import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { isSheetOpen } from '../../foundation/ui/sheets/stack';
 
 export const CHECK_INTERVAL = HOUR;
 /**
@@ -43,17 +43,17 @@ export const updateRecord = createDeviceRecord<UpdateCheckRecord>('qz-update', (
 let pendingRequest: Promise<void> | null = null;
 let hasFailed = false;
 
-export function current(): { version: string; code: number } {
+export function getInstalledVersion(): { version: string; code: number } {
   return { version: state.version, code: Number(state.info.versionCode) || 0 };
 }
 
-export function isNewer(build: UpdateBuild | null): boolean {
-  return isNewerBuild(build, current());
+export function isNewerThanInstalled(build: UpdateBuild | null): boolean {
+  return isNewerBuild(build, getInstalledVersion());
 }
 
-export function available(): UpdateBuild | null {
+export function getAvailableUpdate(): UpdateBuild | null {
   const { latest } = updateRecord.get();
-  return latest && isWindowsInstallerUrl(latest.url) === native.desktop && isNewer(latest) ? latest : null;
+  return latest && isWindowsInstallerUrl(latest.url) === native.desktop && isNewerThanInstalled(latest) ? latest : null;
 }
 
 /** Whether the native host can install the update itself. It needs a checksum to verify the file. */
@@ -69,8 +69,8 @@ export function hasLastUpdateCheckSucceeded(): boolean {
  * While an update is available, shows a dot and the new version in the app's menu; otherwise hides them. Also emits the
  * event `update`.
  */
-export function mark(): void {
-  const build = available();
+export function showUpdateBadges(): void {
+  const build = getAvailableUpdate();
   for (const dot of $$('.upd-dot')) dot.hidden = !build;
   for (const badge of $$('[data-update]')) {
     badge.hidden = !build;
@@ -89,12 +89,12 @@ function notify(build: UpdateBuild): void {
 
 /** Shows a message as soon as no sheet is open, so that it doesn't disturb the user in a sheet. */
 function showToastWhenNoSheetIsOpen(text: string): void {
-  if (sheetOpen()) setTimeout(() => showToastWhenNoSheetIsOpen(text), RETRY_MS);
+  if (isSheetOpen()) setTimeout(() => showToastWhenNoSheetIsOpen(text), RETRY_MS);
   else toast(text, '', 5000);
 }
 
 /** Notifies the user of a new version, once for each version. */
-export function tell(build: UpdateBuild | null): void {
+export function notifyOfUpdate(build: UpdateBuild | null): void {
   if (!build) return;
   const { version } = build;
   const android = native.available && !native.desktop;
@@ -121,7 +121,7 @@ async function requestLatestBuild(): Promise<void> {
     const response = await server.request('GET', path, null, { timeout: 12_000 });
     updateRecord.change({ checkedAt: Date.now(), latest: parseLatestBuild(response) });
     hasFailed = false;
-    tell(available());
+    notifyOfUpdate(getAvailableUpdate());
   } catch (error) {
     // Status 404 means that there is no version to download, which isn't an error.
     hasFailed = (error as ResponseError).status !== 404;
@@ -129,7 +129,7 @@ async function requestLatestBuild(): Promise<void> {
     updateRecord.change({ checkedAt: Date.now(), latest: null });
   } finally {
     pendingRequest = null;
-    mark();
+    showUpdateBadges();
   }
 }
 
@@ -137,10 +137,10 @@ async function requestLatestBuild(): Promise<void> {
  * Returns the newer version, or null if there is none. The server is asked only if its last response is more than an
  * hour old. With `force` it is asked in any case, and an error is thrown if the request fails.
  */
-export async function check(force = false): Promise<UpdateBuild | null> {
+export async function checkForUpdate(force = false): Promise<UpdateBuild | null> {
   if (server.enabled() && (force || isOlderThan(updateRecord.get().checkedAt, CHECK_INTERVAL))) {
     pendingRequest ??= requestLatestBuild();
     await (force ? pendingRequest : pendingRequest.catch(() => {}));
   }
-  return available();
+  return getAvailableUpdate();
 }

@@ -5,7 +5,7 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { openLink } from '../../foundation/network/open-link';
-import { available, canInstallInApp } from './check-for-update';
+import { getAvailableUpdate, canInstallInApp } from './check-for-update';
 import { toast } from '../../foundation/ui/toasts';
 
 /** A download that receives no data for this long counts as failed. */
@@ -46,7 +46,7 @@ export function isUpdateDownloading(): boolean {
 /** Whether the latest available version is downloaded. A download of an earlier version doesn't count. */
 export function isUpdateDownloaded(): boolean {
   const { download } = installState;
-  return download !== null && download.ready && download.version === available()?.version;
+  return download !== null && download.ready && download.version === getAvailableUpdate()?.version;
 }
 
 /**
@@ -58,15 +58,15 @@ export function isInvalidFileError(reason: string): boolean {
 }
 
 /** Returns a text that tells the user why the download of an update failed. An unknown reason is returned as it is. */
-export function why(reason: string): string {
+export function describeDownloadError(reason: string): string {
   if (reason === NO_RESPONSE) return T('Нет соединения');
   if (/^(?:sha256|size)/.test(reason)) return T('файл повреждён при загрузке — попробуйте ещё раз');
   if (reason === 'package' || reason === 'signature') return T('это не файл Jovimar — установка отменена');
   return reason === 'older' ? T('на сервере версия старее установленной') : reason;
 }
 
-export function viaBrowser(): boolean {
-  const build = available();
+export function downloadUpdateInBrowser(): boolean {
+  const build = getAvailableUpdate();
   if (build) openLink(build.url);
   return build !== null;
 }
@@ -100,9 +100,9 @@ function restartTimeout(download: UpdateDownload): void {
   }, DOWNLOAD_TIMEOUT_MS);
 }
 
-export async function install(): Promise<boolean> {
-  const build = available();
-  if (!build || !canInstallInApp(build)) return viaBrowser();
+export async function installUpdate(): Promise<boolean> {
+  const build = getAvailableUpdate();
+  if (!build || !canInstallInApp(build)) return downloadUpdateInBrowser();
   if (isUpdateDownloaded()) return startInstaller();
   if (isUpdateDownloading()) return false;
   const download: UpdateDownload = { version: build.version, done: 0, total: build.size, ready: false, err: null };

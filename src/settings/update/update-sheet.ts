@@ -1,5 +1,5 @@
 /** The sheet with the installed version, the available one and the progress of its download. */
-import { errorText } from '../../account/client/error-text';
+import { getServerErrorText } from '../../account/client/error-text';
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -10,23 +10,29 @@ import { MINUTE } from '../../foundation/time/durations';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { renderAppLogoAndName } from '../app-header';
 import { renderHint, renderSettingsWarning } from '../texts';
-import { available, check, canInstallInApp, updateRecord, hasLastUpdateCheckSucceeded } from './check-for-update';
+import {
+  getAvailableUpdate,
+  checkForUpdate,
+  canInstallInApp,
+  updateRecord,
+  hasLastUpdateCheckSucceeded,
+} from './check-for-update';
 import {
   type UpdateDownload,
-  install,
+  installUpdate,
   installState,
   isInvalidFileError,
   isUpdateDownloaded,
   isUpdateDownloading,
-  viaBrowser,
-  why,
+  downloadUpdateInBrowser,
+  describeDownloadError,
 } from './install';
 import type { UpdateBuild } from './versions';
-import { haptic } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { vibrate } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { relTime, fmtDate } from '../../foundation/time/date-text';
-import { num } from '../../foundation/text/numbers';
+import { formatRelativeTime, formatDate } from '../../foundation/time/date-text';
+import { formatNumber } from '../../foundation/text/numbers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 const CHECK_AFTER = 10 * MINUTE;
@@ -39,7 +45,7 @@ interface CheckState {
 let openedSheet: Sheet | null = null;
 
 function formatMegabytes(bytes: number): string {
-  return num(bytes / 2 ** 20, 1);
+  return formatNumber(bytes / 2 ** 20, 1);
 }
 
 /**
@@ -99,9 +105,9 @@ function renderOffer(build: UpdateBuild): Markup {
   const err = download?.version === build.version ? download.err : null;
   const [isInApp, failed] = [canInstallInApp(build), err !== null];
   const size = build.size > 0 && html`<span class="hint">${formatMegabytes(build.size)} ${T('МБ')}</span>`;
-  const day = build.at && html`<p class="hint">${T('Вышла {d}', { d: fmtDate(build.at.slice(0, 10)) })}</p>`;
+  const day = build.at && html`<p class="hint">${T('Вышла {d}', { d: formatDate(build.at.slice(0, 10)) })}</p>`;
   return html`<div class="upd-offer"><div><p class="upd-version"><b class="fig">${build.version}</b>${size}<span class="badge cnt">${T('Новая версия')}</span></p>${day}</div>
-    <div class="upd-step">${download && isUpdateDownloading() && renderProgress(download)}${err && renderSettingsWarning(T('Не скачалось: {e}', { e: why(err) }))}</div>
+    <div class="upd-step">${download && isUpdateDownloading() && renderProgress(download)}${err && renderSettingsWarning(T('Не скачалось: {e}', { e: describeDownloadError(err) }))}</div>
     <button type="button" class="btn primary" data-upd="install" ${isUpdateDownloading() && html`disabled`}>${icon('download')}${getMainButtonText(isInApp, failed)}</button>
     ${renderInstallNotes(isInApp, err !== null && !isInvalidFileError(err))}</div>`;
 }
@@ -110,7 +116,7 @@ function renderCheckState({ checking, error }: CheckState): MarkupPart {
   if (checking) return html`<p class="upd-state">${icon('refresh')}${T('Проверяю…')}</p>`;
   if (error) return renderSettingsWarning(error);
   return (
-    !available() &&
+    !getAvailableUpdate() &&
     hasLastUpdateCheckSucceeded() &&
     html`<p class="upd-state good">${icon('check')}${T('У вас последняя версия')}</p>`
   );
@@ -118,16 +124,16 @@ function renderCheckState({ checking, error }: CheckState): MarkupPart {
 
 function renderMarkup(asking: CheckState, logo: Markup): Markup {
   const { checkedAt } = updateRecord.get();
-  const build = available();
+  const build = getAvailableUpdate();
   const lines = [
     T('Установлена версия {v}', { v: app.version || '—' }),
-    checkedAt !== null && T('Проверено {t}', { t: relTime(checkedAt) }),
+    checkedAt !== null && T('Проверено {t}', { t: formatRelativeTime(checkedAt) }),
   ];
   return html`${renderAppLogoAndName('Jovimar', lines, logo)}<div class="upd-step" aria-live="polite">${renderCheckState(asking)}</div><div class="upd-step">${build && renderOffer(build)}</div>
     <button type="button" class="btn" data-upd="check">${icon('refresh')}${T('Проверить обновления')}</button>`;
 }
 
-export function sheet(): void {
+export function openUpdateSheet(): void {
   if (openedSheet && !openedSheet.closed) return;
   const { checkedAt } = updateRecord.get();
   const logo = app.logo();
@@ -142,25 +148,29 @@ export function sheet(): void {
   const { body } = openedSheet;
   const draw = (now = asking): void => {
     asking = now;
-    renew(body, renderMarkup(asking, logo));
+    reconcileHtml(body, renderMarkup(asking, logo));
   };
   const checkNow = (): void => {
     draw({ checking: true });
-    check(true).then(
+    checkForUpdate(true).then(
       () => draw({}),
-      (error: unknown) => draw({ error: errorText(error) }),
+      (error: unknown) => draw({ error: getServerErrorText(error) }),
     );
   };
-  const actions: Record<string, () => unknown> = { check: checkNow, browser: viaBrowser, install };
+  const actions: Record<string, () => unknown> = {
+    check: checkNow,
+    browser: downloadUpdateInBrowser,
+    install: installUpdate,
+  };
   body.addEventListener('click', (event) => {
     const pressed = findClosestTarget(event, '[data-upd]');
     if (!pressed) return;
-    haptic();
+    vibrate();
     actions[pressed.dataset['upd'] ?? '']?.();
   });
   installState.onProgress = draw;
   draw();
   // The app started this check itself, so an error isn't shown.
   const ended = (): void => draw({});
-  check(isOlderThan(checkedAt, CHECK_AFTER)).then(ended, ended);
+  checkForUpdate(isOlderThan(checkedAt, CHECK_AFTER)).then(ended, ended);
 }

@@ -19,7 +19,7 @@ function parseVersion(version: string): number[] {
 }
 
 /** Compares two versions number by number. Returns 1 if `a` is later, −1 if it is earlier, and 0 if they are equal. */
-export function cmp(a: string, b: string): number {
+export function compareVersions(a: string, b: string): number {
   const [left, right] = [parseVersion(a), parseVersion(b)];
   for (let i = 0; i < Math.max(left.length, right.length); i++) {
     const step = Math.sign((left[i] ?? 0) - (right[i] ?? 0));
@@ -37,7 +37,7 @@ type VersionNumbers = Pick<UpdateBuild, 'version' | 'code'>;
 export function isNewerBuild(build: VersionNumbers | null | undefined, installed: VersionNumbers): boolean {
   if (!build?.version) return false;
   if (installed.code > 0 && build.code > 0) return build.code > installed.code;
-  return /^\d+(?:\.\d+)*$/.test(installed.version) && cmp(build.version, installed.version) === 1;
+  return /^\d+(?:\.\d+)*$/.test(installed.version) && compareVersions(build.version, installed.version) === 1;
 }
 
 function parseLink(data: unknown): URL | null {

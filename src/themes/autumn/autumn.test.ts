@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { target } from '../mood/autumn-weather';
+import { getAutumnWeather } from '../mood/autumn-weather';
 import { runSteps, createStillAir } from '../sky/still-air-fixture';
 import {
   addLeaves,
@@ -15,7 +15,7 @@ import { stepRain, type Rain } from './rain';
 import { getFrameRate } from './season';
 
 const autumn = (mood: string, changes: Partial<AutumnAir> = {}): AutumnAir => ({
-  ...createStillAir(target(mood, mood === 'storm' ? -0.06 : 0)),
+  ...createStillAir(getAutumnWeather(mood, mood === 'storm' ? -0.06 : 0)),
   goldPreview: false,
   ...changes,
 });

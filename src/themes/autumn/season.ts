@@ -1,5 +1,5 @@
 /** The settings of the autumn theme for the shared sky: its colours and clouds, its wind and its frame rates. */
-import { target, type AutumnWeather } from '../mood/autumn-weather';
+import { getAutumnWeather, type AutumnWeather } from '../mood/autumn-weather';
 import { isStormy, type Air } from '../sky/air';
 import type { GustKind } from '../sky/gusts';
 import { chooseFrameRate } from '../sky/frame-rate';
@@ -9,7 +9,7 @@ import { isLeafMoving, type Leaf } from './leaves';
 export const AUTUMN_DEFINITION: SeasonDefinition<AutumnWeather> = {
   skin: 'autumn',
   surfaces: { back: 'fx-back', far: 'fx-rain', front: 'fx-front', sharpest: 1.25 },
-  target,
+  target: getAutumnWeather,
   splash: { begins: { rain: 0.45, wind: 26 }, goal: { rain: 0.55, wind: 26 } },
   rightward: 0.7,
   stars: 70,

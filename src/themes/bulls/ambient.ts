@@ -2,7 +2,7 @@
  * The slow movements of the bull-and-bear theme, all in one loop: sparks drift and twinkle, the figures breathe, and in
  * a crash the window's edges pulse red.
  */
-import { lowGpu } from '../../foundation/ui/motion/gpu';
+import { hasNoGraphicsCard } from '../../foundation/ui/motion/gpu';
 import type { Stage } from '../stage/painter';
 import type { Sparks } from './sparks';
 
@@ -62,7 +62,7 @@ export function createSlowMotion(stage: Stage, figures: HTMLElement, sparks: Spa
 
   const motion = { rate: () => (moves() ? RATE : 0), step, draw, longestStep: 0.25 };
   // With a weak graphics chip, neither the sparks nor the figures are animated.
-  const loop = lowGpu ? null : stage.loop(motion, { key: 'ambient', maxRateWhileScrolling: 10 });
+  const loop = hasNoGraphicsCard ? null : stage.loop(motion, { key: 'ambient', maxRateWhileScrolling: 10 });
 
   return { stats, reset, wake: () => loop?.kick(), on: () => loop !== null && moves() && !stage.reduced };
 }

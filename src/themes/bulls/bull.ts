@@ -5,18 +5,18 @@
 import { QZ } from '../../foundation/qz';
 import type { Mood } from '../mood/moods';
 import { createMoodTheme } from '../stage/theme';
-import { art } from './flat-figures';
-import { icon } from './icons';
+import { flatFigures } from './flat-figures';
+import { renderBullsIcon } from './icons';
 import type { BullsPainter } from './painter';
-import { FRAMES, frameUrl, SPRITES } from './pictures';
+import { DUEL_FRAME_COUNT, getDuelFrameUrl, BULLS_SPRITES } from './pictures';
 import './bulls.css';
 
 const CARD_FIGURES: Record<Mood, string | null> = {
-  gold: SPRITES.bull,
-  sun: SPRITES.bullUp,
+  gold: BULLS_SPRITES.bull,
+  sun: BULLS_SPRITES.bullUp,
   clouds: null,
-  rain: SPRITES.bearDown,
-  storm: SPRITES.bear,
+  rain: BULLS_SPRITES.bearDown,
+  storm: BULLS_SPRITES.bear,
 };
 
 /**
@@ -49,11 +49,11 @@ const theme = createMoodTheme<{ mood: boolean }, BullsPainter>({
 
 export const bull = {
   ...theme.face,
-  icon,
-  art,
-  SPRITES,
-  FRAMES,
-  frameUrl,
+  icon: renderBullsIcon,
+  art: flatFigures,
+  SPRITES: BULLS_SPRITES,
+  FRAMES: DUEL_FRAME_COUNT,
+  frameUrl: getDuelFrameUrl,
   ambient: () => theme.painter()?.ambient() ?? { on: false, frames: 0 },
 };
 QZ.bull = bull;

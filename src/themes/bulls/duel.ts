@@ -2,27 +2,29 @@
 import { state } from '../../app/state';
 import { clamp } from '../../foundation/helpers';
 import { html } from '../../foundation/text/markup';
-import { el } from '../../foundation/ui/elements';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
 import type { Stage } from '../stage/painter';
 import { loadPicture } from '../stage/picture';
 import { createSurface } from '../stage/surfaces';
-import { FRAMES, frameUrl } from './pictures';
+import { DUEL_FRAME_COUNT, getDuelFrameUrl } from './pictures';
 
 const CANDLES = [30, 55, 40, 70, 45, 80, 50].map((height, n) => html`<i style="height:${height}%;--n:${n}"></i>`);
 const PAUSE_MS = 250;
 const SHARE_OF_SPLASH = 0.72;
 
 export function createDuel(stage: Stage, slogan: Element) {
-  const box = el(html`<div class="bb-duel bb3d" aria-hidden="true"><div class="bb-ground">${CANDLES}</div></div>`);
+  const box = createElementFromMarkup(
+    html`<div class="bb-duel bb3d" aria-hidden="true"><div class="bb-ground">${CANDLES}</div></div>`,
+  );
   slogan.after(box);
   const surface = createSurface(box.clientWidth, box.clientHeight, 2);
   box.append(surface.canvas);
-  const frames = Array.from({ length: FRAMES }, (_, n) => loadPicture(frameUrl(n), stage.kick));
+  const frames = Array.from({ length: DUEL_FRAME_COUNT }, (_, n) => loadPicture(getDuelFrameUrl(n), stage.kick));
   let began: number | null = null;
   let progress = 0;
 
   function show(share: number): void {
-    const place = share * (FRAMES - 1);
+    const place = share * (DUEL_FRAME_COUNT - 1);
     const [frame, next] = [frames[Math.floor(place)]?.image, frames[Math.ceil(place)]?.image];
     if (!frame) return;
     const { ctx, width, height } = surface;

@@ -6,7 +6,7 @@ import { clamp } from '../../foundation/helpers';
 import type { Stage } from '../stage/painter';
 import { loadPicture } from '../stage/picture';
 import { createSurface, type Surface } from '../stage/surfaces';
-import { type Pose, SPRITES } from './pictures';
+import { type Pose, BULLS_SPRITES } from './pictures';
 import type { FigureStrengths } from './strengths';
 
 const BLUE = '47, 128, 255';
@@ -55,7 +55,7 @@ export function createFigures(stage: Stage) {
     forget();
     stage.kick();
   }
-  const pictures = new Map(Object.entries(SPRITES).map(([pose, path]) => [pose, loadPicture(path, onLoaded)]));
+  const pictures = new Map(Object.entries(BULLS_SPRITES).map(([pose, path]) => [pose, loadPicture(path, onLoaded)]));
 
   function spriteOf(pose: Pose, width: number, role: Role): Surface | null {
     const image = pictures.get(pose)?.image;

@@ -52,4 +52,4 @@ function bull(id: string, headDeg?: number): Markup {
       <path stroke="#0B2457" stroke-width="2.5" stroke-linecap="round" d="M42 95l14-4"/><circle cx="49" cy="99" r="3" fill="#EAF3FF"/></g></svg>`;
 }
 
-export const art = { bear, bull };
+export const flatFigures = { bear, bull };

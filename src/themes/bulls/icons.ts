@@ -40,7 +40,7 @@ function picture(mood: string, id: string): Markup {
  * Returns the icon of a mood. Calls with the same `key` return the same markup. Without a key, the gradients of each
  * icon get new ids.
  */
-export function icon(mood: string, key?: string): Markup {
+export function renderBullsIcon(mood: string, key?: string): Markup {
   const id = `bbi${key ?? ++unnamed}`;
   return html`<svg class="wx-ic bb-ic ${mood}" viewBox="0 0 48 48" aria-hidden="true"><defs>
     <linearGradient id="${id}b" x2="0" y2="1"><stop stop-color="#8CC2FF"/><stop offset="1" stop-color="#1F5FD0"/></linearGradient>

@@ -3,7 +3,7 @@
  * two halves are equal. So the picture is painted once and then only moved.
  */
 import { html } from '../../foundation/text/markup';
-import { el } from '../../foundation/ui/elements';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
 import { randomBetween } from '../stage/random';
 import type { Stage } from '../stage/painter';
 import { createSurface } from '../stage/surfaces';
@@ -24,14 +24,14 @@ const COLOURS: Record<Exclude<Direction, 'none'>, readonly [share: number, some:
 const SWAP_MS = 650;
 
 export function createSparks(stage: Stage) {
-  const layer = stage.layer(el(html`<div id="bull-back"></div>`));
+  const layer = stage.layer(createElementFromMarkup(html`<div id="bull-back"></div>`));
   const fields = FIELDS.map((kind) => {
-    const element = el(html`<div class="bs-l ${kind.depth}"></div>`);
+    const element = createElementFromMarkup(html`<div class="bs-l ${kind.depth}"></div>`);
     const surface = createSurface(0, 0, 1.25);
     element.append(surface.canvas);
     return { ...kind, element, surface };
   });
-  const pulse = el(html`<div class="bs-pulse"></div>`);
+  const pulse = createElementFromMarkup(html`<div class="bs-pulse"></div>`);
   layer.append(...fields.map(({ element }) => element), pulse);
   let painted: { signature: string; plan: SparkPlan } | null = null;
   let swapping = false;

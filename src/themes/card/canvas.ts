@@ -1,18 +1,18 @@
 /**
  * The dimensions of the trade card, and functions for drawing on its canvas. Lengths are in the card's own units, of
- * which each is `SCALE` pixels long.
+ * which each is `PIXELS_PER_UNIT` pixels long.
  */
-import { hexA } from '../../foundation/pictures/colors';
+import { addAlpha } from '../../foundation/pictures/colors';
 import { FULL_TURN } from '../stage/random';
 
 /** The card's width. */
-export const W = 720;
+export const CARD_WIDTH = 720;
 /** The number of pixels per unit. It is greater than 1, so that the shared picture is sharp. */
-export const SCALE = 1.5;
+export const PIXELS_PER_UNIT = 1.5;
 /** The height of the scene at the card's top. */
-export const HERO = 330;
+export const SCENE_HEIGHT = 330;
 /** The margin at the card's sides. */
-export const PAD = 44;
+export const CARD_PADDING = 44;
 
 export type CardContext = CanvasRenderingContext2D;
 export type CanvasPaint = string | CanvasGradient;
@@ -76,7 +76,7 @@ export function addColorStops(gradient: CanvasGradient, stops: readonly CardColo
   return gradient;
 }
 
-export function grad(
+export function createGradientWithStops(
   context: CardContext,
   x0: number,
   y0: number,
@@ -105,13 +105,18 @@ export function fillRectangle(
 }
 
 /** Fills the card's whole width between two heights, with one colour or a gradient from top to bottom. */
-export function fillBand(context: CardContext, paint: string | readonly CardColorStop[], top = 0, bottom = HERO): void {
+export function fillBand(
+  context: CardContext,
+  paint: string | readonly CardColorStop[],
+  top = 0,
+  bottom = SCENE_HEIGHT,
+): void {
   fillRectangle(
     context,
-    typeof paint === 'string' ? paint : grad(context, 0, top, 0, bottom, paint),
+    typeof paint === 'string' ? paint : createGradientWithStops(context, 0, top, 0, bottom, paint),
     0,
     top,
-    W,
+    CARD_WIDTH,
     bottom - top,
   );
 }
@@ -131,7 +136,14 @@ export function strokePath(context: CardContext, paint: CanvasPaint, width: numb
  * Begins a path in the form of a rounded rectangle. Like `traceOval` and `tracePolyline`, this function draws nothing
  * itself: the caller fills, strokes or clips the path.
  */
-export function rr(context: CardContext, x: number, y: number, w: number, h: number, r: number): void {
+export function traceRoundedRectangle(
+  context: CardContext,
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  r: number,
+): void {
   context.beginPath();
   context.roundRect(x, y, w, h, r);
 }
@@ -151,8 +163,15 @@ export function fillDisc(context: CardContext, paint: CanvasPaint, x: number, y:
   fillPath(context, paint);
 }
 
-export function glow(context: CardContext, x: number, y: number, r: number, color: string, alpha: number): void {
-  const stops = createFadeStops(hexA(color, alpha), hexA(color, 0), [0.45, hexA(color, 0.35 * alpha)]);
+export function drawSoftGlow(
+  context: CardContext,
+  x: number,
+  y: number,
+  r: number,
+  color: string,
+  alpha: number,
+): void {
+  const stops = createFadeStops(addAlpha(color, alpha), addAlpha(color, 0), [0.45, addAlpha(color, 0.35 * alpha)]);
   fillRectangle(
     context,
     addColorStops(context.createRadialGradient(x, y, 0, x, y, r), stops),

@@ -1,7 +1,7 @@
 /** Draws the lower part of the trade card: the asset, the trade's result, and the rows with details. */
 import type { TradeCardData } from '../../forms/trade-card/trade-card-data';
 import type { TradeCardTexts } from '../../forms/trade-card/trade-card-texts';
-import { hexA } from '../../foundation/pictures/colors';
+import { addAlpha } from '../../foundation/pictures/colors';
 import type { DrawableImage } from '../../foundation/pictures/decode-image';
 import {
   withSavedState,
@@ -9,15 +9,15 @@ import {
   fillDisc,
   createFadeStops,
   fillPath,
-  grad,
-  HERO,
+  createGradientWithStops,
+  SCENE_HEIGHT,
   traceOval,
-  PAD,
-  rr,
+  CARD_PADDING,
+  traceRoundedRectangle,
   drawWithGlow,
   strokePath,
   type CardContext,
-  W,
+  CARD_WIDTH,
 } from './canvas';
 import { type TextStyle, measureText, drawText } from './lettering';
 import type { CardColors } from './look';
@@ -35,9 +35,9 @@ export interface CardContent {
 }
 
 const R = 42;
-const [CX, CY] = [PAD + R, HERO + 44];
-const RIGHT = W - PAD;
-const PANEL_TOP = HERO + 104;
+const [CX, CY] = [CARD_PADDING + R, SCENE_HEIGHT + 44];
+const RIGHT = CARD_WIDTH - CARD_PADDING;
+const PANEL_TOP = SCENE_HEIGHT + 104;
 const RH = 58;
 /**
  * Additional space between the characters of a number. Without it, the gaps between thousands would be too narrow in
@@ -50,7 +50,7 @@ export function getCardHeight(rows: number): number {
 }
 
 /** Draws an asset's logo into the ring, over its initials. If the picture can't be painted, the initials stay. */
-export function coinInto(context: CardContext, picture: DrawableImage, cx = CX, cy = CY, radius = R): void {
+export function drawAssetLogo(context: CardContext, picture: DrawableImage, cx = CX, cy = CY, radius = R): void {
   const r = radius + 0.8;
   const { width, height } = picture;
   const scale = (2 * r) / Math.min(width, height);
@@ -72,11 +72,11 @@ export function coinInto(context: CardContext, picture: DrawableImage, cx = CX, 
 
 export function drawAssetRing(context: CardContext, { data, words, th, metal, font }: CardContent): void {
   const slanted = (stops: ReturnType<typeof createFadeStops>): CanvasGradient =>
-    grad(context, CX - R, CY - R, CX + R, CY + R, stops);
+    createGradientWithStops(context, CX - R, CY - R, CX + R, CY + R, stops);
   drawWithGlow(context, 'rgba(0,0,0,.4)', 16, () => fillDisc(context, th.card, CX, CY, R + 4));
   traceOval(context, CX, CY, R + 3);
-  strokePath(context, slanted(createFadeStops(metal, metal, [0.5, hexA(metal, 0.35)])), 3);
-  fillDisc(context, slanted(createFadeStops(hexA(data.color, 1), hexA(data.color, 0.7))), CX, CY, R);
+  strokePath(context, slanted(createFadeStops(metal, metal, [0.5, addAlpha(metal, 0.35)])), 3);
+  fillDisc(context, slanted(createFadeStops(addAlpha(data.color, 1), addAlpha(data.color, 0.7))), CX, CY, R);
   const size = words.letters.length > 3 ? 20 : 26;
   drawText(context, words.letters, CX, CY + 9, {
     family: font,
@@ -96,9 +96,9 @@ function drawResult(context: CardContext, { data, words, tone, font }: CardConte
   if (!words.pill) return [width, 0];
   const small: TextStyle = { ...look, size: 19, align: 'center' };
   const pill = measureText(context, words.pill, small) + 26;
-  rr(context, RIGHT - pill, CY + 16, pill, 30, 15);
-  fillPath(context, hexA(tone, 0.14));
-  strokePath(context, hexA(tone, 0.4), 1.2);
+  traceRoundedRectangle(context, RIGHT - pill, CY + 16, pill, 30, 15);
+  fillPath(context, addAlpha(tone, 0.14));
+  strokePath(context, addAlpha(tone, 0.4), 1.2);
   drawText(context, words.pill, RIGHT - pill / 2, CY + 38, small);
   return [width, pill];
 }
@@ -129,14 +129,14 @@ export function drawResultAndNames(context: CardContext, face: CardContent): voi
 }
 
 export function drawRows(context: CardContext, { words: { rows }, th, font }: CardContent): void {
-  const width = W - 2 * PAD;
-  rr(context, PAD, PANEL_TOP, width, rows.length * RH + 12, 22);
-  fillPath(context, hexA(th.text, 0.045));
-  strokePath(context, hexA(th.text, 0.1), 1.2);
+  const width = CARD_WIDTH - 2 * CARD_PADDING;
+  traceRoundedRectangle(context, CARD_PADDING, PANEL_TOP, width, rows.length * RH + 12, 22);
+  fillPath(context, addAlpha(th.text, 0.045));
+  strokePath(context, addAlpha(th.text, 0.1), 1.2);
   for (const [i, [label, value]] of rows.entries()) {
     const top = PANEL_TOP + 6 + RH * i;
-    if (i > 0) fillRectangle(context, hexA(th.text, 0.08), PAD + 22, top, width - 44, 1);
-    const taken = drawText(context, label, PAD + 24, top + 37, {
+    if (i > 0) fillRectangle(context, addAlpha(th.text, 0.08), CARD_PADDING + 22, top, width - 44, 1);
+    const taken = drawText(context, label, CARD_PADDING + 24, top + 37, {
       family: font,
       weight: 500,
       size: 21,

@@ -5,7 +5,7 @@
 import type { TradeCardData } from '../../forms/trade-card/trade-card-data';
 import { createTradeCardTexts } from '../../forms/trade-card/trade-card-texts';
 import { getFontStack } from '../../foundation/text/fonts';
-import { getTickerFont, getInterfaceFont, skin } from './look';
+import { getTickerFont, getInterfaceFont, getCardSkin } from './look';
 import { getHeadlines } from './scenes/newspaper';
 
 function listNeededFonts(data: TradeCardData): (readonly [font: string, text: string])[] {
@@ -17,7 +17,7 @@ function listNeededFonts(data: TradeCardData): (readonly [font: string, text: st
   return [
     ...[500, 700].map((weight) => [`${weight} 20px ${family}`, text] as const),
     [`800 20px ${getTickerFont()}`, data.ticker],
-    ...(skin() === 'wallst'
+    ...(getCardSkin() === 'wallst'
       ? [`700 20px ${getFontStack('narrow')}`, `italic 700 20px ${getFontStack('gazette')}`]
       : []
     ).map((font) => [font, news] as const),

@@ -16,7 +16,7 @@ export interface TextStyle {
   spacing?: number;
 }
 
-export function spacing(context: CardContext, pixels: number): void {
+export function setLetterSpacing(context: CardContext, pixels: number): void {
   if ('letterSpacing' in context) context.letterSpacing = `${pixels}px`;
 }
 
@@ -44,7 +44,7 @@ export function fitFont(
 export function measureText(context: CardContext, text: string, look: TextStyle, then?: () => void): number {
   let width = 0;
   withSavedState(context, () => {
-    spacing(context, look.spacing ?? 0);
+    setLetterSpacing(context, look.spacing ?? 0);
     fitFont(context, text, look.weight, look.size, look.fit ?? Infinity, look.family);
     width = Math.min(context.measureText(text).width, look.fit ?? Infinity);
     then?.();

@@ -1,6 +1,6 @@
 /** The colours, fonts and pictures of the trade card in each theme. */
 import { getFontStack, SANS_FONT_STACK } from '../../foundation/text/fonts';
-import { skin as skinShown, type SkinId } from '../../app/appearance/skins';
+import { getActiveSkin as skinShown, type SkinId } from '../../app/appearance/skins';
 
 interface CardLook {
   /** The colour of the card's border and of the ring around the asset's logo. */
@@ -23,29 +23,29 @@ export const CARD_LOOKS: Readonly<Record<CardSkin, CardLook>> = {
   wallst: { metal: '#8E6A1C', display: 'gazette', pictures: ['img/wallst/tower.webp', 'img/wallst/exch-crowd.webp'] },
 };
 
-export function skin(): CardSkin {
+export function getCardSkin(): CardSkin {
   const { id } = skinShown();
   return Object.hasOwn(CARD_LOOKS, id) ? (id as CardSkin) : 'standard';
 }
 
-export function sceneSrc(of: CardSkin, good: boolean): string | null {
+export function getScenePictureUrl(of: CardSkin, good: boolean): string | null {
   return CARD_LOOKS[of].pictures?.[good ? 0 : 1] ?? null;
 }
 
-export function cssVar(name: string, otherwise: string): string {
+export function getCssVariable(name: string, otherwise: string): string {
   return getComputedStyle(document.documentElement).getPropertyValue(name).trim() || otherwise;
 }
 
 export function readCardColors() {
   return {
-    bg1: cssVar('--bg1', '#0B1430'),
-    card: cssVar('--card-solid', '#121B33'),
-    text: cssVar('--text', '#F3F6FC'),
-    text2: cssVar('--text2', '#B4C0D7'),
-    muted: cssVar('--muted', '#8796B4'),
-    accent: cssVar('--accent', '#2F80FF'),
-    pos: cssVar('--pos', '#22C97A'),
-    neg: cssVar('--neg', '#FF4D5E'),
+    bg1: getCssVariable('--bg1', '#0B1430'),
+    card: getCssVariable('--card-solid', '#121B33'),
+    text: getCssVariable('--text', '#F3F6FC'),
+    text2: getCssVariable('--text2', '#B4C0D7'),
+    muted: getCssVariable('--muted', '#8796B4'),
+    accent: getCssVariable('--accent', '#2F80FF'),
+    pos: getCssVariable('--pos', '#22C97A'),
+    neg: getCssVariable('--neg', '#FF4D5E'),
   };
 }
 
@@ -57,6 +57,6 @@ export function getInterfaceFont(): string {
 
 /** The font of the asset's ticker. */
 export function getTickerFont(): string {
-  const { display } = CARD_LOOKS[skin()];
+  const { display } = CARD_LOOKS[getCardSkin()];
   return display ? getFontStack(display) : getInterfaceFont();
 }

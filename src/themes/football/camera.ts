@@ -6,7 +6,7 @@ import { clamp } from '../../foundation/helpers';
 import type { DrawableImage } from '../scene/picture-cache';
 import { getCameraAxes, type Point3D, projectToTangents } from '../scene/projection';
 import { addLine, type CanvasContext } from '../stage/canvas';
-import { FB3D } from './pictures';
+import { STADIUM_PICTURES } from './pictures';
 
 export interface Camera {
   /** The window's size. */
@@ -21,8 +21,8 @@ export interface Camera {
   f: number;
 }
 
-const BASIS = getCameraAxes(FB3D);
-const [LEFT, TOP, RIGHT, BOTTOM] = FB3D.view;
+const BASIS = getCameraAxes(STADIUM_PICTURES);
+const [LEFT, TOP, RIGHT, BOTTOM] = STADIUM_PICTURES.view;
 const WIDE = 900;
 
 /**

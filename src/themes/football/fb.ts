@@ -5,14 +5,14 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { shouldUseLargePictures } from '../scene/large-pictures';
 import { darkenSplash } from '../scene/night-splash';
 import { createMoodTheme } from '../stage/theme';
-import { icon } from './icons';
-import { setTestTime, TIMES } from './match-time';
+import { renderFootballIcon } from './icons';
+import { setTestTime, STADIUM_TIMES } from './match-time';
 import type { PlayKind } from './match/plays';
 import type { FootballPainter, FootballSettings } from './painter';
 import './pictures';
-import { score, renderScoreboard } from './score';
+import { getPortfolioScore, renderScoreboard } from './score';
 import './football.css';
-import { lowGpu } from '../../foundation/ui/motion/gpu';
+import { hasNoGraphicsCard } from '../../foundation/ui/motion/gpu';
 
 const theme = createMoodTheme<FootballSettings & { power: string }, FootballPainter>({
   skin: 'football',
@@ -28,7 +28,10 @@ const theme = createMoodTheme<FootballSettings & { power: string }, FootballPain
   },
   toasts: { gold: 'Гол! Портфель {p} за день', storm: 'Красная карточка: портфель {p} за день', ms: 3800 },
   softFactor: 0.5,
-  getRootMarks: ({ power }, mood) => ({ 'data-match': mood, 'data-glass': power === 'soft' || lowGpu ? 'off' : null }),
+  getRootMarks: ({ power }, mood) => ({
+    'data-match': mood,
+    'data-glass': power === 'soft' || hasNoGraphicsCard ? 'off' : null,
+  }),
   painter: {
     budget: { key: 'fb', maxRateWhileScrolling: 6 },
     load: async () => {
@@ -43,8 +46,8 @@ const starts = (kind: PlayKind) => (): void => theme.callPainter((painter) => pa
 
 export const fb = {
   ...face,
-  TIMES,
-  icon,
+  TIMES: STADIUM_TIMES,
+  icon: renderFootballIcon,
   /**
    * Returns the theme's settings. `mood` is always true, because this theme has no switch that hides the portfolio's
    * mood.
@@ -56,7 +59,7 @@ export const fb = {
     face.splash(host);
   },
   /** Returns how many assets rise today and how many fall. */
-  score,
+  score: getPortfolioScore,
   scoreHtml: (live: LiveView | null | undefined): Markup =>
     live && face.active() && face.cfg().score ? renderScoreboard(live) : html``,
   onView: (): void => theme.callPainter((painter) => painter.pageChanged()),
@@ -74,4 +77,4 @@ export const fb = {
   ready: (): boolean => theme.painter()?.settled() ?? false,
 };
 QZ.fb = fb;
-QZ.fbIcon = icon;
+QZ.fbIcon = renderFootballIcon;

@@ -7,7 +7,7 @@ import { getMatchTime } from './match-time';
 import { startCelebration, listVisibleHeads, endCelebration, stepFans } from './match/fans';
 import { type StepInput, startPlay, stepMatch, adaptMatchToMood } from './match/match';
 import { getBall, getNetBulge, createPlay, listPlayers } from './match/plays';
-import { FB3D } from './pictures';
+import { STADIUM_PICTURES } from './pictures';
 import { GOAL } from './stadium/site';
 import { stepDownpour } from './weather';
 
@@ -138,7 +138,7 @@ describe('a play', () => {
 
   test('uses only poses that exist as sprites, and its ball never jumps', () => {
     const cells = plays.flatMap((play) => times.flatMap((t) => listPlayers({ ...play, t })));
-    expect(cells.filter(({ kit, pose }) => !FB3D.sprites[`${kit}-${pose}`])).toEqual([]);
+    expect(cells.filter(({ kit, pose }) => !STADIUM_PICTURES.sprites[`${kit}-${pose}`])).toEqual([]);
     for (const play of plays.filter(({ kind }) => kind !== 'card')) {
       const path = times.map((t) => getBall({ ...play, t }).at);
       for (const axis of [0, 1, 2]) expectWithin(gaps(path.map((at) => at[axis] ?? 0)), -0.5, 0.5);
@@ -167,7 +167,7 @@ test.each([
   (width, height, card) => {
     const placed = createStadiumCamera(width, height, card);
     const { gx, gy, f } = placed;
-    const [left, top, right, bottom] = FB3D.view;
+    const [left, top, right, bottom] = STADIUM_PICTURES.view;
     const uncovered = [gx + left * f, gy + top * f, width - gx - right * f, height - gy - bottom * f];
     expect(Math.max(...uncovered)).toBeLessThan(1e-6);
     if (card) expectWithin([projectPoint(placed, [0, 0, 0])[1] - card], -30, 15);

@@ -61,5 +61,5 @@ function picture(mood: string, id: string): Markup {
     <path class="fb-bolt" d="M34 20 28 31h5l-4 11 11-14h-5l4-8z" fill="#FFE15A" stroke="#7a5a00" stroke-width=".8"/>`;
 }
 
-export const icon = (mood: string, key?: string): Markup =>
+export const renderFootballIcon = (mood: string, key?: string): Markup =>
   renderSkyIcon(`wx-ic fb-ic ${mood}`, picture(mood, createGradientId('fbi', key)));

@@ -1,6 +1,6 @@
 /** The time of day in the stadium: the user's choice, or else by the clock. */
 
-export const TIMES = [
+export const STADIUM_TIMES = [
   ['auto', 'По часам'],
   ['day', 'День'],
   ['evening', 'Вечер'],

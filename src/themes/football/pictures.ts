@@ -31,7 +31,7 @@ function cells(): Record<string, Cell> {
  * The camera of the stadium's pictures, and where each player is on the sprite sheet. The scripts in `art/fb3d` make
  * the pictures with these values.
  */
-export const FB3D: PictureCamera & { sprites: Record<string, Cell> } = {
+export const STADIUM_PICTURES: PictureCamera & { sprites: Record<string, Cell> } = {
   view: [-1.0, -0.62, 0.62, 1.3],
   f: 800,
   w: 1296,
@@ -45,5 +45,5 @@ export const FB3D: PictureCamera & { sprites: Record<string, Cell> } = {
   sprites: cells(),
 };
 
-QZ.FB3D = FB3D;
+QZ.FB3D = STADIUM_PICTURES;
 QZ.fbThumb = () => html`<img src="img/fb3d/thumb.webp" alt="">`;

@@ -3,7 +3,7 @@ import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import { renderStrip } from '../newspaper/strip';
-import { score, renderScoreboard } from './score';
+import { getPortfolioScore, renderScoreboard } from './score';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -25,7 +25,7 @@ test('neither the scoreboard nor the price strip shows the changes of assets whi
   const live = engine.liveView({ BTC: { p: 110, ts: Date.now() } }, '2024-03-10');
   const told = (isUnknown: boolean) => {
     state.catchingUp = isUnknown;
-    return [score(live).up, text(renderScoreboard(live)), text(renderStrip(live)).split(': ').at(-1)];
+    return [getPortfolioScore(live).up, text(renderScoreboard(live)), text(renderStrip(live)).split(': ').at(-1)];
   };
   expect(told(false)).toEqual([1, 'Растут 1 : 0 Падают', 'BTC 110,00 ▲10,0']);
   expect(told(true)).toEqual([0, 'Растут – : – Падают', 'BTC 110,00']);

@@ -22,7 +22,8 @@ function countScore(rows: readonly AssetRow[]): Score {
   };
 }
 
-export const score = (live: LiveView | null | undefined): Score => countScore(live ? getAssetRowsInDollars(live) : []);
+export const getPortfolioScore = (live: LiveView | null | undefined): Score =>
+  countScore(live ? getAssetRowsInDollars(live) : []);
 
 const boardOf = keepResultWhileCatchingUp(countScore);
 

@@ -10,7 +10,7 @@ import { drawStadiumPicture, projectPoint, createSplashCamera } from './camera';
 import { drawFlashes } from './match/draw-fans';
 import { drawBall } from './match/draw-play';
 import { pickRandomSeat, type Fans } from './match/fans';
-import { BALL_REST_HEIGHT, ease, clampToUnit } from './match/plays';
+import { BALL_REST_HEIGHT, easeInOut, clampToUnit } from './match/plays';
 import { fillStadium } from './stadium/bake';
 import { drawBoards } from './stadium/boards';
 import { drawHalo } from './stadium/floodlights';
@@ -31,7 +31,7 @@ const dusk = (at: number, opacity: number) => [at, `rgba(2, 6, 15, ${opacity})`]
  * from 0 to 1 after the ball has reached the net.
  */
 function shotAt(progress: number): { ball: Point3D; bulge: Bulge; inNet: number } {
-  const flown = ease(clampToUnit((progress - 0.15) / 0.55));
+  const flown = easeInOut(clampToUnit((progress - 0.15) / 0.55));
   const inNet = clampToUnit((progress - 0.7) / 0.25);
   const y = inNet
     ? Math.max(BALL_REST_HEIGHT, 2 - 2 * inNet ** 2)

@@ -117,7 +117,7 @@ function renderTilted(inside: Markup): Markup {
   return html`<g transform="rotate(-17 100 134)"><g class="lg-sway">${inside}</g></g>`;
 }
 
-export function autumnLogo({ animated = false, id: wanted }: { animated?: boolean; id?: string } = {}): Markup {
+export function renderAutumnLogo({ animated = false, id: wanted }: { animated?: boolean; id?: string } = {}): Markup {
   const id = `a${wanted ?? ++copies}`;
   return html`<svg xmlns="http://www.w3.org/2000/svg" class="lg-autumn${animated && ' lg-anim'}" viewBox="0 0 200 200" overflow="visible" aria-hidden="true">${renderGradients(id)}${renderTilted(renderUmbrellaHandle())}${renderCoin(id)}${renderScarf(id)}${renderTilted(renderUmbrella(id))}${animated && DROPS}</svg>`;
 }

@@ -18,6 +18,6 @@ const BY_DEPTH: Record<Mood, (k: number) => Partial<AutumnWeather>> = {
  * Returns the weather for a mood. The day's change `ret` decides how strong the weather is. If `mood` isn't a known
  * mood, there is only a light wind.
  */
-export function target(mood: string, ret?: number | null, sens?: string): AutumnWeather {
+export function getAutumnWeather(mood: string, ret?: number | null, sens?: string): AutumnWeather {
   return { ...NO_WEATHER, ...(isMood(mood) && BY_DEPTH[mood](getMoodDepth(mood, ret, sens))) };
 }

@@ -3,13 +3,13 @@
  * as weather.
  */
 import { clamp } from '../../foundation/helpers';
-import { pct, getFormattedNumberSign } from '../../foundation/text/numbers';
+import { formatPercent, getFormattedNumberSign } from '../../foundation/text/numbers';
 
 /** The moods, from the strongest rise of the portfolio to the strongest fall. */
-export const MODES = ['gold', 'sun', 'clouds', 'rain', 'storm'] as const;
-export type Mood = (typeof MODES)[number];
+export const MOODS = ['gold', 'sun', 'clouds', 'rain', 'storm'] as const;
+export type Mood = (typeof MOODS)[number];
 
-export const isMood = (code: unknown): code is Mood => MODES.some((mood) => mood === code);
+export const isMood = (code: unknown): code is Mood => MOODS.some((mood) => mood === code);
 
 /**
  * The day's changes at which the mood changes, as positive fractions: a change smaller than `flat` is sideways, a rise
@@ -22,19 +22,20 @@ export interface MoodThresholds {
 }
 
 /** The thresholds of the moods for each sensitivity that the user can choose. */
-export const SENS = {
+export const MOOD_SENSITIVITIES = {
   high: { flat: 0.005, crash: 0.025, rally: 0.03 },
   normal: { flat: 0.01, crash: 0.04, rally: 0.04 },
   low: { flat: 0.02, crash: 0.07, rally: 0.07 },
 } as const satisfies Record<string, MoodThresholds>;
 
-const BY_NAME = new Map<unknown, MoodThresholds>(Object.entries(SENS));
+const BY_NAME = new Map<unknown, MoodThresholds>(Object.entries(MOOD_SENSITIVITIES));
 
 /**
  * Returns the thresholds of the moods for a sensitivity. The stored value may be any text; an unknown one counts as
  * "normal".
  */
-export const getMoodThresholds = (sensitivity: unknown): MoodThresholds => BY_NAME.get(sensitivity) ?? SENS.normal;
+export const getMoodThresholds = (sensitivity: unknown): MoodThresholds =>
+  BY_NAME.get(sensitivity) ?? MOOD_SENSITIVITIES.normal;
 
 /** How far the day's change must go past a threshold before the mood changes, as a share of `flat`. */
 const HYSTERESIS = 0.15;
@@ -50,7 +51,7 @@ function rawMode(change: number, { flat, crash, rally }: MoodThresholds): Mood {
  * Returns the mood for a day's change, or "clouds" if the change isn't known. `shown` is the mood that is shown now.
  * Near a threshold it stays, so that the scene doesn't flicker.
  */
-export function classify(change: number | null | undefined, sensitivity?: string, shown?: Mood | null): Mood {
+export function getMoodOfChange(change: number | null | undefined, sensitivity?: string, shown?: Mood | null): Mood {
   if (typeof change !== 'number' || !Number.isFinite(change)) return 'clouds';
   const limits = getMoodThresholds(sensitivity);
   const band = HYSTERESIS * limits.flat;
@@ -59,7 +60,7 @@ export function classify(change: number | null | undefined, sensitivity?: string
 }
 
 /** Returns a day's change that is typical of a mood, as a fraction, or null if `mood` isn't a known mood. */
-export function sample(mood: string, sensitivity?: string): number | null {
+export function getTypicalChange(mood: string, sensitivity?: string): number | null {
   if (!isMood(mood)) return null;
   const { flat, crash, rally } = getMoodThresholds(sensitivity);
   const middles = {
@@ -77,8 +78,8 @@ export function sample(mood: string, sensitivity?: string): number | null {
  * another currency the portfolio may have gone the other way, and the mood would contradict the figure beside it.
  */
 export function isMoodMatchingChange(mood: Mood, change: number): boolean {
-  const way = Math.sign(sample(mood) ?? 0);
-  return way === 0 || getFormattedNumberSign(pct(change)) === way;
+  const way = Math.sign(getTypicalChange(mood) ?? 0);
+  return way === 0 || getFormattedNumberSign(formatPercent(change)) === way;
 }
 
 /**

@@ -4,8 +4,8 @@
  */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { el } from '../../foundation/ui/elements';
-import { fitAll } from '../../foundation/ui/fit-text';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
+import { fitMarkedTexts } from '../../foundation/ui/fit-text';
 import type { Mood } from '../mood/moods';
 import { placeLayer } from '../stage/surfaces';
 import './editions.css';
@@ -50,9 +50,9 @@ export function removeFrontPages(): void {
 export function showFrontPage(mood: Mood | null): void {
   if (built?.lang !== i18n.wording) {
     removeFrontPages();
-    built = { layer: el(editions()), lang: i18n.wording };
+    built = { layer: createElementFromMarkup(editions()), lang: i18n.wording };
     placeLayer(built.layer, 'back');
-    fitAll(built.layer);
+    fitMarkedTexts(built.layer);
   }
   if (!mood) return;
   for (const image of built.layer.querySelectorAll<HTMLImageElement>(`.${mood} img:not([src])`))

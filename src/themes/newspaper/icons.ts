@@ -9,7 +9,7 @@ const SIGNS = new Map([
 ]);
 const LINES = html`<path d="M7 8.5h7M7 12h7m-7 3.5h4"/>`;
 
-export function icon(mood: string): Markup {
+export function renderNewspaperIcon(mood: string): Markup {
   return html`<svg class="wx-ic ws-ic ${mood}" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">
     <path d="M19 20H5.5a2 2 0 0 1-2-2V4h14v14.5a1.5 1.5 0 0 0 3 0V8h-3"/>${SIGNS.get(mood) ?? LINES}</svg>`;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { describeLeaders, type QuotedAsset, ticker } from './quotes';
+import { describeLeaders, type QuotedAsset, renderTickerTape } from './quotes';
 import { renderDateline } from './strip';
 
 const row = (id: string, pricePct: number | null, p = 1, v = 1): QuotedAsset => ({
@@ -23,8 +23,8 @@ test.each([
 
 test('the ticker shows the eight largest assets, and never rounds a price to zero', () => {
   const many = Array.from({ length: 9 }, (_, n) => row(`A${n}`, null, 2, n));
-  expect(text(ticker(many)).match(/A\d/g)?.join('')).toBe('A8A7A6A5A4A3A2A1');
-  expect(text(ticker([row('PEPE', -0.0003, 0.0000071)]))).toMatch(/^PEPE 0,0000071\d* ▼0,0$/);
+  expect(text(renderTickerTape(many)).match(/A\d/g)?.join('')).toBe('A8A7A6A5A4A3A2A1');
+  expect(text(renderTickerTape([row('PEPE', -0.0003, 0.0000071)]))).toMatch(/^PEPE 0,0000071\d* ▼0,0$/);
 });
 
 test.each([

@@ -2,7 +2,7 @@
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { fmtPrice, num, pct } from '../../foundation/text/numbers';
+import { formatPrice, formatNumber, formatPercent } from '../../foundation/text/numbers';
 
 export type QuotedAsset = Pick<AssetRow, 'id' | 'p' | 'v' | 'pricePct'> & {
   asset: Pick<AssetRow['asset'], 'kind' | 'ticker'>;
@@ -28,7 +28,7 @@ export function describeLeaders(rows: readonly QuotedAsset[]): string {
     .toSorted((a, b) => b.change - a.change);
   const [leader, laggard] = [moves[0], moves.at(-1)];
   if (!leader || !laggard) return '';
-  const words = ({ row, change }: typeof leader) => ({ a: nameOf(row), p: pct(change) });
+  const words = ({ row, change }: typeof leader) => ({ a: nameOf(row), p: formatPercent(change) });
   const news = [
     leader.change > NOTABLE && T('{a} во главе роста, {p}', words(leader)),
     laggard.change < -NOTABLE && T('{a} отстаёт, {p}', words(laggard)),
@@ -37,18 +37,18 @@ export function describeLeaders(rows: readonly QuotedAsset[]): string {
 }
 
 function priceText(price: number): string {
-  return price < 0.001 ? fmtPrice(price) : num(price, price >= 1000 ? 0 : price >= 1 ? 2 : 4);
+  return price < 0.001 ? formatPrice(price) : formatNumber(price, price >= 1000 ? 0 : price >= 1 ? 2 : 4);
 }
 
 function quote(row: QuotedAsset, place: number): Markup {
   const change = row.pricePct;
   const move =
     change !== null &&
-    html` <span class="${change < -NOTABLE && 'neg'}">${change < 0 ? '▼' : '▲'}${num(Math.abs(change) * 100, 1)}</span>`;
+    html` <span class="${change < -NOTABLE && 'neg'}">${change < 0 ? '▼' : '▲'}${formatNumber(Math.abs(change) * 100, 1)}</span>`;
   return html`${place > 0 && html`<i>·</i>`}<span><b>${nameOf(row)}</b> ${priceText(row.p)}${move}</span>`;
 }
 
-export function ticker(rows: readonly QuotedAsset[]): Markup {
+export function renderTickerTape(rows: readonly QuotedAsset[]): Markup {
   const largest = traded(rows)
     .filter(({ p }) => p > 0)
     .toSorted((a, b) => b.v - a.v)

@@ -3,14 +3,14 @@ import { getAssetRowsInDollars } from '../../app/kit/today-change';
 import type { LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { fmtDate } from '../../foundation/time/date-text';
-import { diffDays, parseIso, dayNow } from '../../foundation/time/days';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { ticker } from './quotes';
+import { formatDate } from '../../foundation/time/date-text';
+import { countDaysBetween, parseIsoDay, getToday } from '../../foundation/time/days';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { renderTickerTape } from './quotes';
 
 function longDate(day: string): string {
-  if (!i18n.intlLang()) return fmtDate(day);
-  return parseIso(day).toLocaleDateString(i18n.LOCALE[i18n.lang] ?? 'ru-RU', { dateStyle: 'full' });
+  if (!i18n.intlLang()) return formatDate(day);
+  return parseIsoDay(day).toLocaleDateString(i18n.LOCALE[i18n.lang] ?? 'ru-RU', { dateStyle: 'full' });
 }
 
 /**
@@ -18,13 +18,13 @@ function longDate(day: string): string {
  * year.
  */
 export function renderDateline(day: string): Markup {
-  const issue = diffDays(`${day.slice(0, 4)}-01-01`, day) + 1;
+  const issue = countDaysBetween(`${day.slice(0, 4)}-01-01`, day) + 1;
   return html`<p><span>${T('№ {n}', { n: issue })}</span><span class="ws-date ell">${longDate(day)}</span><span>${T('Цена: одна копейка')}</span></p>`;
 }
 
 function rows(live: LiveView | null): Markup {
-  const quotes = ticker(live ? getAssetRowsInDollars(live) : []);
-  return html`${renderDateline(dayNow())}<p><b>${T('По телеграфу:')}</b><span class="ws-quotes">${quotes}</span></p>`;
+  const quotes = renderTickerTape(live ? getAssetRowsInDollars(live) : []);
+  return html`${renderDateline(getToday())}<p><b>${T('По телеграфу:')}</b><span class="ws-quotes">${quotes}</span></p>`;
 }
 
 export function renderStrip(live: LiveView | null): Markup {
@@ -33,5 +33,5 @@ export function renderStrip(live: LiveView | null): Markup {
 
 export function updateStrip(live: LiveView | null): void {
   const strip = document.querySelector('.ws-strip');
-  if (strip) renew(strip, rows(live));
+  if (strip) reconcileHtml(strip, rows(live));
 }

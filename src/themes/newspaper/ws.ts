@@ -8,13 +8,13 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
-import { el } from '../../foundation/ui/elements';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
 import type { Mood } from '../mood/moods';
 import type { RootMarks } from '../stage/root-marks';
 import { createMoodTheme } from '../stage/theme';
 import { keepResultWhileCatchingUp } from '../stage/keep-result-while-catching-up';
 import { removeFrontPages, showFrontPage } from './editions';
-import { icon } from './icons';
+import { renderNewspaperIcon } from './icons';
 import { describeLeaders } from './quotes';
 import { renderStrip, updateStrip } from './strip';
 import './newspaper.css';
@@ -72,7 +72,9 @@ function splash(host: HTMLElement): void {
   const logo = host.querySelector('.splash-logo');
   if (logo) setInnerHtml(logo, html`<img class="jv-logo" src="img/wallst/crest.svg" alt="Jovimar">`);
   if (host.querySelector('.ws-edition')) return;
-  host.querySelector('.splash-title')?.after(el(html`<div class="ws-edition">${T('Вечерний выпуск')}</div>`));
+  host
+    .querySelector('.splash-title')
+    ?.after(createElementFromMarkup(html`<div class="ws-edition">${T('Вечерний выпуск')}</div>`));
 }
 
 const lineOf = keepResultWhileCatchingUp(describeLeaders);
@@ -88,7 +90,7 @@ export const ws = {
   ...face,
   HEADS,
   TAG_COLORS,
-  icon,
+  icon: renderNewspaperIcon,
   tag: (): string | null => (face.active() ? HEADS[face.tagMode()] : null),
   state: () => ({ ...face.state(), reduced: false, back: document.querySelector('.ws-back') !== null }),
   /** Returns the line below the portfolio's total, which names the assets that have risen and fallen most today. */

@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { renderSettingRow, renderSettingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { seg } from '../../foundation/ui/choices';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
 
 /** The part of a theme that the controls use. */
 export interface ConfigurableTheme {
@@ -49,7 +49,7 @@ export function refreshFigures(): void {
 export function renderChoice(theme: ConfigurableTheme, field: string, choices: SettingChoices, usual: string): Markup {
   const stored = getSettings(theme)[field];
   const items = choices.map(([value, label]) => [value, T(label)] as const);
-  return seg(items, choices.some(([value]) => value === stored) ? stored : usual, `th-${field}`);
+  return renderSegmentedControl(items, choices.some(([value]) => value === stored) ? stored : usual, `th-${field}`);
 }
 
 /**

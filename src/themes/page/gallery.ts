@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 
 function renderTileLabel({ id, season }: Skin): MarkupPart {
   if (QZ.cond?.shownToUser(`theme:${id}`) === false)
@@ -41,5 +41,5 @@ export function renderThemeGallery(): Markup {
 /** Switches to a theme, unless it is already chosen and shown. */
 export function switchTheme(id: string): void {
   if (app.chosenSkin().id === id && app.skin().id === id) return;
-  if (app.setSkin(id)) haptic();
+  if (app.setSkin(id)) vibrate();
 }

@@ -4,10 +4,10 @@
  */
 import { app } from '../../app/app';
 import { renderSettingContentRow, renderSettingRow } from '../../app/kit/setting-rows';
-import { shy } from '../../app/kit/soft-hyphens';
+import { addSoftHyphens } from '../../app/kit/soft-hyphens';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { pct } from '../../foundation/text/numbers';
+import { formatPercent } from '../../foundation/text/numbers';
 import { isMoodMatchingChange, isMood } from '../mood/moods';
 import { refreshFigures, renderReducedMotionWarning, renderChoice } from './controls';
 import {
@@ -20,8 +20,8 @@ import {
   startMoodPreview,
 } from './mood-choice';
 import type { ThemeSection } from './sections';
-import { haptic } from '../../foundation/ui/elements';
-import { lowGpu } from '../../foundation/ui/motion/gpu';
+import { vibrate } from '../../foundation/ui/elements';
+import { hasNoGraphicsCard } from '../../foundation/ui/motion/gpu';
 
 const PREVIEW_MS = 12_000;
 
@@ -48,7 +48,8 @@ function explainMood(theme: MoodTheme): MarkupPart {
   if (isMoodFixed(theme)) return T('Своё настроение — рынок на него не влияет');
   if (ret === null) return T('Настроение появится, когда загрузятся котировки');
   return (
-    isMoodMatchingChange(theme.mode(), ret) && T('Портфель {p} за день · меняется вместе с рынком', { p: pct(ret) })
+    isMoodMatchingChange(theme.mode(), ret) &&
+    T('Портфель {p} за день · меняется вместе с рынком', { p: formatPercent(ret) })
   );
 }
 
@@ -57,7 +58,7 @@ function renderMoodButtons(theme: MoodTheme): Markup {
   const active = own ? theme.cfg().fixed : theme.state().preview;
   const buttons = theme.MODES.toReversed().map(
     (mood) =>
-      html`<button type="button" class="th-tile" data-th-pick="${mood}" aria-pressed="${String(mood === active)}">${theme.icon(mood, `p${mood}`)}<span>${shy(T(theme.NAMES[mood]), 7)}</span></button>`,
+      html`<button type="button" class="th-tile" data-th-pick="${mood}" aria-pressed="${String(mood === active)}">${theme.icon(mood, `p${mood}`)}<span>${addSoftHyphens(T(theme.NAMES[mood]), 7)}</span></button>`,
   );
   const note = own
     ? T('Нажмите на настроение — оно останется, что бы ни делал рынок.')
@@ -71,7 +72,9 @@ function renderMoodButtons(theme: MoodTheme): Markup {
 function renderAnimationNote(theme: MoodTheme): MarkupPart {
   if (theme.cfg().power === 'off') return null;
   if (theme.state().reduced) return renderReducedMotionWarning();
-  return lowGpu && T('Видеокарта не используется — анимация облегчена. На слабом компьютере её можно выключить.');
+  return (
+    hasNoGraphicsCard && T('Видеокарта не используется — анимация облегчена. На слабом компьютере её можно выключить.')
+  );
 }
 
 export function renderMoodSettings(theme: MoodTheme, { controls, isStill: still }: ThemeSection): Markup {
@@ -101,7 +104,7 @@ export const MOOD_CLICK_HANDLERS: Record<string, (theme: MoodTheme, value: strin
   },
   pick(theme, mood) {
     if (!isMood(mood)) return;
-    haptic();
+    vibrate();
     if (!isMoodFixed(theme)) return startMoodPreview(theme, mood, PREVIEW_MS);
     saveMoodChoice(theme, { fixed: mood });
     refreshFigures();

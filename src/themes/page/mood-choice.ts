@@ -1,7 +1,7 @@
 /** The choice of a mood, which the themes page and the mood sheet share. */
 import { app } from '../../app/app';
 import { calculateTodayChange } from '../../app/kit/today-change';
-import { displayCur } from '../../app/rates/display-currency';
+import { getDisplayCurrency } from '../../app/rates/display-currency';
 import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
 import { emit } from '../../foundation/bus';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -24,7 +24,7 @@ export function getMoodTheme(): MoodTheme | null {
  * change isn't known.
  */
 export const getDisplayedTodayChange = (): number | null =>
-  app.live ? calculateTodayChange(app.live, displayCur()).ret : null;
+  app.live ? calculateTodayChange(app.live, getDisplayCurrency()).ret : null;
 
 /** Whether the user has fixed the mood, so that it doesn't follow the market. */
 export const isMoodFixed = (theme: MoodTheme): boolean => theme.cfg().src === 'fixed';

@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { renderSettingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { pct } from '../../foundation/text/numbers';
+import { formatPercent } from '../../foundation/text/numbers';
 import { isMoodMatchingChange, isMood, type Mood } from '../mood/moods';
 import {
   getDisplayedTodayChange,
@@ -16,8 +16,8 @@ import {
   startMoodPreview,
 } from './mood-choice';
 import { getThemeSection } from './sections';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { haptic } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { vibrate } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const PREVIEW_MS = 10_000;
@@ -35,7 +35,7 @@ function renderMoodSheet(theme: MoodTheme): Markup {
   const own = isMoodFixed(theme);
   const ret = getDisplayedTodayChange();
   const told = !own && ret !== null && isMoodMatchingChange(mood, ret);
-  const day = told ? `${T('Портфель {p} за день', { p: pct(ret) })} · ` : '';
+  const day = told ? `${T('Портфель {p} за день', { p: formatPercent(ret) })} · ` : '';
   const note = own
     ? T('Выбранное настроение остаётся, что бы ни делал рынок.')
     : T('Нажмите, чтобы посмотреть настроение на экране.');
@@ -47,7 +47,7 @@ function renderMoodSheet(theme: MoodTheme): Markup {
   return html`<div class="th-scale">${hero}${renderMoodSourceChoice(theme)}${theme.MODES.map((each) => renderMoodButton(theme, each))}<p class="hint">${note}</p></div>`;
 }
 
-export function weatherSheet(): void {
+export function openMoodSheet(): void {
   const theme = getMoodTheme();
   if (!theme) return;
   const sheet = openSheet({
@@ -64,18 +64,18 @@ export function weatherSheet(): void {
       { text: T('Готово'), cls: 'primary', onClick: () => sheet.close() },
     ],
   });
-  renew(sheet.body, renderMoodSheet(theme));
+  reconcileHtml(sheet.body, renderMoodSheet(theme));
   sheet.body.addEventListener('click', ({ target }) => {
     const { thSrc, thPick } = (target instanceof Element && target.closest('button')?.dataset) || {};
     if (thSrc) saveMoodChoice(theme, { src: thSrc });
     else if (!isMood(thPick)) return;
     else if (isMoodFixed(theme)) {
       saveMoodChoice(theme, { fixed: thPick });
-      haptic();
+      vibrate();
     } else {
       sheet.close();
       startMoodPreview(theme, thPick, PREVIEW_MS);
     }
-    renew(sheet.body, renderMoodSheet(theme));
+    reconcileHtml(sheet.body, renderMoodSheet(theme));
   });
 }

@@ -2,7 +2,7 @@
  * The settings that each theme has on the themes page. For a new theme, add an entry. Texts are phrases to translate.
  */
 import type { SkinId } from '../../app/appearance/skins';
-import { effectiveTheme } from '../../app/appearance/theme';
+import { getColorScheme } from '../../app/appearance/theme';
 import { T } from '../../foundation/i18n';
 import { type ThemeControl, createThemeSwitch, createTimeOfDayControl } from './controls';
 import { wallpaperControl } from './wallpapers';
@@ -78,7 +78,7 @@ const SECTIONS: Readonly<Record<SkinId, ThemeSection>> = {
       ),
       createTimeOfDayControl('Время матча', () => {
         const note = T('Днём — дневной матч, вечером и ночью — под прожекторами, по часам вашего устройства.');
-        return effectiveTheme() === 'light' ? `${note} ${T('В светлой теме — дневной матч.')}` : note;
+        return getColorScheme() === 'light' ? `${note} ${T('В светлой теме — дневной матч.')}` : note;
       }),
     ],
   },

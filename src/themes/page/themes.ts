@@ -10,11 +10,11 @@ import { renderReducedMotionWarning } from './controls';
 import { renderThemeGallery, switchTheme } from './gallery';
 import { MOOD_CLICK_HANDLERS, renderMoodSettings } from './mood-card';
 import { getDisplayedTodayChange, getMoodTheme } from './mood-choice';
-import { weatherSheet } from './mood-sheet';
+import { openMoodSheet } from './mood-sheet';
 import { getThemeSection } from './sections';
 import './themes.css';
 import { $, setHtml } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 let pageElement: HTMLElement | null = null;
 /**
@@ -39,7 +39,7 @@ function drawSettings(): void {
   isTodayChangeMissing = getDisplayedTodayChange() === null;
   const rows = theme ? renderMoodSettings(theme, getThemeSection(id)) : renderSeasonSettings();
   const card = rows && renderSettingCard({ title: T('Настройки темы «{n}»', { n: T(name) }) }, rows);
-  renew($('#th-settings', pageElement), html`${card}`);
+  reconcileHtml($('#th-settings', pageElement), html`${card}`);
   for (const control of getThemeSection(id).controls) control.onDrawn?.(pageElement);
 }
 
@@ -89,6 +89,6 @@ views['themes'] = {
 };
 
 on('weather', drawSettings);
-export const themeForms = { weatherSheet };
+export const themeForms = { weatherSheet: openMoodSheet };
 
 QZ.forms = Object.assign(QZ.forms ?? {}, themeForms);

@@ -18,6 +18,6 @@ const BY_DEPTH: Record<Mood, (k: number) => Partial<CityWeather>> = {
  * Returns the weather for a mood. The day's change decides how strong the weather is. Without a mood the weather is
  * calm.
  */
-export function target(mood: Mood | null, change: number | null = null, sens?: string): CityWeather {
+export function getCityWeather(mood: Mood | null, change: number | null = null, sens?: string): CityWeather {
   return { ...CALM, ...(mood && BY_DEPTH[mood](getMoodDepth(mood, change, sens))) };
 }

@@ -9,7 +9,7 @@ import { browserClock } from '../stage/clock';
 import type { MoodState, MoodPainter, Stage } from '../stage/painter';
 import type { Surface } from '../stage/surfaces';
 import { createFramePainter, listSceneViews } from './frame';
-import { type CityWeather, target } from './city-weather';
+import { type CityWeather, getCityWeather } from './city-weather';
 import { type CityTradition, takeDueTraditions } from './life/traditions';
 import { getCityFrameRate } from './life/frame-rate';
 import { stepCityLife } from './life/step';
@@ -69,7 +69,7 @@ export class PetersburgPainter implements MoodPainter {
   private readonly compose: ReturnType<typeof createFramePainter>;
   private readonly openText: ReturnType<typeof createBackdropText>;
   private readonly hero: ReturnType<typeof followFirstCard>;
-  private targets: CityWeather = target('clouds');
+  private targets: CityWeather = getCityWeather('clouds');
   private bakes = 0;
   /** When the scene's brightness behind the page's text is measured next, to keep the text readable. */
   private readAt = 0;
@@ -181,7 +181,7 @@ export class PetersburgPainter implements MoodPainter {
   show(): void {
     const { moodState, world } = this;
     const { mood, sens } = moodState.cfg();
-    this.targets = target(mood ? moodState.mood : null, moodState.change, sens);
+    this.targets = getCityWeather(mood ? moodState.mood : null, moodState.change, sens);
     // The first scene already has the mood's weather, so that only the pictures of that weather are loaded.
     if (!this.wallpaper.scene() || this.opening) Object.assign(world.cur, this.targets);
     if (this.targets.gold && browserClock.now() >= world.next.ship) launchShip(world, this.place());

@@ -1,13 +1,13 @@
 /** Decides how a scene's city is painted: from pictures or, if one of them fails to load, as the drawn city. */
 import { type PictureCache, createPictureCache, type PictureSource } from '../scene/picture-cache';
 import type { SceneData } from './scene-data';
-import { SPB3D_HD } from './pictures';
+import { HD_PICTURE_SCALE } from './pictures';
 import type { DrawnCity } from './drawn-city';
 import { WALLS } from './walls';
 
 type Light = Pick<SceneData, 'wall' | 'lit' | 'variant'>;
 
-export const cityPictures = createPictureCache('img/spb3d', () => SPB3D_HD > 1);
+export const cityPictures = createPictureCache('img/spb3d', () => HD_PICTURE_SCALE > 1);
 
 let drawn: DrawnCity | null = null;
 

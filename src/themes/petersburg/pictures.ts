@@ -20,7 +20,7 @@ export interface WallCameras extends Record<Wall, PictureCamera> {
   bridge: PictureCamera & { leaves: { leaf1: PixelBox; leaf2: PixelBox } };
 }
 
-export const SPB3D: WallCameras = {
+export const PETERSBURG_PICTURES: WallCameras = {
   neva: {
     eye: [0, 6, 0],
     tgt: [0, 9, -300],
@@ -47,8 +47,8 @@ export const SPB3D: WallCameras = {
 };
 
 /** How many times wider and higher the pictures in img/spb3d/hd/ are than those in img/spb3d/. */
-export const SPB3D_HD = 2;
+export const HD_PICTURE_SCALE = 2;
 
-QZ.SPB3D = SPB3D;
-QZ.SPB3D_HD = SPB3D_HD;
+QZ.SPB3D = PETERSBURG_PICTURES;
+QZ.SPB3D_HD = HD_PICTURE_SCALE;
 QZ.spbThumb = () => html`<img src="img/spb3d/thumb.webp" alt="">`;

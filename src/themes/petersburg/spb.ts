@@ -3,20 +3,20 @@
  * weather shows how the portfolio's value has changed on the day.
  */
 import { QZ } from '../../foundation/qz';
-import { type Mood, sample } from '../mood/moods';
+import { type Mood, getTypicalChange } from '../mood/moods';
 import { shouldUseLargePictures } from '../scene/large-pictures';
 import { darkenSplash } from '../scene/night-splash';
 import type { RootMarks } from '../stage/root-marks';
 import { createMoodTheme } from '../stage/theme';
 import { renderPetersburgIcon } from './icon';
-import { target } from './city-weather';
-import { LINES } from './splash/lines';
+import { getCityWeather } from './city-weather';
+import { SPLASH_QUOTATIONS } from './splash/lines';
 import type { CityOptions, PetersburgPainter } from './painter';
-import { bridgeUp, sun, getCityTime, TIMES } from './time';
+import { isBridgeRaised, getPetersburgSun, getCityTime, PETERSBURG_TIMES } from './time';
 import { parseWall, TAB_WALLS, getPageWall, WALLS } from './walls';
 import './pictures';
 import './petersburg.css';
-import { lowGpu } from '../../foundation/ui/motion/gpu';
+import { hasNoGraphicsCard } from '../../foundation/ui/motion/gpu';
 
 const TAGS: Record<Mood, string> = {
   gold: 'TO THE MOON',
@@ -49,7 +49,7 @@ const outlook: CityOptions = {
   wall: () => getPageWall(view, face.cfg()),
   time: () => getCityTime(clock ?? Date.now(), face.cfg().time),
   openSky: () => view === 'overview',
-  byTheClock: () => !TIMES.some(([time]) => time !== 'auto' && time === face.cfg().time),
+  byTheClock: () => !PETERSBURG_TIMES.some(([time]) => time !== 'auto' && time === face.cfg().time),
 };
 
 const { face, callPainter, painter } = createMoodTheme<typeof defaults, PetersburgPainter>({
@@ -79,7 +79,7 @@ const { face, callPainter, painter } = createMoodTheme<typeof defaults, Petersbu
   isMoodShown: ({ mood }) => mood,
   getRootMarks: (settings, mood): RootMarks => ({
     'data-mood': settings.mood ? mood : 'off',
-    'data-glass': lowGpu || face.cfg().power === 'soft' ? 'off' : null,
+    'data-glass': hasNoGraphicsCard || face.cfg().power === 'soft' ? 'off' : null,
   }),
   ...(!groundOnly && {
     painter: {
@@ -106,7 +106,7 @@ function thumbWall(id: string, width: number, height: number): HTMLCanvasElement
     graffiti: graffiti && wall === 'yard',
     light: document.documentElement.dataset['theme'] === 'light',
   };
-  const levels = target(mood, mood && sample(mood, sens), sens);
+  const levels = getCityWeather(mood, mood && getTypicalChange(mood, sens), sens);
   import('./thumbnail')
     .then(({ paintThumbnail }) => paintThumbnail(canvas, given, outlook.time(), levels))
     .catch((error: unknown) => console.warn('theme', error));
@@ -119,11 +119,11 @@ export const spb = {
   TAG_COLORS,
   WALLS,
   TAB_WALLS,
-  TIMES,
-  LINES,
+  TIMES: PETERSBURG_TIMES,
+  LINES: SPLASH_QUOTATIONS,
   icon: renderPetersburgIcon,
-  sun,
-  bridgeUp,
+  sun: getPetersburgSun,
+  bridgeUp: isBridgeRaised,
   thumbWall,
   /** Returns whether the large copies of the pictures are used. */
   hd3: shouldUseLargePictures,

@@ -7,7 +7,7 @@ import { type SceneData, createSceneData } from './scene-data';
 import { loadGraffitiFont } from './pictured/graffiti';
 import { copySurface } from './scene';
 import { listNeededPictures, waitForPictures } from './picture-supply';
-import { bridgeUp, type CityTime } from './time';
+import { isBridgeRaised, type CityTime } from './time';
 
 /**
  * The pictures for the previews. Only their small copies are loaded, because decoding six large ones would take a
@@ -38,7 +38,7 @@ export async function paintThumbnail(
     const scene = bakeScene(order, trays, album);
     const pen = scene.back.ctx;
     if (scene.pictured) copySurface(pen, scene.pictured.city);
-    drawBridge({ pen, scene, cur: levels, t: 0 }, bridgeUp(time));
+    drawBridge({ pen, scene, cur: levels, t: 0 }, isBridgeRaised(time));
     canvas.getContext('2d')?.drawImage(scene.back.canvas, 0, 0, canvas.width, canvas.height);
     freeBakeCanvases(trays);
   }

@@ -3,13 +3,15 @@ import { expect, test } from 'vitest';
 import { parseHexColour, mixColours } from '../scene/colours';
 import { type CityTradition, takeDueTraditions } from './life/traditions';
 import { getSkyColours } from './sky';
-import { bridgeUp, getEveningLight, sun, getCityTime } from './time';
+import { isBridgeRaised, getEveningLight, getPetersburgSun, getCityTime } from './time';
 
 const inTheCity = (moment: string): number => Date.parse(`2026-${moment.replace(' ', 'T')}:00+03:00`);
 
 test('the sun’s height differs by less than a degree from what another library computes, all year', () => {
   const moments = Array.from({ length: 2400 }, (_, n) => inTheCity('01-01 00:00') + n * 221 * 60_000);
-  const errors = moments.map((ms) => Math.abs(sun(ms).alt - getPosition(new Date(ms), 59.94, 30.31).altitude));
+  const errors = moments.map((ms) =>
+    Math.abs(getPetersburgSun(ms).alt - getPosition(new Date(ms), 59.94, 30.31).altitude),
+  );
   expect(Math.max(...errors)).toBeLessThan(1);
 });
 
@@ -37,12 +39,13 @@ test('sky colours don’t change beyond the ends of their table, stay pale in a 
 test('the bridge is raised twice a night, only in the shipping season', () => {
   const up = ['07-14 01:10', '07-14 04:54', '04-15 01:30', '11-30 01:30'];
   const down = ['07-14 01:09', '07-14 02:50', '07-14 03:09', '07-14 04:55', '04-14 01:30', '12-01 01:30'];
-  expect([...up, ...down].filter((moment) => bridgeUp(sun(inTheCity(moment))))).toEqual(up);
+  expect([...up, ...down].filter((moment) => isBridgeRaised(getPetersburgSun(inTheCity(moment))))).toEqual(up);
 });
 
 test('the noon gun fires once a day unless the time of day is fixed, and the birthday salute once, from nine in the evening', () => {
   const kept = new Map<CityTradition, number>();
-  const due = (moment: string, byTheClock = true) => takeDueTraditions(kept, sun(inTheCity(moment)), byTheClock).join();
+  const due = (moment: string, byTheClock = true) =>
+    takeDueTraditions(kept, getPetersburgSun(inTheCity(moment)), byTheClock).join();
   expect([due('05-26 12:00', false), due('05-26 12:00'), due('05-26 12:00'), due('05-27 12:00')]).toEqual([
     '',
     'noon',

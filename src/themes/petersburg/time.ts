@@ -1,8 +1,8 @@
 /** Computes the sun's position and the local time in Petersburg, wherever the device is. */
 import { clamp } from '../../foundation/helpers';
-import { TIMES as USUAL_TIMES } from '../sky/daytime';
+import { DAYTIME_OPTIONS as USUAL_TIMES } from '../sky/daytime';
 
-export const TIMES = [...USUAL_TIMES, ['white', 'Белая ночь']] as const;
+export const PETERSBURG_TIMES = [...USUAL_TIMES, ['white', 'Белая ночь']] as const;
 
 export interface CityTime {
   /** The sun's altitude in degrees. */
@@ -45,7 +45,7 @@ const FIXED = new Map([
  * Returns the sun's position and the local time in Petersburg at the moment `ms`. The position is computed with the
  * short approximate formulas of astronomical almanacs.
  */
-export function sun(ms: number): CityTime {
+export function getPetersburgSun(ms: number): CityTime {
   const days = (ms - NOON_2000) / (24 * HOUR_MS);
   const [mean, anomaly] = [280.459 + 0.985_647_36 * days, 357.529 + 0.985_600_28 * days];
   const offCircle = 1.915 * sin(anomaly) + 0.02 * sin(2 * anomaly);
@@ -71,7 +71,10 @@ export function sun(ms: number): CityTime {
  * Returns the time and the sun's position in Petersburg. A time of day that the user has fixed (`setting`) replaces
  * only the sun's position. The date and the hour stay real, so the bridge is still raised at its usual times.
  */
-export const getCityTime = (ms: number, setting: string): CityTime => ({ ...sun(ms), ...FIXED.get(setting) });
+export const getCityTime = (ms: number, setting: string): CityTime => ({
+  ...getPetersburgSun(ms),
+  ...FIXED.get(setting),
+});
 
 /** Returns how strongly windows and lamps are lit, from 0 to 1. In a white night they are weaker. */
 export function getEveningLight({ alt, white }: Pick<CityTime, 'alt' | 'white'>): number {
@@ -85,7 +88,7 @@ export const getDateNumber = ({ month, day }: CityTime): number => month * 100 +
  * Returns 1 if the Palace Bridge is raised, otherwise 0. From 15 April to 30 November it is raised every night from
  * 01:10 to 02:50 and from 03:10 to 04:55.
  */
-export function bridgeUp(time: CityTime): 0 | 1 {
+export function isBridgeRaised(time: CityTime): 0 | 1 {
   const date = getDateNumber(time);
   const minute = time.h * 60 + time.m;
   if (date < 415 || date > 1130) return 0;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { SPB3D, type Wall } from '../petersburg/pictures';
+import { PETERSBURG_PICTURES, type Wall } from '../petersburg/pictures';
 import { getCameraAxes, getDepth, projectToPixels, type Point3D, projectToTangents } from './projection';
 
 test.each<[Wall, Point3D, number, number]>([
@@ -8,7 +8,7 @@ test.each<[Wall, Point3D, number, number]>([
   ['palace', [5, 38.6, -40], 638, 196],
   ['spas', [0, 73.6, -85], 595, 175],
 ])('in the picture "%s" the point %j lies at %d, %d', (wall, point, x, y) => {
-  expect(projectToPixels(SPB3D[wall], point).slice(0, 2).map(Math.round)).toEqual([x, y]);
+  expect(projectToPixels(PETERSBURG_PICTURES[wall], point).slice(0, 2).map(Math.round)).toEqual([x, y]);
 });
 
 test('a point behind the camera is projected from half a metre ahead of it, and keeps its true depth', () => {

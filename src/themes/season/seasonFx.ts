@@ -2,12 +2,12 @@
  * The spring and summer themes. Spring shows falling petals, summer the sun and specks of light; neither depends on the
  * portfolio's change.
  */
-import { skin } from '../../app/appearance/skins';
+import { getActiveSkin } from '../../app/appearance/skins';
 import { QZ } from '../../foundation/qz';
 import { createThemeActivation } from '../stage/theme-activation';
 import type { Stage } from '../stage/painter';
 import { getThemeSettings } from '../stage/settings';
-import { thumb } from './thumbs';
+import { renderSeasonThumbnail } from './thumbs';
 import './season.css';
 
 const IDS = ['spring', 'summer'] as const;
@@ -26,7 +26,7 @@ const act = createThemeActivation({
 });
 
 function apply(): void {
-  season = IDS.find((id) => id === skin().id && cfg().fx) ?? null;
+  season = IDS.find((id) => id === getActiveSkin().id && cfg().fx) ?? null;
   if (season) act.enter();
   else act.leave();
 }
@@ -36,5 +36,5 @@ function state() {
   return { parts: 0, ...now, on: season, canvas: now.painted };
 }
 
-export const seasonFx = { IDS, cfg, apply, thumb, state };
+export const seasonFx = { IDS, cfg, apply, thumb: renderSeasonThumbnail, state };
 QZ.seasonFx = seasonFx;

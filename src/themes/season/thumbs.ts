@@ -40,6 +40,6 @@ function summer(): Markup {
   return renderScene('summer-sky', '#0E4A66', '#061A22', content);
 }
 
-export function thumb(season?: string): Markup {
+export function renderSeasonThumbnail(season?: string): Markup {
   return season === 'summer' ? summer() : spring();
 }

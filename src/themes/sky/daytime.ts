@@ -4,7 +4,7 @@
  */
 import { clamp } from '../../foundation/helpers';
 
-export const TIMES = [
+export const DAYTIME_OPTIONS = [
   ['auto', 'По часам'],
   ['day', 'День'],
   ['evening', 'Вечер'],
@@ -27,7 +27,7 @@ const DEGREE = Math.PI / 180;
  * Returns the sun's altitude in degrees. The default latitude is Moscow's; the default longitude is estimated from the
  * device's time zone, where four minutes of difference from UTC are one degree.
  */
-export function sunAlt(ms = Date.now(), lat = 55.75, lon = -new Date(ms).getTimezoneOffset() / 4): number {
+export function getSunAltitude(ms = Date.now(), lat = 55.75, lon = -new Date(ms).getTimezoneOffset() / 4): number {
   const moment = new Date(ms);
   const day = Math.floor((ms - Date.UTC(moment.getUTCFullYear(), 0, 1)) / DAY_MS) + 1;
   const declination = 23.44 * DEGREE * Math.sin((2 * Math.PI * (284 + day)) / 365);
@@ -62,7 +62,7 @@ export function createThemeClock(noon: number, setting: () => string) {
     day: getDaytime(noon),
     /** A moment that replaces the current time, in tests. */
     clock: undefined as number | undefined,
-    at: (ms?: number): Daytime => getDaytime(fixed.get(setting()) ?? sunAlt(ms ?? hours.clock)),
+    at: (ms?: number): Daytime => getDaytime(fixed.get(setting()) ?? getSunAltitude(ms ?? hours.clock)),
   };
   return hours;
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { target } from '../mood/autumn-weather';
+import { getAutumnWeather } from '../mood/autumn-weather';
 import { createXorshiftRandom } from '../stage/random';
 import { driftClouds, createClouds } from './clouds';
-import { createThemeClock, getDaytime, getMoonPhase, sunAlt } from './daytime';
+import { createThemeClock, getDaytime, getMoonPhase, getSunAltitude } from './daytime';
 import { stepWind, type Gusts, type GustKind } from './gusts';
 import { getMoonShadow } from './night';
 import { computePageOutlines, placeSunOrMoon } from './page-outlines';
@@ -13,7 +13,7 @@ test.each([
   ['2024-12-21T09:00Z', 10.8],
   ['2024-12-21T14:00Z', -11.3],
 ])('at %s the sun stands at %d°', (moment, degrees) => {
-  expect(sunAlt(Date.parse(moment), 55.75, 45)).toBeCloseTo(degrees, 1);
+  expect(getSunAltitude(Date.parse(moment), 55.75, 45)).toBeCloseTo(degrees, 1);
 });
 
 test('the sun’s height gives the time of day, and a fixed time of day ignores the clock', () => {
@@ -57,7 +57,7 @@ test.each([
 });
 
 test('a gust starts at its time, grows with the wind and dies down', () => {
-  const air = createStillAir(target('clouds'), { windDirection: -1 });
+  const air = createStillAir(getAutumnWeather('clouds'), { windDirection: -1 });
   const gusts: Gusts = { blowing: null, next: 0 };
   const temper: GustKind = { lasts: [4, 4], peak: [100, 100], pause: [10, 10], swell: 1, ebb: 1 };
   const winds: number[] = [];
@@ -72,7 +72,7 @@ test('a gust starts at its time, grows with the wind and dies down', () => {
 });
 
 test.each([400, -400])('a wind of %d never leaves clouds outside the window', (wind) => {
-  const air = createStillAir(target('storm'), { wind });
+  const air = createStillAir(getAutumnWeather('storm'), { wind });
   const clouds = createClouds(createXorshiftRandom(1), air.width, [5, 13]);
   runSteps(300, (dt) => driftClouds(clouds, air, 0.06, dt));
   expect(clouds.filter(({ x, scale }) => x > air.width + 40 || x + 420 * scale < -60)).toEqual([]);

@@ -3,7 +3,7 @@
  * the portfolio's change today.
  */
 import { isFiniteNumber } from '../../foundation/type-guards';
-import { classify, isMood, sample, type Mood } from '../mood/moods';
+import { getMoodOfChange, isMood, getTypicalChange, type Mood } from '../mood/moods';
 import type { Clock } from './animation-loop';
 
 /** The settings and callbacks that a theme passes to `createMoodSelector`. */
@@ -72,10 +72,10 @@ export function createMoodSelector(options: MoodSelectorOptions, clock: Pick<Clo
     const { sens, src, fixed } = options.settings();
     const chosen = state.preview ?? (src === 'fixed' && isMood(fixed) ? fixed : null);
     const before = state.mode;
-    const mood = chosen ?? (marketMood = classify(state.ret, sens, marketMood));
+    const mood = chosen ?? (marketMood = getMoodOfChange(state.ret, sens, marketMood));
     const own = isOwn();
     state.mode = mood;
-    options.show(mood, own ? sample(mood, sens) : state.ret);
+    options.show(mood, own ? getTypicalChange(mood, sens) : state.ret);
     if (mood !== before || own) isNoticePending = before !== null && !quiet && !own;
     if (!quiet) showPendingNotice();
     if (mood !== before && !state.preview) options.onChange();

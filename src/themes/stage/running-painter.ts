@@ -2,7 +2,7 @@
 import { state } from '../../app/state';
 import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
-import { animGate, frameCost, hiddenWin } from '../../foundation/ui/motion/frames';
+import { getAllowedFrameRate, recordFrameCost, isWindowHidden } from '../../foundation/ui/motion/frames';
 import { browserClock } from './clock';
 import { createAnimationLoop, type AnimationLoop, type Motion } from './animation-loop';
 import { setRootMarks } from './root-marks';
@@ -52,7 +52,7 @@ export function startPainter<Own extends Painter>(
   const isUnderCharts = (): boolean => !conditions.splash && Boolean(QZ.term?.isOn());
 
   function isCovered(): boolean {
-    const now = state.overlay !== null || (conditions.splash ? hiddenWin() : !animGate(1));
+    const now = state.overlay !== null || (conditions.splash ? isWindowHidden() : !getAllowedFrameRate(1));
     setRootMarks({ 'data-covered': now || isUnderCharts() ? '' : null });
     return now;
   }
@@ -65,8 +65,9 @@ export function startPainter<Own extends Painter>(
     };
     const made = createAnimationLoop(resting, browserClock, {
       canRun: () => !ended.signal.aborted && !conditions.reduced && !document.hidden,
-      limitFrameRate: (rate) => (isCovered() ? 0 : conditions.splash ? rate : animGate(rate, scrollCap, key)),
-      reportFrameTime: (ms) => conditions.splash ?? frameCost(key, ms),
+      limitFrameRate: (rate) =>
+        isCovered() ? 0 : conditions.splash ? rate : getAllowedFrameRate(rate, scrollCap, key),
+      reportFrameTime: (ms) => conditions.splash ?? recordFrameCost(key, ms),
     });
     loops.push(made);
     return made;

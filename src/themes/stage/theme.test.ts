@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { lock as appLock } from '../../account/lock';
-import { skin } from '../../app/appearance/skins';
+import { getActiveSkin } from '../../app/appearance/skins';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
@@ -13,7 +13,7 @@ import type { MoodState, MoodPainter } from './painter';
 
 const NAMES = { gold: '', sun: '', clouds: '', rain: '', storm: '' };
 const SCRIPT: ThemeDefinition<object, MoodPainter> = {
-  skin: skin().id,
+  skin: getActiveSkin().id,
   key: 'fb',
   defaults: {},
   NAMES,

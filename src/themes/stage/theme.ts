@@ -9,18 +9,18 @@
 import { lock } from '../../account/lock';
 import { hasUnclosedDaysBefore } from '../../app/days/pending-today-change';
 import { calculateTodayChange } from '../../app/kit/today-change';
-import { skin } from '../../app/appearance/skins';
-import { displayCur } from '../../app/rates/display-currency';
+import { getActiveSkin } from '../../app/appearance/skins';
+import { getDisplayCurrency } from '../../app/rates/display-currency';
 import { engine } from '../../diary/engine';
 import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { emit, on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
-import { pct } from '../../foundation/text/numbers';
-import { hiddenWin } from '../../foundation/ui/motion/frames';
-import { isMoodMatchingChange, isMood, MODES, type Mood } from '../mood/moods';
-import { rangeText } from '../mood/range-text';
+import { formatPercent } from '../../foundation/text/numbers';
+import { isWindowHidden } from '../../foundation/ui/motion/frames';
+import { isMoodMatchingChange, isMood, MOODS, type Mood } from '../mood/moods';
+import { describeMoodRange } from '../mood/range-text';
 import { createThemeActivation } from './theme-activation';
 import { browserClock } from './clock';
 import { createMoodSelector } from './mood-selector';
@@ -109,7 +109,7 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
     mood: 'clouds' as Mood,
     change: null as number | null,
     get ret(): number | null {
-      return liveView ? calculateTodayChange(liveView, displayCur()).ret : 0;
+      return liveView ? calculateTodayChange(liveView, getDisplayCurrency()).ret : 0;
     },
     power: 1,
     get fast() {
@@ -156,14 +156,14 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
         activation.callPainter((brush) => brush.show?.());
       },
       showNotice(mood) {
-        if (!showsMood() || hiddenWin() || areNoticesDisabled() || QZ.setup?.isOpen()) return false;
+        if (!showsMood() || isWindowHidden() || areNoticesDisabled() || QZ.setup?.isOpen()) return false;
         // No notice is shown on a diary's first day, because the change is the market's and not the user's, nor while
         // earlier days aren't closed, because the change then spans several days.
         if (!liveView || !engine.lastClosed() || hasUnclosedDaysBefore(liveView.d)) return false;
         const { ret } = moodState;
         if (ret === null || !isMoodMatchingChange(mood, ret)) return false;
         showStatusToast(
-          T(definition.toasts[mood], { p: pct(ret) }),
+          T(definition.toasts[mood], { p: formatPercent(ret) }),
           mood === 'gold' ? 'ok' : 'err',
           definition.toasts.ms,
         );
@@ -182,7 +182,7 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
   }
 
   function apply(): void {
-    if (skin().id !== definition.skin) return activation.leave();
+    if (getActiveSkin().id !== definition.skin) return activation.leave();
     const { power } = cfg();
     moodState.power = getAnimationFactor(power, definition.softFactor);
     activation.enter(power === 'off');
@@ -210,10 +210,10 @@ export function createMoodTheme<Own extends object, Brush extends MoodPainter = 
   on('lock:open', () => recompute());
 
   const face = {
-    MODES,
+    MODES: MOODS,
     NAMES: definition.NAMES,
     DESC: definition.DESC,
-    rangeText,
+    rangeText: describeMoodRange,
     cfg,
     /** The mood that is shown now. */
     mode: (): Mood => moodState.mood,

@@ -11,7 +11,7 @@ function row(name: string, count: number, [x, y, width, height]: Cell): Record<s
  * Where the pictures of the sleigh, the gifts and the snowflakes are on their sprite sheet. `art/wn3d` makes the sheet
  * from this table.
  */
-export const WN3D: { sheet: string; sprites: Record<string, Cell> } = {
+export const WINTER_PICTURES: { sheet: string; sprites: Record<string, Cell> } = {
   sheet: 'img/wn3d/sprites.webp',
   sprites: {
     ...row('santa', 4, [0, 0, 600, 180]),
@@ -20,4 +20,4 @@ export const WN3D: { sheet: string; sprites: Record<string, Cell> } = {
   },
 };
 
-QZ.WN3D = WN3D;
+QZ.WN3D = WINTER_PICTURES;

@@ -6,13 +6,13 @@ import { isStormy } from '../sky/air';
 import type { GustKind } from '../sky/gusts';
 import { chooseFrameRate } from '../sky/frame-rate';
 import type { SeasonDefinition } from '../sky/season-sky';
-import { target, type WinterWeather } from './winter-weather';
+import { getWinterWeather, type WinterWeather } from './winter-weather';
 import { isFlakeMoving, type Flake, type WinterAir } from './snow/flakes';
 
 export const WINTER_DEFINITION: SeasonDefinition<WinterWeather> = {
   skin: 'winter',
   surfaces: { back: 'wn-back', far: 'wn-far', front: 'wn-front', sharpest: 1.5 },
-  target,
+  target: getWinterWeather,
   splash: { begins: { snow: 0.6, wind: 18 }, goal: { snow: 0.7, wind: 18 } },
   rightward: 0.65,
   stars: 80,

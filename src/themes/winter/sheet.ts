@@ -3,7 +3,7 @@
  * its pictures.
  */
 import { createPicture, type CanvasPicture } from '../stage/canvas';
-import { WN3D } from './pictures';
+import { WINTER_PICTURES } from './pictures';
 
 type Row = 'santa' | 'gift' | 'flake';
 
@@ -13,7 +13,7 @@ const rows = new Map<Row, CanvasPicture[]>();
 export function loadSpriteSheet(): void {
   if (sheet) return;
   sheet = new Image();
-  sheet.src = WN3D.sheet;
+  sheet.src = WINTER_PICTURES.sheet;
 }
 
 export const isSheetLoaded = (): boolean => Boolean(sheet?.complete && sheet.naturalWidth);
@@ -22,7 +22,7 @@ export const isSheetLoaded = (): boolean => Boolean(sheet?.complete && sheet.nat
 export function getSprites(row: Row): CanvasPicture[] | undefined {
   const whole = sheet;
   if (!whole || rows.has(row) || !isSheetLoaded()) return rows.get(row);
-  const cut = Object.entries(WN3D.sprites)
+  const cut = Object.entries(WINTER_PICTURES.sprites)
     .filter(([name]) => name.startsWith(row))
     .map(([, [x, y, width, height]]) => createPicture(width, height, (pen) => pen.drawImage(whole, -x, -y)));
   rows.set(row, cut);

@@ -29,6 +29,6 @@ const BY_DEPTH: Record<Mood, (k: number) => Partial<WinterWeather>> = {
  * Returns the weather for a mood. `ret` is the day's change, which decides how strong the weather is within the mood.
  * An unknown mood gives light snow and a cloudless sky.
  */
-export function target(mood: string, ret?: number | null, sens?: string): WinterWeather {
+export function getWinterWeather(mood: string, ret?: number | null, sens?: string): WinterWeather {
   return { ...QUIET_SNOW, ...(isMood(mood) && BY_DEPTH[mood](getMoodDepth(mood, ret, sens))) };
 }

@@ -1,14 +1,14 @@
 import { describe, expect, test } from 'vitest';
-import { sample } from '../mood/moods';
+import { getTypicalChange } from '../mood/moods';
 import { runSteps, createStillAir } from '../sky/still-air-fixture';
 import { renderGarland } from './decorations/garland';
-import { target } from './winter-weather';
+import { getWinterWeather } from './winter-weather';
 import { createFlight, getSleighPosition, stepFlight, stepGifts, tapSleigh, type FlightTrail } from './sleigh/flight';
 import { addFlakes, meltNearest, stepFlakes, type Flake, type WinterAir } from './snow/flakes';
 import { createSnow, stepSnow, getWhiteness } from './snow/snowfall';
 
 const winter = (mood: string, changes: Partial<WinterAir> = {}): WinterAir =>
-  createStillAir(target(mood, sample(mood)), changes);
+  createStillAir(getWinterWeather(mood, getTypicalChange(mood)), changes);
 
 /** Creates a flake at each of these horizontal positions, right above the tab bar. The flakes don't sway. */
 function flakesAt(air: WinterAir, ...places: number[]): Flake[] {

@@ -1,8 +1,8 @@
 /** Notifies listeners of changes of any paper account, the demo account as well as those of replays. */
-import type { Account } from './account';
+import type { PaperAccount } from './account';
 import type { PaperAccountChange } from './types';
 
-export type PaperAccountListener = (account: Account, change: PaperAccountChange) => void;
+export type PaperAccountListener = (account: PaperAccount, change: PaperAccountChange) => void;
 
 /**
  * How deep notifications may be nested. A listener may change an account, which notifies all listeners again. Beyond
@@ -14,7 +14,7 @@ const listeners: PaperAccountListener[] = [];
 let nestedChanges = 0;
 
 /** Calls `listener` after each change of any paper account, until the returned function is called. */
-export function on(listener: PaperAccountListener): () => void {
+export function listenForPaperAccountChanges(listener: PaperAccountListener): () => void {
   listeners.push(listener);
   return () => {
     const index = listeners.indexOf(listener);
@@ -22,7 +22,7 @@ export function on(listener: PaperAccountListener): () => void {
   };
 }
 
-export function notifyPaperAccountListeners(account: Account, change: PaperAccountChange): void {
+export function notifyPaperAccountListeners(account: PaperAccount, change: PaperAccountChange): void {
   if (nestedChanges >= MAX_NESTED_CHANGES) return;
   nestedChanges++;
   for (const listener of listeners.slice()) {

@@ -1,15 +1,15 @@
 import { describe, expect, test } from 'vitest';
 import { DAY } from '../../foundation/time/durations';
-import { Account } from './account';
+import { PaperAccount } from './account';
 import { createFundedAccount, INSTRUMENT_KEY, placeMarketOrder } from './fixture';
-import { on } from './account-events';
+import { listenForPaperAccountChanges } from './account-events';
 import { createPaperRecord } from './record';
-import { fillText } from './texts';
+import { createFillMessage } from './texts';
 import type { MarginMode, OrderRequest } from './types';
 
 const OTHER = 'aggregate:ETHUSDT';
 
-function standing(account: Account): unknown[] {
+function standing(account: PaperAccount): unknown[] {
   return account.openOrders().map(({ role, side, qty, price }) => [role ?? side, qty, price]);
 }
 
@@ -159,7 +159,7 @@ describe('liquidation', () => {
     placeMarketOrder(account, 'sell', 10, 3000, { key: OTHER });
     const [lost] = account.tick(INSTRUMENT_KEY, 98_000);
     expect(account.summary()).toMatchObject({ cash: expect.closeTo(300, 9), used: 300, free: expect.closeTo(0, 9) });
-    const texts = [...account.tick(OTHER, 3100), ...(lost ? [lost] : [])].map(fillText);
+    const texts = [...account.tick(OTHER, 3100), ...(lost ? [lost] : [])].map(createFillMessage);
     expect(texts.map((text) => text.replace(/\s/g, ' '))).toEqual([
       expect.stringMatching(/^Ликвидация шорта: 10 .* по 3 100/),
       expect.stringMatching(/^Ликвидация лонга: 8,7 /),
@@ -168,7 +168,7 @@ describe('liquidation', () => {
   });
 
   test('in cross mode the loss of another position counts, at its live price', () => {
-    const account = new Account(
+    const account = new PaperAccount(
       { ...createPaperRecord(500), fee: 0, lev: 10, mode: 'cross' },
       undefined,
       'demo',
@@ -186,7 +186,7 @@ test.each([
 ])(
   'in cross mode a loss can use the balance and the open profit of other positions: another position %s',
   (_, price, cash) => {
-    const account = new Account(
+    const account = new PaperAccount(
       { ...createPaperRecord(1000), fee: 0, lev: 10, mode: 'cross' },
       undefined,
       'demo',
@@ -240,7 +240,7 @@ test.each<[MarginMode, Partial<OrderRequest>]>([
 });
 
 test('free funds can be withdrawn, profit first, and a reset restores the rest of the deposit', () => {
-  const account = new Account({ ...createPaperRecord(0), fee: 0 });
+  const account = new PaperAccount({ ...createPaperRecord(0), fee: 0 });
   expect([placeMarketOrder(account, 'buy', 1, 100).fund, account.deposit(-1).ok, account.fund(NaN).ok]).toEqual([
     true,
     false,
@@ -259,7 +259,7 @@ test('free funds can be withdrawn, profit first, and a reset restores the rest o
 
 test('listeners that change the account themselves are called at most four levels deep', () => {
   let told = 0;
-  const stop = on((account) => {
+  const stop = listenForPaperAccountChanges((account) => {
     told++;
     account.setMargin();
   });

@@ -22,7 +22,7 @@ import {
   createOrderFromRequest,
   findBracketError,
   normalizeQuantity,
-  setBrackets,
+  setTakeProfitAndStopLoss,
   findPositionBracketError,
 } from './orders';
 import {
@@ -37,7 +37,7 @@ import {
   findOpenPosition,
   getOpenPositions,
   isPositiveNumber,
-  getSideSign,
+  getBuyOrSellSign,
 } from './record';
 import { shouldApplySplit, applySplitToAccount, createInstrumentSplit } from './splits';
 import { type TickOutcome, type PriceTick, applyPriceToOrdersAndPosition } from './tick';
@@ -54,7 +54,7 @@ function getTimeOrNow(time: number | undefined): number {
 }
 
 /** A paper account. Its methods save each change with `persist` and then notify listeners; only `fill` does neither. */
-export class Account {
+export class PaperAccount {
   /**
    * `d` is the account's record, which is changed in place. `livePrice` returns an instrument's current price; cross
    * margin needs the prices of all open positions.
@@ -268,7 +268,7 @@ export class Account {
     // The new price must suit the order's own take profit and stop loss, as it had to when the order was placed.
     const refusal = order.role
       ? price && isPositiveNumber(mkt) && this.wrongSide(order.key, order.role, price, mkt)
-      : findBracketError(order, getSideSign(order.side), price);
+      : findBracketError(order, getBuyOrSellSign(order.side), price);
     if (refusal) return createRefusal(refusal);
     const at = getTimeOrNow(t);
     if (price != null) Object.assign(order, { price, movedAt: at });
@@ -300,7 +300,7 @@ export class Account {
    * unchanged.
    */
   bracket(key: string, changes: BracketPrices, mkt?: MaybePrice, t?: number): OrderResult {
-    const refusal = setBrackets(this.d, key, changes, mkt, getTimeOrNow(t));
+    const refusal = setTakeProfitAndStopLoss(this.d, key, changes, mkt, getTimeOrNow(t));
     return refusal ? createRefusal(refusal) : this.recordUserChange('order');
   }
 

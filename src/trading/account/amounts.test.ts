@@ -1,6 +1,6 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import type { Account } from './account';
+import type { PaperAccount } from './account';
 import {
   type IntendedTrade,
   convertQuantityToUnit,
@@ -9,10 +9,10 @@ import {
   getDefaultAmount,
 } from './amounts';
 import { createFundedAccount, INSTRUMENT_KEY, placeMarketOrder } from './fixture';
-import { FEES, LEVERAGES } from './record';
+import { FEE_OPTIONS, LEVERAGES } from './record';
 import type { Side } from './types';
 
-function deal(account: Account, price: number, side: Side = 'buy'): IntendedTrade {
+function deal(account: PaperAccount, price: number, side: Side = 'buy'): IntendedTrade {
   return { account, key: INSTRUMENT_KEY, price, priceOf: () => price, side };
 }
 
@@ -31,7 +31,7 @@ test('an order for 100% can always be paid for, and leaves almost no free funds'
     start: fc.integer({ min: 10_000, max: 1e8 }).map((cents) => cents / 100),
     price: fc.constantFrom(0.00001234, 0.37, 100, 3333.33, 60_000),
     lev: fc.constantFrom(...LEVERAGES),
-    fee: fc.constantFrom(...FEES),
+    fee: fc.constantFrom(...FEE_OPTIONS),
   });
   const ways = [
     (at: IntendedTrade) => convertAmountToQuantity(100, 'pct', at),

@@ -2,8 +2,8 @@
  * Converts the amount of a trade between its units: units of the asset, dollars of margin, and percent of the deposit.
  */
 import { round } from '../../foundation/helpers';
-import type { Account } from './account';
-import { isPositiveNumber, roundTo8Decimals, roundToSignificantDigits, getSideSign } from './record';
+import type { PaperAccount } from './account';
+import { isPositiveNumber, roundTo8Decimals, roundToSignificantDigits, getBuyOrSellSign } from './record';
 import type { MaybePrice, GetPrice, Side } from './types';
 
 export type QuantityOrMarginUnit = 'qty' | 'usd' | 'pct';
@@ -13,7 +13,7 @@ export type QuantityOrMarginUnit = 'qty' | 'usd' | 'pct';
  * position.
  */
 export interface IntendedTrade {
-  account: Account;
+  account: PaperAccount;
   key: string;
   price: MaybePrice;
   priceOf: GetPrice;
@@ -36,7 +36,7 @@ function roundDownToDigits(qty: number, digits: number): number {
  */
 function getMaxQuantity({ account, key, side, priceOf }: IntendedTrade, price: number): number {
   const position = account.position(key);
-  const quantityInDirection = position && side ? position.qty * getSideSign(side) : 0;
+  const quantityInDirection = position && side ? position.qty * getBuyOrSellSign(side) : 0;
   const leverage = quantityInDirection > 0 ? position?.lev || 1 : account.lev();
   const closedQuantity = Math.max(0, -quantityInDirection);
   const fee = (account.d.fee ?? 0) / 100;

@@ -1,7 +1,7 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { sum } from '../../foundation/lists';
-import type { Account } from './account';
+import type { PaperAccount } from './account';
 import { createFundedAccount } from './fixture';
 import { isLossLimitedToMargin } from './margin';
 import { side, anyAccountStep, type } from './steps-fixture';
@@ -11,7 +11,7 @@ import { repairPaperRecord } from './repair';
  * Returns whether an order that may only reduce or close a position has enlarged or reversed one. The positions are
  * computed from the account's trades.
  */
-function enlargedByClosing({ d: record }: Account): boolean {
+function enlargedByClosing({ d: record }: PaperAccount): boolean {
   const closing = record.orders.filter((order) => order.status === 'filled' && (order.reduce || order.closing));
   const held = new Map<string, number>();
   return record.fills.toReversed().some(({ key, side, qty, price, type }) => {

@@ -1,5 +1,5 @@
 /** Executes orders. Only this file changes positions and the balance by trading. */
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import { DAY } from '../../foundation/time/durations';
 import { getTradeFee, isLossLimitedToMargin, getMinCashAfterLoss } from './margin';
 import {
@@ -10,7 +10,7 @@ import {
   getOpenOrders,
   isPositiveNumber,
   roundTo8Decimals,
-  getSideSign,
+  getBuyOrSellSign,
 } from './record';
 import type { Fill, Order, PaperRecord, Position, GetPrice, BracketRole } from './types';
 
@@ -47,7 +47,7 @@ function increasePosition(
   if (heldQuantity === 0) position.lev = order.lev || getLeverage(record);
   position.avg =
     heldQuantity === 0 ? price : (heldQuantity * position.avg + quantity * price) / (heldQuantity + quantity);
-  position.qty = roundTo8Decimals(position.qty + getSideSign(order.side) * quantity);
+  position.qty = roundTo8Decimals(position.qty + getBuyOrSellSign(order.side) * quantity);
 }
 
 /** Stores a fill. If the record then has too many fills, the oldest are removed and only counted in its totals. */
@@ -78,7 +78,7 @@ export function addBracketOrder(
   record: PaperRecord,
   instrumentKey: string,
   position: Position,
-  { id = uid(), role, price, qty, oco, at }: Pick<Order, 'qty' | 'at'> & BracketOrderInput,
+  { id = createUniqueId(), role, price, qty, oco, at }: Pick<Order, 'qty' | 'at'> & BracketOrderInput,
 ): void {
   record.orders.push({
     id,
@@ -119,7 +119,7 @@ export function executeOrder(
 ): Fill {
   const { key, side, type, qty } = order;
   const position = (record.pos[key] ??= { qty: 0, avg: 0, realized: 0, title: order.title });
-  const closedQuantity = position.qty * getSideSign(side) < 0 ? Math.min(qty, Math.abs(position.qty)) : 0;
+  const closedQuantity = position.qty * getBuyOrSellSign(side) < 0 ? Math.min(qty, Math.abs(position.qty)) : 0;
   const addedQuantity = roundTo8Decimals(qty - closedQuantity);
   const [cashBefore, isLossLimited] = [record.cash, isLossLimitedToMargin(record, position)];
   let pnl = closedQuantity > 0 ? reducePosition(record, position, closedQuantity, price) : 0;
@@ -174,7 +174,7 @@ export function closeEntirePosition(
   getOtherPrice?: GetPrice,
 ): Fill {
   const order: Order = {
-    id: liq ? `${instrumentKey}-${position.at}` : uid(),
+    id: liq ? `${instrumentKey}-${position.at}` : createUniqueId(),
     key: instrumentKey,
     title: position.title || instrumentKey,
     side: getClosingSide(position),

@@ -1,17 +1,17 @@
 /** Helpers for tests: a funded account and trades of one instrument. */
-import { Account } from './account';
+import { PaperAccount } from './account';
 import { createPaperRecord } from './record';
 import type { OrderRequest, PaperRecord, OrderResult, Side } from './types';
 
 export const INSTRUMENT_KEY = 'aggregate:BTCUSDT';
 
 /** Creates a demo account with `start` dollars. Its trades cost no fee, unless `overrides` sets one. */
-export function createFundedAccount(start: number, overrides: Partial<PaperRecord> = {}): Account {
-  return new Account({ ...createPaperRecord(start), fee: 0, ...overrides });
+export function createFundedAccount(start: number, overrides: Partial<PaperRecord> = {}): PaperAccount {
+  return new PaperAccount({ ...createPaperRecord(start), fee: 0, ...overrides });
 }
 
 export function placeMarketOrder(
-  account: Account,
+  account: PaperAccount,
   side: Side,
   qty: number,
   marketPrice: number,

@@ -10,15 +10,15 @@ import {
   findOpenPosition,
   getOpenPositions,
   isPositiveNumber,
-  getSideSign,
+  getBuyOrSellSign,
 } from './record';
 import type { PaperRecord, Position, MaybePrice, GetPrice, Side, PaperAccountSummary } from './types';
 
 /** The maintenance margin as a fraction of a position's value. */
-export const MMR = 0.005;
+export const MAINTENANCE_MARGIN_RATE = 0.005;
 
 /** Returns the position's margin: its value at the entry price, divided by its leverage. 0 if there is no position. */
-export function marginOf(position: Position | null | undefined): number {
+export function getPositionMargin(position: Position | null | undefined): number {
   return position?.qty ? (Math.abs(position.qty) * position.avg) / (position.lev || 1) : 0;
 }
 
@@ -31,7 +31,7 @@ export function getTradeFee(record: PaperRecord, qty: number, price: number): nu
 }
 
 export function getUsedMargin(record: PaperRecord): number {
-  return sum(Object.values(record.pos), marginOf);
+  return sum(Object.values(record.pos), getPositionMargin);
 }
 
 function getUnrealizedProfit(record: PaperRecord, priceOf?: GetPrice): number {
@@ -62,7 +62,7 @@ export function getMinCashAfterLoss(
   const limitedPositions = open.filter(([, position]) => isLossLimitedToMargin(record, position));
   const minCash = Math.min(
     Math.max(0, cashBeforeLoss),
-    sum(limitedPositions, ([, position]) => marginOf(position)),
+    sum(limitedPositions, ([, position]) => getPositionMargin(position)),
   );
   if (isLimitedToMargin || limitedPositions.length === open.length) return minCash;
   const unlimitedPositions = open.filter(([, position]) => !isLossLimitedToMargin(record, position));
@@ -80,7 +80,7 @@ function getLossBeyondMargin(record: PaperRecord, priceOf?: GetPrice): number {
   return sum(getOpenPositions(record), ([key, position]) =>
     isLossLimitedToMargin(record, position)
       ? 0
-      : Math.max(0, -getProfitAtPrice(position, priceOf?.(key)) - marginOf(position)),
+      : Math.max(0, -getProfitAtPrice(position, priceOf?.(key)) - getPositionMargin(position)),
   );
 }
 
@@ -118,7 +118,7 @@ export function findInsufficientFundsError(
 ): string {
   if (record.funded === false) return T('Сначала укажите депозит в панели под графиком');
   const position = findOpenPosition(record, key);
-  const quantityInDirection = (position?.qty ?? 0) * getSideSign(side);
+  const quantityInDirection = (position?.qty ?? 0) * getBuyOrSellSign(side);
   const addedQuantity = quantityInDirection < 0 ? qty + quantityInDirection : qty;
   if (addedQuantity <= 0) return '';
   const leverage = quantityInDirection > 0 ? position?.lev || 1 : lev || getLeverage(record);
@@ -149,7 +149,10 @@ function getCrossLiquidationPrice(
     result += getProfitAtPrice(other, price);
     value += Math.abs(other.qty) * price;
   }
-  return (MMR * value + avg * qty - record.cash - result) / (qty - MMR * Math.abs(qty));
+  return (
+    (MAINTENANCE_MARGIN_RATE * value + avg * qty - record.cash - result) /
+    (qty - MAINTENANCE_MARGIN_RATE * Math.abs(qty))
+  );
 }
 
 export function getPositionLiquidationPrice(
@@ -161,7 +164,8 @@ export function getPositionLiquidationPrice(
   if (!position) return null;
   const marginShare = 1 / (position.lev || 1);
   const long = position.qty > 0;
-  const isolated = position.avg * (long ? 1 - marginShare + MMR : 1 + marginShare - MMR);
+  const isolated =
+    position.avg * (long ? 1 - marginShare + MAINTENANCE_MARGIN_RATE : 1 + marginShare - MAINTENANCE_MARGIN_RATE);
   const inCross = getMarginMode(record) === 'cross';
   // In cross mode open profits can be withdrawn or used as margin. When the mode changes back, the position's own
   // margin may therefore be missing.

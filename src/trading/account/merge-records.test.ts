@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { deepCopy } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
-import { Account } from './account';
+import { PaperAccount } from './account';
 import { createFundedAccount, INSTRUMENT_KEY, placeMarketOrder } from './fixture';
 import { mergePaperRecords } from './merge-records';
 import { repairPaperRecord } from './repair';
@@ -14,7 +14,7 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /** Runs the actions one millisecond apart, because merging repeats the events of two devices in order of time. */
-function play(account: Account, acts: readonly ((account: Account) => unknown)[]): void {
+function play(account: PaperAccount, acts: readonly ((account: PaperAccount) => unknown)[]): void {
   for (const act of acts) {
     vi.advanceTimersByTime(1);
     act(account);
@@ -22,18 +22,19 @@ function play(account: Account, acts: readonly ((account: Account) => unknown)[]
 }
 
 /** Returns the record of another device that copied the account and then ran the given actions. */
-function after({ d: record }: Account, ...acts: ((account: Account) => unknown)[]): PaperRecord {
-  const account = new Account(deepCopy(record));
+function after({ d: record }: PaperAccount, ...acts: ((account: PaperAccount) => unknown)[]): PaperRecord {
+  const account = new PaperAccount(deepCopy(record));
   play(account, acts);
   return account.d;
 }
 
 const buys =
   (qty: number, more = {}) =>
-  (account: Account) =>
+  (account: PaperAccount) =>
     placeMarketOrder(account, 'buy', qty, 100, more);
-const goesTo = (price: number) => (account: Account) => account.tick(INSTRUMENT_KEY, price);
-const moves = (price: number) => (account: Account) => account.modify(account.openOrders()[0]?.id ?? '', { price });
+const goesTo = (price: number) => (account: PaperAccount) => account.tick(INSTRUMENT_KEY, price);
+const moves = (price: number) => (account: PaperAccount) =>
+  account.modify(account.openOrders()[0]?.id ?? '', { price });
 /** Returns the held quantities, rounded so that rounding errors don't matter. */
 const positions = (record: PaperRecord | null): string[] =>
   Object.entries(record?.pos ?? {})
@@ -66,7 +67,7 @@ test('after any actions on two devices, the merged account has a correct balance
   );
 });
 
-test.each<[string, ((account: Account) => unknown)[], ((account: Account) => unknown)[], object]>([
+test.each<[string, ((account: PaperAccount) => unknown)[], ((account: PaperAccount) => unknown)[], object]>([
   ['trades of both', [buys(1)], [buys(2)], { qty: 4, cash: 1000 }],
   ['a top-up and a trade', [buys(1)], [(account) => account.deposit(500)], { qty: 2, cash: 1500 }],
   [
@@ -110,7 +111,7 @@ test('an order that one device filled or cancelled days ago stays closed, even i
   );
   for (const there of [after(base, buys(1)), after(base, goesTo(90), buys(1))])
     for (const sides of [[here, there] as const, [there, here] as const]) {
-      const account = new Account(mergePaperRecords(base.d, ...sides) ?? base.d);
+      const account = new PaperAccount(mergePaperRecords(base.d, ...sides) ?? base.d);
       account.tick(INSTRUMENT_KEY, 40);
       expect([account.openOrders(), account.position(INSTRUMENT_KEY)?.qty]).toEqual([[], 2]);
     }

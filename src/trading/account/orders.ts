@@ -1,5 +1,5 @@
 /** Validates new orders, and sets the take profit and stop loss of a position. */
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { addBracketOrder, BRACKET_ROLES } from './fill';
 import { findInsufficientFundsError, getFreeFunds } from './margin';
@@ -13,7 +13,7 @@ import {
   isPositiveNumber,
   roundTo8Decimals,
   roundToSignificantDigits,
-  getSideSign,
+  getBuyOrSellSign,
 } from './record';
 import type { Order, OrderRequest, PaperRecord, MaybePrice, BracketRole } from './types';
 
@@ -78,11 +78,11 @@ export function createOrderFromRequest(record: PaperRecord, request: OrderReques
   if (side !== 'buy' && side !== 'sell') return 'side';
   if (!isPositiveNumber(price)) return type === 'market' ? T('Нет текущей цены') : T('Введите цену больше нуля');
   const refusal =
-    findBracketError(request, getSideSign(side), price) ||
+    findBracketError(request, getBuyOrSellSign(side), price) ||
     findInsufficientFundsError(record, { key, side, qty, price, lev: leverage }, getFreeFunds(record, priceOf));
   if (refusal) return refusal;
   return {
-    id: uid(),
+    id: createUniqueId(),
     key,
     title: request.title || key,
     side,
@@ -101,7 +101,7 @@ export function createOrderFromRequest(record: PaperRecord, request: OrderReques
  * Sets the take profit and stop loss of the whole position. A price creates or moves the order, 0 removes it, and no
  * price leaves it unchanged. Returns an error text, or an empty one.
  */
-export function setBrackets(
+export function setTakeProfitAndStopLoss(
   record: PaperRecord,
   instrumentKey: string,
   changes: BracketPrices,
@@ -114,7 +114,7 @@ export function setBrackets(
   if (refusal) return refusal;
   const ofRole = (role: BracketRole): Order[] =>
     getOpenBracketOrders(record, instrumentKey).filter((order) => order.role === role);
-  const oco = BRACKET_ROLES.flatMap(ofRole)[0]?.oco ?? uid();
+  const oco = BRACKET_ROLES.flatMap(ofRole)[0]?.oco ?? createUniqueId();
   const qty = Math.abs(position.qty);
   for (const role of BRACKET_ROLES) {
     const price = changes[role];

@@ -1,13 +1,13 @@
 /** Creates a paper account's record, reads simple values from it, and records deposits and withdrawals. */
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import type { MarginMode, MoneyMove, Order, PaperRecord, Position, Side } from './types';
 
 /** The leverages that the user can choose from. An account with any other value has a leverage of 1. */
 export const LEVERAGES: readonly number[] = [1, 2, 3, 5, 10, 20, 25, 50, 75, 100, 125];
 /** The fees that the user can choose from, in percent of a trade's value. */
-export const FEES: readonly number[] = [0, 0.01, 0.02, 0.04, 0.05, 0.075, 0.1, 0.2];
+export const FEE_OPTIONS: readonly number[] = [0, 0.01, 0.02, 0.04, 0.05, 0.075, 0.1, 0.2];
 /** The fee of a new account, in percent of a trade's value. */
-export const FEE = 0.1;
+export const DEFAULT_FEE = 0.1;
 export const MAX_MONEY_MOVES = 60;
 /** Amounts must be below this limit, so that their sums and products stay finite. */
 const AMOUNT_LIMIT = 1e20;
@@ -49,7 +49,7 @@ export function createPaperRecord(start: number, defaults: { lev?: unknown; mode
   return {
     start: deposit,
     cash: deposit,
-    fee: FEE,
+    fee: DEFAULT_FEE,
     pos: {},
     orders: [],
     fills: [],
@@ -84,7 +84,10 @@ export function applyDepositOrWithdrawal(record: PaperRecord, signedAmount: numb
 }
 
 export function addDepositOrWithdrawalToHistory(record: PaperRecord, kind: MoneyMove['kind'], amount: number): void {
-  record.moves = [{ id: uid(), kind, v: amount, at: Date.now() }, ...(record.moves ?? [])].slice(0, MAX_MONEY_MOVES);
+  record.moves = [{ id: createUniqueId(), kind, v: amount, at: Date.now() }, ...(record.moves ?? [])].slice(
+    0,
+    MAX_MONEY_MOVES,
+  );
 }
 
 export function findOpenPosition(record: PaperRecord, instrumentKey: string): Position | null {
@@ -109,7 +112,7 @@ export function cancelOrders(orders: readonly Order[]): void {
   for (const order of orders) order.status = 'cancelled';
 }
 
-export function getSideSign(side: Side): 1 | -1 {
+export function getBuyOrSellSign(side: Side): 1 | -1 {
   return side === 'buy' ? 1 : -1;
 }
 

@@ -1,10 +1,10 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { Account } from './account';
+import { PaperAccount } from './account';
 import { createFundedAccount, INSTRUMENT_KEY, placeMarketOrder } from './fixture';
 import { createPaperRecord } from './record';
 import { repairPaperRecord } from './repair';
-import { fillText, lines } from './texts';
+import { createFillMessage, createPaperAccountLines } from './texts';
 
 const BARE = { start: 500, cash: 500, pos: {}, orders: [] };
 const STOP = { id: 'a', key: INSTRUMENT_KEY, side: 'sell', type: 'stop', status: 'open', reduce: true, role: 'sl' };
@@ -25,10 +25,10 @@ test('numbers stored as text are converted, and invalid entries are removed one 
     fills: 'none',
     moves: [null, { kind: 'in', v: '5' }, { kind: 'gift', v: 5 }],
   };
-  const account = new Account(repairPaperRecord(stored));
+  const account = new PaperAccount(repairPaperRecord(stored));
   expect(account.d).toBe(stored);
   expect([Object.keys(stored.pos), account.lev(), stored.moves.length]).toEqual([[INSTRUMENT_KEY], 10, 1]);
-  expect(lines(account, INSTRUMENT_KEY).map(({ v }) => v)).toEqual([100, 90]);
+  expect(createPaperAccountLines(account, INSTRUMENT_KEY).map(({ v }) => v)).toEqual([100, 90]);
   account.tick(INSTRUMENT_KEY, 90);
   expect(account.summary()).toMatchObject({ cash: 980, pnl: -20, funded: true });
 });
@@ -46,7 +46,7 @@ test('a deposit that an earlier version had reduced below zero is restored', () 
     { id: 'b', kind: 'out', v: 1500, at: 2 },
     { id: 'a', kind: 'fund', v: 1000, at: 1 },
   ];
-  const account = new Account(repairPaperRecord({ ...BARE, start: -500, cash: 1459, funded: true, moves }));
+  const account = new PaperAccount(repairPaperRecord({ ...BARE, start: -500, cash: 1459, funded: true, moves }));
   expect(account.summary()).toMatchObject({ start: 1000, pnl: 1959 });
 });
 
@@ -70,13 +70,13 @@ test('with any damaged values, the account can still trade and all its figures a
         const [holder, name] = all[i % all.length] ?? [{}, ''];
         holder[name] = value;
       }
-      const account = new Account(repairPaperRecord(JSON.parse(JSON.stringify(sound.d))));
+      const account = new PaperAccount(repairPaperRecord(JSON.parse(JSON.stringify(sound.d))));
       placeMarketOrder(account, 'buy', 1, 100);
       account.tick(INSTRUMENT_KEY, 50);
       const shown = [
         ...Object.values(account.summary(() => 60)),
         ...Object.values(account.totals()),
-        ...account.d.fills.map(fillText),
+        ...account.d.fills.map(createFillMessage),
       ];
       expect(shown.join()).not.toMatch(/NaN|Infinity|undefined|\[object/);
     }),

@@ -2,7 +2,7 @@
  * Repairs a stored account record that is old or damaged. Numbers stored as text are converted, and unreadable entries
  * are removed one by one.
  */
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 import { isRecord } from '../../foundation/type-guards';
 import {
@@ -57,7 +57,7 @@ function repairTrade(entry: StoredEntry): boolean {
   repairNumbers(entry, 'qty price at');
   removeInvalidTexts(entry, 'id key title');
   removeInvalidLeverage(entry);
-  entry['id'] ??= uid();
+  entry['id'] ??= createUniqueId();
   entry['title'] ??= entry['key'];
   entry['at'] ??= 0;
   if (!isOneOf(entry['type'], 'limit stop')) entry['type'] = 'market';

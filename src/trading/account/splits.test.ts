@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { deepCopy } from '../../foundation/helpers';
 import { DAY, HOUR } from '../../foundation/time/durations';
-import { Account } from './account';
+import { PaperAccount } from './account';
 import { createFundedAccount, INSTRUMENT_KEY, placeMarketOrder } from './fixture';
 import { mergePaperRecords } from './merge-records';
 import type { PaperRecord } from './types';
@@ -16,7 +16,7 @@ afterEach(() => void vi.useRealTimers());
  * Creates an account with two shares bought at $1000, with a stop loss and a take profit, and an open order for a third
  * share. This happens one day before each share is split into ten; then the clock is set to the day of the split.
  */
-function held(): Account {
+function held(): PaperAccount {
   const account = createFundedAccount(10_000, { lev: 2 });
   placeMarketOrder(account, 'buy', 2, 1000, { sl: 900, tp: 1200 });
   placeMarketOrder(account, 'buy', 1, 1000, { type: 'limit', price: 950, sl: 800 });
@@ -68,14 +68,14 @@ test.each([
 ])('of two devices, %s already applied a split: the merged account applies it only once', (_, heard) => {
   const base = held();
   const [one, other] = heard.map((knows, i) => {
-    const account = new Account(deepCopy(base.d));
+    const account = new PaperAccount(deepCopy(base.d));
     if (knows) account.applySplits(INSTRUMENT_KEY, SPLIT);
     vi.advanceTimersByTime(1000);
     placeMarketOrder(account, 'buy', 1 + i, 2, { key: 'aggregate:XRPUSDT' });
     return account.d;
   });
   for (const record of [mergePaperRecords(base.d, one, other), mergePaperRecords(base.d, other, one)]) {
-    const account = new Account(record ?? base.d);
+    const account = new PaperAccount(record ?? base.d);
     account.applySplits(INSTRUMENT_KEY, SPLIT);
     expect(told(account.d)).toMatchObject({
       held: [20, 100],

@@ -2,7 +2,7 @@
 import { sum } from '../../foundation/lists';
 import { getSplitEffectiveTime } from '../../market/archive/splits';
 import type { ShareSplit } from '../../market/types';
-import { roundTo8Decimals, roundToSignificantDigits, getSideSign } from './record';
+import { roundTo8Decimals, roundToSignificantDigits, getBuyOrSellSign } from './record';
 import type { Order, PaperRecord, InstrumentSplit } from './types';
 
 export function createInstrumentSplit(instrumentKey: string, split: ShareSplit): InstrumentSplit {
@@ -22,7 +22,7 @@ function getUnitsHeldBeforeSplit({ pos, fills }: PaperRecord, { key, at }: Instr
   const units = Math.abs(qty);
   if (lastChange < at) return units;
   const laterFills = fills.filter(
-    (pastFill) => pastFill.key === key && pastFill.at >= at && getSideSign(pastFill.side) === Math.sign(qty),
+    (pastFill) => pastFill.key === key && pastFill.at >= at && getBuyOrSellSign(pastFill.side) === Math.sign(qty),
   );
   return Math.max(0, roundTo8Decimals(units - sum(laterFills, (pastFill) => pastFill.qty)));
 }

@@ -3,10 +3,10 @@
  */
 import * as fc from 'fast-check';
 import { HOUR } from '../../foundation/time/durations';
-import type { Account } from './account';
-import { FEES, LEVERAGES } from './record';
+import type { PaperAccount } from './account';
+import { FEE_OPTIONS, LEVERAGES } from './record';
 
-export type AccountStep = (account: Account) => unknown;
+export type AccountStep = (account: PaperAccount) => unknown;
 
 const unusualNumber = fc.constantFrom(0, -1, NaN, Infinity, 1e308, 1e-12);
 const numberUpTo = (max: number, least: number) =>
@@ -22,13 +22,13 @@ export const type = fc.constantFrom('market', 'limit', 'stop');
 
 function createStep<Given>(
   given: { [Name in keyof Given]: fc.Arbitrary<Given[Name]> },
-  run: (account: Account, given: Given) => unknown,
+  run: (account: PaperAccount, given: Given) => unknown,
 ) {
-  return fc
-    .record<Given>(given)
-    .map((values): AccountStep =>
-      Object.assign((account: Account) => run(account, values), { toString: () => `${run} ${fc.stringify(values)}` }),
-    );
+  return fc.record<Given>(given).map((values): AccountStep =>
+    Object.assign((account: PaperAccount) => run(account, values), {
+      toString: () => `${run} ${fc.stringify(values)}`,
+    }),
+  );
 }
 
 /** Generates a random user action or price change in an account with two instruments. */
@@ -53,7 +53,7 @@ export const anyAccountStep = fc.oneof(
     { lev: fc.constantFrom(...LEVERAGES), mode: fc.constantFrom('cross', 'isolated') },
     (account, { lev, mode }) => account.setMargin(lev, mode),
   ),
-  createStep({ fee: fc.constantFrom(...FEES) }, (account, { fee }) => account.setFee(fee)),
+  createStep({ fee: fc.constantFrom(...FEE_OPTIONS) }, (account, { fee }) => account.setFee(fee)),
 );
 
 /**

@@ -2,15 +2,15 @@
 import type { ValueFormatter, ReferenceLine } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
 import { formatMoney } from '../../foundation/text/money';
-import { fmtPrice, fmtQty, getFormattedNumberSign } from '../../foundation/text/numbers';
-import type { Account } from './account';
+import { formatPrice, formatQuantity, getFormattedNumberSign } from '../../foundation/text/numbers';
+import type { PaperAccount } from './account';
 import type { QuantityOrMarginUnit } from './amounts';
 import { getProfitAtPrice } from './margin';
 import { isPositiveNumber } from './record';
 import type { Fill, Order, OrderType, Position, MaybePrice, BracketRole, Side } from './types';
 
 /** The colours of a paper account's positions and orders on a chart. They are the same in every theme. */
-export const COLORS = {
+export const PAPER_TRADING_COLORS = {
   pos: '#22C97A',
   neg: '#FF4D5E',
   tp: '#2BD9C5',
@@ -20,7 +20,7 @@ export const COLORS = {
   liq: '#FF3B5C',
 } as const;
 
-export function getPaperAccountName({ kind }: Account): string {
+export function getPaperAccountName({ kind }: PaperAccount): string {
   return kind === 'replay' ? T('Симулятор торговли') : T('Демотрейдинг');
 }
 
@@ -32,7 +32,7 @@ export function getSideName(side: Side): string {
   return side === 'buy' ? T('Покупка') : T('Продажа');
 }
 
-export function getSideVerb(side: Side): string {
+export function getBuyOrSellVerb(side: Side): string {
   return side === 'buy' ? T('Купить') : T('Продать');
 }
 
@@ -52,9 +52,9 @@ export function getPendingOrderTypeName({ type }: Order): string {
 }
 
 /** Returns the message that an order was executed or a position liquidated, with the profit or loss if there is one. */
-export function fillText({ side, qty, title, price, pnl, liq }: Fill): string {
+export function createFillMessage({ side, qty, title, price, pnl, liq }: Fill): string {
   const isBought = side === 'buy';
-  const made = { q: fmtQty(qty), t: title ?? '', p: fmtPrice(price) };
+  const made = { q: formatQuantity(qty), t: title ?? '', p: formatPrice(price) };
   const text = liq
     ? T('{s}: {q} {t} по {p}', { s: isBought ? T('Ликвидация шорта') : T('Ликвидация лонга'), ...made })
     : T('Исполнено: {s} {q} {t} по {p}', { s: isBought ? T('покупка') : T('продажа'), ...made });
@@ -66,18 +66,18 @@ export function fillText({ side, qty, title, price, pnl, liq }: Fill): string {
  * funds.
  */
 export function getUnaffordableOrderText(order: Order, reason: string): string {
-  return `${getSideVerb(order.side)} ${getPendingOrderTypeName(order)} ${fmtQty(order.qty)} ${order.title} · ${reason}`;
+  return `${getBuyOrSellVerb(order.side)} ${getPendingOrderTypeName(order)} ${formatQuantity(order.qty)} ${order.title} · ${reason}`;
 }
 
 function createPositionLine(position: Position, price: () => MaybePrice, formatPrice: ValueFormatter): ReferenceLine {
   const label = (last: number | null): string => {
     const givenPrice = price();
     const currentPrice = isPositiveNumber(givenPrice) ? givenPrice : last;
-    const text = `${getDirectionName(position)} ${fmtQty(Math.abs(position.qty))} · ${formatPrice(position.avg)}`;
+    const text = `${getDirectionName(position)} ${formatQuantity(Math.abs(position.qty))} · ${formatPrice(position.avg)}`;
     const result = getProfitAtPrice(position, currentPrice);
     return isPositiveNumber(currentPrice) ? `${text} · ${result >= 0 ? '+' : ''}${formatMoney(result)}` : text;
   };
-  return { v: position.avg, color: position.qty > 0 ? COLORS.pos : COLORS.neg, label };
+  return { v: position.avg, color: position.qty > 0 ? PAPER_TRADING_COLORS.pos : PAPER_TRADING_COLORS.neg, label };
 }
 
 function createOrderLine(order: Order, formatPrice: ValueFormatter): ReferenceLine {
@@ -86,8 +86,8 @@ function createOrderLine(order: Order, formatPrice: ValueFormatter): ReferenceLi
   const name = role ? getOrderKindName(role) : `${getSideName(side)} ${getPendingOrderTypeName(order)}`;
   return {
     v: order['_drag'] ?? price,
-    color: COLORS[role ?? side],
-    label: `${name} ${fmtQty(qty)} · ${formatPrice(price)}`,
+    color: PAPER_TRADING_COLORS[role ?? side],
+    label: `${name} ${formatQuantity(qty)} · ${formatPrice(price)}`,
   };
 }
 
@@ -96,15 +96,15 @@ function createOrderLine(order: Order, formatPrice: ValueFormatter): ReferenceLi
  * profit; by default this is the chart's last price. If `price` is a function, it is called at each drawing.
  * `hidesLabels` is set if the chart shows its own labels for these lines.
  */
-export function lines(
-  account: Account | null,
+export function createPaperAccountLines(
+  account: PaperAccount | null,
   instrumentKey: string,
   price?: MaybePrice | (() => MaybePrice),
-  formatPrice?: ValueFormatter | null,
+  priceFormatter?: ValueFormatter | null,
   hidesLabels = false,
 ): ReferenceLine[] {
   if (!account) return [];
-  const format = formatPrice ?? fmtPrice;
+  const format = priceFormatter ?? formatPrice;
   const position = account.position(instrumentKey);
   const chartLines = account.openOrders(instrumentKey).map((order) => createOrderLine(order, format));
   if (position)

@@ -7,14 +7,14 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import './fields.css';
 import { $$ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { seg } from '../../foundation/ui/choices';
-import { dayNow } from '../../foundation/time/days';
-import { latin, num } from '../../foundation/text/numbers';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
+import { getToday } from '../../foundation/time/days';
+import { hasEnglishNumberFormat, formatNumber } from '../../foundation/text/numbers';
 
 /** Formats a number for an input field: with the language's decimal separator and without thousands separators. */
 export function formatBotSettingForInput(value: number, decimals = 8, trim = true): string {
-  return num(value, decimals, { trim }).replace(latin() ? /,/g : /\s/g, '');
+  return formatNumber(value, decimals, { trim }).replace(hasEnglishNumberFormat() ? /,/g : /\s/g, '');
 }
 
 export function renderField(label: string, control: MarkupPart, note?: MarkupPart): Markup {
@@ -43,7 +43,7 @@ export function renderLabeledNumberInput(
 }
 
 export function renderDateInput(fieldName: string, ariaLabel: string, day: string): Markup {
-  return html`<div class="in"><input type="date" name="${fieldName}" value="${day}" max="${dayNow()}" aria-label="${ariaLabel}">${icon('calendar')}</div>`;
+  return html`<div class="in"><input type="date" name="${fieldName}" value="${day}" max="${getToday()}" aria-label="${ariaLabel}">${icon('calendar')}</div>`;
 }
 
 export function renderSegmentedChoice(
@@ -51,14 +51,14 @@ export function renderSegmentedChoice(
   selectedValue: unknown,
   dataAttribute: string,
 ): Markup {
-  return seg(
+  return renderSegmentedControl(
     items.map(([value, label]) => [value, T(label)]),
     selectedValue,
     dataAttribute,
   );
 }
 
-export function renderBusyLine(text: string): Markup {
+export function renderProgressText(text: string): Markup {
   return html`<p class="bot-busy" role="status"><i class="spinner"></i><span>${text}</span></p>`;
 }
 
@@ -71,7 +71,7 @@ export function updateFormKeepingEditedField(
   markup: Markup,
   committedField?: EventTarget | null,
 ): void {
-  renew(root, markup);
+  reconcileHtml(root, markup);
   for (const input of $$<HTMLInputElement>('input[name]', root)) {
     const isBeingEdited = input === document.activeElement && (input !== committedField || input.type === 'date');
     if (!isBeingEdited) input.value = input.defaultValue;

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { getTickerOfTypedCoin } from '../../market/exchanges/find-coins';
-import { parseNum } from '../../foundation/text/parse-number';
+import { parseTypedNumber } from '../../foundation/text/parse-number';
 import { bindClickHandlers } from '../../views/markets/kit/page-session';
 import { renderNumberInput, formatBotSettingForInput } from '../bot-forms/fields';
 import { parseNonNegativeNumberOr } from '../bot-forms/parse-settings';
@@ -43,7 +43,7 @@ export function openCategoryAssetsSheet(category: RebalanceCategory, onSave: (as
     for (const [index, asset] of assets.entries()) {
       const text = input(`w${index}`)?.value.trim();
       // An unreadable weight leaves the old one, so that a typing error doesn't remove the coin.
-      asset.w = text ? parseNonNegativeNumberOr(parseNum(text), asset.w) : 0;
+      asset.w = text ? parseNonNegativeNumberOr(parseTypedNumber(text), asset.w) : 0;
     }
   }
 

@@ -1,5 +1,5 @@
 /** The tab of the liquidation bot. The user chooses a coin, and its chart opens with the bot. */
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import { vc } from '../../app/vc';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { T } from '../../foundation/i18n';
@@ -14,12 +14,12 @@ import type { LiquidationSummary } from '../../market/liquidations/types';
 import { renderEmptyOrLoadingState, renderMarketCard, renderOfflineNotice } from '../../views/markets/kit/page-markup';
 import { bindClickHandlers, type MarketPageSession } from '../../views/markets/kit/page-session';
 import { renderSegmentedChoice } from '../bot-forms/fields';
-import { settings } from '../liqbot/bot-settings';
+import { getLiquidationBotSettings } from '../liqbot/bot-settings';
 import { renderBotIntro, renderBotPage } from './page-markup';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { num } from '../../foundation/text/numbers';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { formatNumber } from '../../foundation/text/numbers';
 
 const TIMEFRAME_CHOICES = [
   ['1m', '1 мин'],
@@ -32,7 +32,7 @@ const COINS_SHOWN = 12;
 const BOT_OPEN_DELAY_MS = 500;
 
 /** Opens a coin's chart with the liquidation bot. `coinInput` is the coin's name or ticker as the user typed it. */
-export function openLiq(coinInput: string, timeframe: string): void {
+export function openLiquidationBotChart(coinInput: string, timeframe: string): void {
   const name = getTickerOfTypedCoin(coinInput);
   if (!name) return;
   const q = { src: 'binance', sym: `${name}USDT`, name };
@@ -41,7 +41,8 @@ export function openLiq(coinInput: string, timeframe: string): void {
   setTimeout(() => QZ.liqbot?.open(inTab ? QZ.term?.activeWidget() : AssetChart.last), BOT_OPEN_DELAY_MS);
 }
 
-const getChosenTimeframe = (): string => TIMEFRAME_CHOICES.find(([code]) => code === settings().tf)?.[0] ?? '5m';
+const getChosenTimeframe = (): string =>
+  TIMEFRAME_CHOICES.find(([code]) => code === getLiquidationBotSettings().tf)?.[0] ?? '5m';
 
 function renderMostLiquidatedCoins({ top = [] }: LiquidationSummary): Markup {
   const coins = top.slice(0, COINS_SHOWN);
@@ -49,7 +50,7 @@ function renderMostLiquidatedCoins({ top = [] }: LiquidationSummary): Markup {
   const maxAmount = Math.max(1, ...coins.map(({ usd }) => usd));
   const renderShare = (usd: number): Markup => html`<i style="width:${((usd / maxAmount) * 100).toFixed(1)}%"></i>`;
   const rows = coins.map(({ sym, n, long, short, usd }) => {
-    const name = html`<span><span class="row-t">${sym}</span><span class="row-s">${T('{n} ликвидаций', { n: num(n, 0) })}</span></span>`;
+    const name = html`<span><span class="row-t">${sym}</span><span class="row-s">${T('{n} ликвидаций', { n: formatNumber(n, 0) })}</span></span>`;
     return html`<button type="button" class="row bot-leader" data-coin="${sym}">${liq.coinIcon(sym)}${name}<span class="bot-sides">${renderShare(long)}${renderShare(short)}</span><b class="row-r num">${liq.usd(usd)}</b>${icon('chevR')}</button>`;
   });
   return html`<div class="rows">${rows}</div>`;
@@ -75,21 +76,25 @@ export function renderLiquidationsTab(pageSession: MarketPageSession, root: HTML
         T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'),
         'cloud',
       );
-  const draw = (): boolean => pageSession.isClosed || renew(root, renderTab(list));
+  const draw = (): boolean => pageSession.isClosed || reconcileHtml(root, renderTab(list));
   const readCoinInput = (): string => $<HTMLInputElement>('input', root)?.value.trim() ?? '';
   bindClickHandlers(root, {
     tf: (tf) => {
-      Object.assign(settings(), { tf });
-      save();
+      Object.assign(getLiquidationBotSettings(), { tf });
+      saveDiaryLater();
       draw();
     },
     // Exchanges list some coins as contracts of 1000 units, for example "1000PEPE". The chart is that of the coin
     // itself.
-    coin: (coin) => openLiq(getCoinWithoutContractSize(coin), getChosenTimeframe()),
-    open: () => (readCoinInput() ? openLiq(readCoinInput(), getChosenTimeframe()) : toast(T('Введите монету'), 'err')),
+    coin: (coin) => openLiquidationBotChart(getCoinWithoutContractSize(coin), getChosenTimeframe()),
+    open: () =>
+      readCoinInput()
+        ? openLiquidationBotChart(readCoinInput(), getChosenTimeframe())
+        : toast(T('Введите монету'), 'err'),
   });
   root.addEventListener('keydown', ({ key, target }) => {
-    if (key === 'Enter' && target instanceof HTMLInputElement) openLiq(readCoinInput(), getChosenTimeframe());
+    if (key === 'Enter' && target instanceof HTMLInputElement)
+      openLiquidationBotChart(readCoinInput(), getChosenTimeframe());
   });
   draw();
   if (!isServerConfigured()) return;

@@ -1,5 +1,5 @@
 /** The tab of the rebalancing bot: the strategy's form and the result of the last simulation. */
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
@@ -12,7 +12,12 @@ import {
   getPairsToLoad,
   COMPARED_THRESHOLDS,
 } from '../rebalance/run-simulation';
-import { conf, fromPortfolio, getPairTicker, DEFAULT_THRESHOLD } from '../rebalance/rebalance-settings';
+import {
+  getRebalanceSettings,
+  createTargetsFromPortfolio,
+  getPairTicker,
+  DEFAULT_THRESHOLD,
+} from '../rebalance/rebalance-settings';
 import { filterCategoriesWithTargetAndAssets } from '../rebalance/simulate';
 import type { RebalanceSettings } from '../rebalance/types';
 import { openCategoryAssetsSheet } from './assets-sheet';
@@ -25,8 +30,8 @@ import {
 } from './strategy-card';
 import { $ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
-import { fitAll } from '../../foundation/ui/fit-text';
-import { dayNow, addDays } from '../../foundation/time/days';
+import { fitMarkedTexts } from '../../foundation/ui/fit-text';
+import { getToday, addDays } from '../../foundation/time/days';
 
 /**
  * The result of the last simulation, which stays when the user leaves the page. `page` is the page of the full list of
@@ -51,8 +56,8 @@ export class RebalancingTab {
     bindClickHandlers(root, this.createClickHandlers());
     root.addEventListener('change', ({ target }) => {
       if (!(target instanceof HTMLInputElement)) return;
-      updateRebalancingSetting(target, conf());
-      save();
+      updateRebalancingSetting(target, getRebalanceSettings());
+      saveDiaryLater();
       this.draw(target);
     });
     this.draw();
@@ -60,7 +65,7 @@ export class RebalancingTab {
 
   private draw(committedField?: EventTarget): void {
     if (this.pageSession.isClosed) return;
-    const settings = conf();
+    const settings = getRebalanceSettings();
     const about = T(
       'Пока симулятор: бот проверяет стратегию ребалансировки категорий на исторических ценах. Реальных сделок он не совершает.',
     );
@@ -75,7 +80,7 @@ export class RebalancingTab {
       committedField,
     );
     this.drawResultChart();
-    fitAll(this.root);
+    fitMarkedTexts(this.root);
   }
 
   private drawResultChart(): void {
@@ -91,16 +96,16 @@ export class RebalancingTab {
 
   /** Changes settings, corrects those that don't fit together, saves them and updates the page. */
   private changeSettings(changes: Partial<Record<keyof RebalanceSettings, unknown>>): void {
-    Object.assign(conf(), changes);
-    conf();
-    save();
+    Object.assign(getRebalanceSettings(), changes);
+    getRebalanceSettings();
+    saveDiaryLater();
     this.draw();
   }
 
   private async run(comparesThresholds = false): Promise<void> {
     // On a touch screen the input keeps the focus when a button is pressed. Removing the focus stores what was typed.
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
-    const settings = conf();
+    const settings = getRebalanceSettings();
     const { mode } = settings;
     if (getTargetTotalUnless100Percent(settings) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
     if (filterCategoriesWithTargetAndAssets(settings.cats).length === 0)
@@ -117,7 +122,7 @@ export class RebalancingTab {
     if (this.pageSession.isClosed || runNumber !== this.lastRunNumber) return;
     lastRun = { result, page: null };
     this.progressText = '';
-    if (comparison && conf().mode === mode) this.thresholdComparison = comparison;
+    if (comparison && getRebalanceSettings().mode === mode) this.thresholdComparison = comparison;
     this.draw();
     const newCard = $(comparison ? '.bot-sweep' : '.mk-page .card-head', this.root);
     newCard?.scrollIntoView({ block: comparison ? 'start' : 'nearest', behavior: 'smooth' });
@@ -129,11 +134,13 @@ export class RebalancingTab {
   }
 
   private editAssets(index: number): void {
-    const category = conf().cats[index];
+    const category = getRebalanceSettings().cats[index];
     if (!category) return;
     openCategoryAssetsSheet(category, (assets) =>
       this.changeSettings({
-        cats: conf().cats.map((cat, i) => (i === index && cat.name === category.name ? { ...cat, assets } : cat)),
+        cats: getRebalanceSettings().cats.map((cat, i) =>
+          i === index && cat.name === category.name ? { ...cat, assets } : cat,
+        ),
       }),
     );
   }
@@ -141,14 +148,14 @@ export class RebalancingTab {
   private createClickHandlers(): ClickHandlers {
     return {
       mode: (mode) => {
-        if (mode !== conf().mode) this.thresholdComparison = null;
+        if (mode !== getRebalanceSettings().mode) this.thresholdComparison = null;
         this.changeSettings({ mode, threshold: DEFAULT_THRESHOLD[mode === 'rel' ? mode : 'pp'] });
       },
       freq: (freq) => this.changeSettings({ freq }),
       tf: (tf) => this.changeSettings({ tf }),
-      quick: (days) => this.changeSettings({ from: addDays(dayNow(), -Number(days)), to: '' }),
+      quick: (days) => this.changeSettings({ from: addDays(getToday(), -Number(days)), to: '' }),
       assets: (index) => this.editAssets(Number(index)),
-      portfolio: () => this.changeSettings(fromPortfolio()),
+      portfolio: () => this.changeSettings(createTargetsFromPortfolio()),
       run: () => this.run(),
       sweep: () => this.run(true),
       thr: (threshold) => {

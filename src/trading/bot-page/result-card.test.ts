@@ -3,8 +3,8 @@ import { expect, test } from 'vitest';
 import { addDays } from '../../foundation/time/days';
 import type { RebalancingResult } from '../rebalance/run-simulation';
 import { createWeightedAsset } from '../rebalance/rebalance-settings';
-import { simulate } from '../rebalance/simulate';
-import { stats } from '../rebalance/performance';
+import { simulateRebalancing } from '../rebalance/simulate';
+import { calculatePerformance } from '../rebalance/performance';
 import { getStepTime } from '../rebalance/simulation-steps';
 import { renderRebalancingResult } from './result-card';
 
@@ -15,14 +15,14 @@ test.each([
 ])('of 249 trades page %s lists %i', (page, listed) => {
   const steps = Array.from({ length: 250 }, (_, i) => addDays('2026-01-01', i));
   const cats = [{ name: 'A', target: 0.5, assets: [createWeightedAsset('A', 1)] }];
-  const sim = simulate(
+  const sim = simulateRebalancing(
     { cats, threshold: 5, mode: 'pp', freq: 'D', fee: 0, capital: 1000 },
     {
       AUSDT: steps.map((day, i) => [getStepTime(day), i % 2 ? 20 : 10]),
     },
     steps,
   );
-  const figures = stats(sim.equity);
+  const figures = calculatePerformance(sim.equity);
   const result = {
     sim,
     s: figures,

@@ -1,6 +1,6 @@
 /** Shows the result of a rebalancing simulation, and the comparison of thresholds. */
 import type { ChartData, ValuePoint } from '../../charts/model/types';
-import { pagerHtml } from '../../app/kit/pager';
+import { renderPagination } from '../../app/kit/pager';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -19,14 +19,14 @@ import {
 } from '../rebalance/run-simulation';
 import { getPairTicker } from '../rebalance/rebalance-settings';
 import type { PerformanceStats } from '../rebalance/performance';
-import { TF } from '../rebalance/timeframes';
+import { REBALANCE_TIMEFRAMES } from '../rebalance/timeframes';
 import type { ValueHistory, RebalanceStrategy } from '../rebalance/types';
 import { formatUsd, formatMoney } from '../../foundation/text/money';
-import { num, pct } from '../../foundation/text/numbers';
-import { signClass } from '../../foundation/helpers';
-import { fmtTime, isoAt } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
-import { isoDate } from '../../foundation/time/days';
+import { formatNumber, formatPercent } from '../../foundation/text/numbers';
+import { getSignClass } from '../../foundation/helpers';
+import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatIsoDay } from '../../foundation/time/days';
 
 const TRADES_SHOWN = 15;
 /** The trades are divided into pages, because a year of hourly checks can have thousands of them. */
@@ -34,11 +34,11 @@ const TRADES_PER_PAGE = 100;
 const SERIES_COLORS = { bot: '#2F80FF', hold: '#9AA9C7', bitcoin: '#F7931A' };
 
 const formatWholeDollars = (dollars: number): string => formatMoney(dollars, 'USD', { dec: 0 });
-const formatPercent = (fraction: number | null): string => pct(fraction, 1);
+const formatShortPercent = (fraction: number | null): string => formatPercent(fraction, 1);
 
 function formatTradeTime({ tf }: RebalancingResult, time: number): string {
-  if (tf === '1D') return fmtDate(isoDate(new Date(time)), 'num');
-  return `${fmtDate(isoAt(time), 'num')} ${fmtTime(time, false)}`;
+  if (tf === '1D') return formatDate(formatIsoDay(new Date(time)), 'num');
+  return `${formatDate(getDayOfMoment(time), 'num')} ${formatTime(time, false)}`;
 }
 
 /**
@@ -55,12 +55,18 @@ export function createSimulationChartData({ sim, btc, tf }: RebalancingResult): 
     { name: T('Купил и держу'), color: SERIES_COLORS.hold, width: 2, points: points(sim.hold) },
     ...(btc ? [{ name: 'Bitcoin', color: SERIES_COLORS.bitcoin, width: 2, points: points(btc) }] : []),
   ];
-  return { series, fmt: formatWholeDollars, lastBadge: false, tfMs: TF[tf].ms, intraday: tf !== '1D' };
+  return {
+    series,
+    fmt: formatWholeDollars,
+    lastBadge: false,
+    tfMs: REBALANCE_TIMEFRAMES[tf].ms,
+    intraday: tf !== '1D',
+  };
 }
 
 function renderComparison({ s: botStats, h: holdStats }: RebalancingResult): Markup {
   const isBetter = botStats.ret >= holdStats.ret;
-  const p = num(Math.abs(botStats.ret - holdStats.ret) * 100, 1);
+  const p = formatNumber(Math.abs(botStats.ret - holdStats.ret) * 100, 1);
   const text = isBetter
     ? T('Стратегия обогнала «купил и держу» на {p} п.п.', { p })
     : T('Стратегия отстала от «купил и держу» на {p} п.п.', { p });
@@ -69,21 +75,21 @@ function renderComparison({ s: botStats, h: holdStats }: RebalancingResult): Mar
 
 function renderFigures({ sim, s }: RebalancingResult): MarkupPart {
   return renderMarketFigures([
-    [T('Итог'), html`<b class="${signClass(s.ret)}">${formatWholeDollars(sim.final)}</b>`],
-    [T('Доходность'), renderBoldNumberColoredBySign(formatPercent(s.ret))],
-    [T('Годовых'), renderBoldNumberColoredBySign(formatPercent(s.cagr))],
-    [T('Макс. просадка'), html`<b class="neg">${formatPercent(s.maxDd)}</b>`],
+    [T('Итог'), html`<b class="${getSignClass(s.ret)}">${formatWholeDollars(sim.final)}</b>`],
+    [T('Доходность'), renderBoldNumberColoredBySign(formatShortPercent(s.ret))],
+    [T('Годовых'), renderBoldNumberColoredBySign(formatShortPercent(s.cagr))],
+    [T('Макс. просадка'), html`<b class="neg">${formatShortPercent(s.maxDd)}</b>`],
     [T('Сделок'), String(getRebalancingTrades(sim).length)],
     [T('Комиссии'), formatWholeDollars(sim.fees)],
-    [T('Волатильность (год.)'), pct(s.vol, 1, false)],
-    [T('Шарп'), num(s.sharpe)],
+    [T('Волатильность (год.)'), formatPercent(s.vol, 1, false)],
+    [T('Шарп'), formatNumber(s.sharpe)],
   ]);
 }
 
 function renderBenchmark(name: string, stats: PerformanceStats | null): MarkupPart {
   return (
     stats &&
-    html`<li><span>${name}</span>${renderBoldNumberColoredBySign(formatPercent(stats.ret))}<small class="num">${T('просадка {d}', { d: formatPercent(stats.maxDd) })}</small></li>`
+    html`<li><span>${name}</span>${renderBoldNumberColoredBySign(formatShortPercent(stats.ret))}<small class="num">${T('просадка {d}', { d: formatShortPercent(stats.maxDd) })}</small></li>`
   );
 }
 
@@ -102,7 +108,8 @@ function renderTrades(result: RebalancingResult, expandedTradesPage: number | nu
     });
   const pages = Math.ceil(trades.length / TRADES_PER_PAGE);
   const pager =
-    expandedTradesPage !== null && pagerHtml(expandedTradesPage, pages, trades.length, TRADES_PER_PAGE, 'trades');
+    expandedTradesPage !== null &&
+    renderPagination(expandedTradesPage, pages, trades.length, TRADES_PER_PAGE, 'trades');
   const label = expandedTradesPage === null ? T('Все сделки ({n})', { n: trades.length }) : T('Свернуть');
   const more =
     trades.length > TRADES_SHOWN && html`<button type="button" class="btn sm bot-more" data-all>${label}</button>`;
@@ -140,7 +147,7 @@ export function renderRebalancingResult(
 }
 
 const renderSweepRow = (name: string, ret: number, dd: number, n: number): Markup =>
-  html`<span>${name}</span>${renderBoldNumberColoredBySign(formatPercent(ret))}<span class="num">${formatPercent(dd)}</span><span class="num">${n}</span>`;
+  html`<span>${name}</span>${renderBoldNumberColoredBySign(formatShortPercent(ret))}<span class="num">${formatShortPercent(dd)}</span><span class="num">${n}</span>`;
 
 export function renderThresholdComparison(
   { rows, hold }: ThresholdComparison,

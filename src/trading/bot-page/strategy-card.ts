@@ -2,9 +2,9 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { isCalendarDay, isoDate } from '../../foundation/time/days';
-import { num } from '../../foundation/text/numbers';
-import { parseNum } from '../../foundation/text/parse-number';
+import { isCalendarDay, formatIsoDay } from '../../foundation/time/days';
+import { formatNumber } from '../../foundation/text/numbers';
+import { parseTypedNumber } from '../../foundation/text/parse-number';
 import { renderMarketCard, renderMarketWarning } from '../../views/markets/kit/page-markup';
 import {
   renderSegmentedChoice,
@@ -14,11 +14,11 @@ import {
   renderNumberInput,
   formatBotSettingForInput,
 } from '../bot-forms/fields';
-import { period, getPeriodPresets } from '../rebalance/simulation-period';
+import { getSimulationPeriod, getPeriodPresets } from '../rebalance/simulation-period';
 import { formatShortenedPeriodNotice } from '../rebalance/run-simulation';
 import { SETTING_LIMITS } from '../rebalance/rebalance-settings';
 import type { RebalanceCategory, RebalanceSettings } from '../rebalance/types';
-import { chips } from '../../foundation/ui/choices';
+import { renderChoiceChips } from '../../foundation/ui/choices';
 import { clamp } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 
@@ -57,7 +57,7 @@ export function getTargetTotalUnless100Percent({ cats, fund }: RebalanceSettings
  * index as its name.
  */
 export function updateRebalancingSetting({ name, value }: HTMLInputElement, settings: RebalanceSettings): void {
-  const number = parseNum(value);
+  const number = parseTypedNumber(value);
   if (name === 'from') settings.from = isCalendarDay(value) ? value : settings.from;
   else if (name === 'to') settings.to = isCalendarDay(value) ? value : '';
   else if (!Number.isFinite(number)) return;
@@ -80,7 +80,7 @@ function renderTargetRow(name: string, category: { name: string; target: number 
 }
 
 function renderAssetsButton({ assets }: RebalanceCategory, index: number): Markup {
-  const list = assets.map(({ ticker, w }) => `${ticker} ${num(w, 0)}%`).join(' · ');
+  const list = assets.map(({ ticker, w }) => `${ticker} ${formatNumber(w, 0)}%`).join(' · ');
   return html`<button type="button" data-assets="${index}"><span class="ell">${list || T('нет активов — добавить')}</span>${icon('edit')}</button>`;
 }
 
@@ -88,7 +88,8 @@ function renderTargets(settings: RebalanceSettings): Markup {
   const rows = settings.cats.map((cat, index) => renderTargetRow(String(index), cat, renderAssetsButton(cat, index)));
   const fund = renderTargetRow('fund', settings.fund, html`<small>${T('фонд')}</small>`);
   const total = getTargetTotalUnless100Percent(settings);
-  const wrong = total !== null && renderMarketWarning(T('Сумма целей {s}% — должна быть 100%', { s: num(total, 1) }));
+  const wrong =
+    total !== null && renderMarketWarning(T('Сумма целей {s}% — должна быть 100%', { s: formatNumber(total, 1) }));
   return html`<div class="field"><ul class="bot-targets">${rows}${fund}</ul>${wrong}</div>`;
 }
 
@@ -109,15 +110,15 @@ function renderThresholdField({ mode, threshold: value }: RebalanceSettings): Ma
 
 function renderPeriodField(settings: RebalanceSettings): Markup {
   const periodPresets = getPeriodPresets(settings);
-  const choices = chips(
+  const choices = renderChoiceChips(
     periodPresets.map(({ days, label }) => [days, T(label)]),
     periodPresets.find(({ on }) => on)?.days,
     'quick',
   );
-  const { from, cut } = period(settings);
+  const { from, cut } = getSimulationPeriod(settings);
   const notes = [
     !settings.to && T('Конец периода не выбран — по сегодняшний день.'),
-    cut && formatShortenedPeriodNotice(isoDate(new Date(from))),
+    cut && formatShortenedPeriodNotice(formatIsoDay(new Date(from))),
   ];
   const dates = html`<div class="two">${renderDateInput('from', T('С'), settings.from)}${renderDateInput('to', T('По'), settings.to)}</div>`;
   return renderField(T('Период истории'), [dates, choices], notes.filter(Boolean).join(' '));

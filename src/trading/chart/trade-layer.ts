@@ -7,7 +7,7 @@ import type { Point } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { TradeLayer } from '../../charts/widgets/asset/types';
 import { html } from '../../foundation/text/markup';
-import { on as onChange } from '../account/account-events';
+import { listenForPaperAccountChanges as onChange } from '../account/account-events';
 import { syncOrdersWithDrawnLines } from './bound-orders';
 import { TradeMarks } from './plot/trade-marks';
 import type { ChartRectangle } from './plot/label-placement';
@@ -20,11 +20,11 @@ import { type TradeLine, getTradeLines } from './plot/trade-lines';
 import { type ChartOrderDraft, ChartTradingService } from './chart-trading-service';
 import { TradeWindow } from './window/window';
 import './plot/plot.css';
-import { $, el } from '../../foundation/ui/elements';
+import { $, createElementFromMarkup } from '../../foundation/ui/elements';
 
 export class ChartTradeLayer implements TradeLayer {
   readonly state: ChartOrderDraft;
-  private readonly element = el(html`<div class="ct-layer"></div>`);
+  private readonly element = createElementFromMarkup(html`<div class="ct-layer"></div>`);
   private readonly abortController = new AbortController();
   private readonly labels = new TradeLabels(this.element);
   private readonly tradingService: ChartTradingService;
@@ -149,6 +149,6 @@ export class ChartTradeLayer implements TradeLayer {
 }
 
 /** Adds trading to a chart. The trading window stays closed until `ticket(true)` is called. */
-export function attach(widget: AssetChart): ChartTradeLayer {
+export function addTradingToChart(widget: AssetChart): ChartTradeLayer {
   return new ChartTradeLayer(widget);
 }

@@ -3,17 +3,17 @@ import { saveDiaryNow } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { Account } from '../account/account';
+import { PaperAccount } from '../account/account';
 import { createPaperRecord, addDepositOrWithdrawalToHistory, isPositiveNumber } from '../account/record';
 import { repairPaperRecord } from '../account/repair';
 import { getLiveOrStoredPositionPrice } from './last-price';
 
 /** The deposit in dollars of the temporary account that is used while no diary is open. */
-export const START = 100_000;
+export const TEMPORARY_ACCOUNT_DEPOSIT = 100_000;
 const LAST_REPLAY_RECORD = 'qz-sim';
 
-let temporaryAccount: Account | null = null;
-let diaryAccount: Account | null = null;
+let temporaryAccount: PaperAccount | null = null;
+let diaryAccount: PaperAccount | null = null;
 
 /**
  * Saves the diary immediately after a change of the demo account. Otherwise another tab that doesn't know of a new
@@ -25,18 +25,18 @@ const saveDiaryImmediately = (): void => void saveDiaryNow();
  * Returns the demo account of the open diary, or a temporary one while no diary is open. Call this each time instead of
  * keeping the result, because a restored or merged diary has another account record.
  */
-export function demo(): Account {
+export function getDemoAccount(): PaperAccount {
   const settings = engine.get()?.settings;
   if (!settings)
-    return (temporaryAccount ??= new Account(
-      createPaperRecord(START),
+    return (temporaryAccount ??= new PaperAccount(
+      createPaperRecord(TEMPORARY_ACCOUNT_DEPOSIT),
       undefined,
       'demo',
       getLiveOrStoredPositionPrice,
     ));
   temporaryAccount = null;
   if (!diaryAccount || diaryAccount.d !== settings.paper) {
-    diaryAccount = new Account(
+    diaryAccount = new PaperAccount(
       repairPaperRecord(settings.paper),
       saveDiaryImmediately,
       'demo',
@@ -51,29 +51,34 @@ export function demo(): Account {
  * Returns the deposit (`dep`), leverage and margin mode of the last replay on this device. The record is empty if there
  * was no replay yet.
  */
-export function simSettings(): Record<string, unknown> {
+export function readLastReplaySettings(): Record<string, unknown> {
   const stored = store.loadAux(LAST_REPLAY_RECORD);
   return recordOrEmpty(stored);
 }
 
-function saveReplaySettings(account: Account): void {
+function saveReplaySettings(account: PaperAccount): void {
   const dep = account.getDeposit();
   const deposit = account.funded() && dep > 0 && { dep };
-  store.saveAux(LAST_REPLAY_RECORD, { ...simSettings(), ...deposit, lev: account.lev(), mode: account.mode() });
+  store.saveAux(LAST_REPLAY_RECORD, {
+    ...readLastReplaySettings(),
+    ...deposit,
+    lev: account.lev(),
+    mode: account.mode(),
+  });
 }
 
 /**
  * Creates an account for a replay. The account isn't stored. If no `deposit` is given, the account gets the deposit of
  * the last replay.
  */
-export function session(deposit?: number): Account {
-  const lastSettings = simSettings();
+export function createReplayAccount(deposit?: number): PaperAccount {
+  const lastSettings = readLastReplaySettings();
   const record = createPaperRecord(
     deposit === 0 || isPositiveNumber(deposit) ? deposit : Number(lastSettings['dep']),
     lastSettings,
   );
   if (record.funded) addDepositOrWithdrawalToHistory(record, 'fund', record.start);
-  const account: Account = new Account(
+  const account: PaperAccount = new PaperAccount(
     record,
     () => saveReplaySettings(account),
     'replay',

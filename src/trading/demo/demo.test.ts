@@ -249,7 +249,7 @@ const told = (p: number) => ({ 'CME:BTC1!': { p, ts: Date.now(), tradedAt: Date.
 test('an instrument that is polled rarely is traded at a price requested after the click, and not at all without a response', async () => {
   const { app, paper } = await opened();
   const { TradingService } = await import('./trading-service');
-  const { livePrice } = await import('./prices');
+  const { getTradablePrice } = await import('./prices');
   const { tv } = await import('../../market/shares/tv');
   const key = 'tv:CME:BTC1!';
   Object.assign(app.tvq, told(100));
@@ -258,7 +258,7 @@ test('an instrument that is polled rarely is traded at a price requested after t
     account: paper.demo,
     key: () => key,
     title: () => 'Bitcoin',
-    price: () => livePrice(key),
+    price: () => getTradablePrice(key),
   });
   const buy = (): Promise<void> =>
     tradingService.trade(key, () => void tradingService.placeOrder({ side: 'buy', type: 'market', qty: 1 }));

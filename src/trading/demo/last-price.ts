@@ -11,9 +11,9 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import type { TimedPrice } from '../../market/archive/price-changes';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
-import type { Account } from '../account/account';
-import { livePrice, splitInstrumentKey } from './prices';
-import { isPriceOnHold, isUnappliedSplitSuspected } from './split-guard';
+import type { PaperAccount } from '../account/account';
+import { getTradablePrice, splitInstrumentKey } from './prices';
+import { isPriceAwaitingSplitCheck, isUnappliedSplitSuspected } from './split-guard';
 
 const RECORD_NAME = 'qz-demo-prices';
 const WRITE_INTERVAL = 10 * MINUTE;
@@ -40,7 +40,8 @@ function readStoredPrice(key: string): TimedPrice | null {
  */
 export function getLiveOrStoredPositionPrice(instrumentKey: string): number | null {
   return (
-    livePrice(instrumentKey) ?? (isPriceOnHold(instrumentKey) ? null : (readStoredPrice(instrumentKey)?.p ?? null))
+    getTradablePrice(instrumentKey) ??
+    (isPriceAwaitingSplitCheck(instrumentKey) ? null : (readStoredPrice(instrumentKey)?.p ?? null))
   );
 }
 
@@ -49,7 +50,7 @@ export function getLiveOrStoredPositionPrice(instrumentKey: string): number | nu
  * responded, but none with a price. For a share, it means that TradingView doesn't know the ticker, or that the share
  * was probably split and the app doesn't know the split.
  */
-async function isNoLongerQuoted(account: Account, key: string): Promise<boolean> {
+async function isNoLongerQuoted(account: PaperAccount, key: string): Promise<boolean> {
   const [source = '', symbol = ''] = splitInstrumentKey(key) ?? [];
   if (source === TRADINGVIEW) return tv.notFound[symbol] !== undefined || isUnappliedSplitSuspected(account, key);
   const { listings, failures, ...rest } = await ex.listings(source, symbol);
@@ -61,7 +62,10 @@ async function isNoLongerQuoted(account: Account, key: string): Promise<boolean>
  * Returns the last known price of an instrument that probably has no usable price any more, for example because it was
  * delisted. Null if it may still be traded, if no price is known, or if the last one is less than an hour old.
  */
-export async function findLastPriceIfDelisted(account: Account, instrumentKey: string): Promise<TimedPrice | null> {
+export async function findLastPriceIfDelisted(
+  account: PaperAccount,
+  instrumentKey: string,
+): Promise<TimedPrice | null> {
   if (!(await isNoLongerQuoted(account, instrumentKey))) return null;
   const lastFill = account.d.fills.find((fill) => fill.key === instrumentKey);
   // Daily candles of a share aren't used, because they may count in other units than the position after a split.

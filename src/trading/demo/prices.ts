@@ -3,7 +3,7 @@ import type { TimedPrice } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
 import { ticks } from '../../market/ticks';
 import { getRealTimePriceFeed } from '../../market/ticks/real-time-price';
-import { isPriceOnHold } from './split-guard';
+import { isPriceAwaitingSplitCheck } from './split-guard';
 
 export function splitInstrumentKey(instrumentKey: string): [source: string, symbol: string] | null {
   const colon = instrumentKey.indexOf(':');
@@ -20,14 +20,14 @@ export function getLatestPriceEvenOnHold(instrumentKey: string): TimedPrice | nu
  * a possible share split.
  */
 export function getLastPriceUnlessSplitSuspected(instrumentKey: string): TimedPrice | null {
-  return isPriceOnHold(instrumentKey) ? null : getLatestPriceEvenOnHold(instrumentKey);
+  return isPriceAwaitingSplitCheck(instrumentKey) ? null : getLatestPriceEvenOnHold(instrumentKey);
 }
 
 /**
  * Returns an instrument's last price. Null if no price is known, or while the price is on hold because of a possible
  * share split.
  */
-export function livePrice(instrumentKey: string): number | null {
+export function getTradablePrice(instrumentKey: string): number | null {
   return getLastPriceUnlessSplitSuspected(instrumentKey)?.p ?? null;
 }
 

@@ -13,14 +13,14 @@ import {
   canHaveSplitSince,
   forceInstrumentCandleSync,
   MAX_EXCHANGE_CLOSURE,
-  SplitPriceHoldTracker,
+  UnreportedSplitGuard,
 } from '../../market/split-guard';
-import type { Account } from '../account/account';
+import type { PaperAccount } from '../account/account';
 import { showToastOnceAccountSaved } from './order-toasts';
 
-const splitGuard = new SplitPriceHoldTracker();
+const splitGuard = new UnreportedSplitGuard();
 
-export function isPriceOnHold(instrumentKey: string): boolean {
+export function isPriceAwaitingSplitCheck(instrumentKey: string): boolean {
   return splitGuard.isOnHold(instrumentKey);
 }
 
@@ -29,7 +29,7 @@ export function isPriceOnHold(instrumentKey: string): boolean {
  * that day's candle, which are adjusted for splits. False as soon as the share's splits have been loaded, because they
  * can then be applied to the account.
  */
-export function isUnappliedSplitSuspected({ d }: Account, instrumentKey: string): boolean {
+export function isUnappliedSplitSuspected({ d }: PaperAccount, instrumentKey: string): boolean {
   const lastFill = d.fills.find((fill) => fill.key === instrumentKey);
   if (!lastFill || candleArchive.getSeries(instrumentKey, '1D').splits) return false;
   const dayCandle = candleArchive
@@ -42,7 +42,7 @@ export function isUnappliedSplitSuspected({ d }: Account, instrumentKey: string)
  * Returns false and puts the price on hold if it may have jumped because of an unknown share split. Otherwise applies
  * the instrument's known splits to the account and returns true, because the account can use the price.
  */
-export function applySplitsUnlessPriceOnHold(account: Account, instrumentKey: string, price: number): boolean {
+export function applySplitsIfPriceIsPlausible(account: PaperAccount, instrumentKey: string, price: number): boolean {
   const isTraded = account.position(instrumentKey) !== null || account.openOrders(instrumentKey).length > 0;
   const tradedAt = account.position(instrumentKey)?.at ?? account.openOrders(instrumentKey).at(-1)?.at;
   const mayHaveSplit = isTraded && instrumentKey.startsWith(`${TRADINGVIEW}:`) && canHaveSplitSince(tradedAt);
@@ -62,11 +62,11 @@ export function applySplitsUnlessPriceOnHold(account: Account, instrumentKey: st
  * because the candles may show the split.
  */
 export async function checkPriceAndApplyFetchedSplits(
-  account: Account,
+  account: PaperAccount,
   instrumentKey: string,
   price: number,
 ): Promise<boolean> {
-  if (applySplitsUnlessPriceOnHold(account, instrumentKey, price)) return true;
+  if (applySplitsIfPriceIsPlausible(account, instrumentKey, price)) return true;
   await forceInstrumentCandleSync(instrumentKey);
-  return applySplitsUnlessPriceOnHold(account, instrumentKey, price);
+  return applySplitsIfPriceIsPlausible(account, instrumentKey, price);
 }

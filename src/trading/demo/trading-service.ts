@@ -6,19 +6,24 @@ import { isPriceFreshEnoughToTrade } from '../../charts/widgets/asset/running-ca
 import type { TradeContext } from '../../charts/widgets/asset/types';
 import { T } from '../../foundation/i18n';
 import { formatUsd } from '../../foundation/text/money';
-import { fmtPrice } from '../../foundation/text/numbers';
-import { fmtDate } from '../../foundation/time/date-text';
-import { isoDate } from '../../foundation/time/days';
+import { formatPrice } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatIsoDay } from '../../foundation/time/days';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
-import type { Account } from '../account/account';
+import type { PaperAccount } from '../account/account';
 import type { IntendedTrade } from '../account/amounts';
 import { isPositiveNumber } from '../account/record';
 import type { OrderRequest, MaybePrice, OrderResult, Side } from '../account/types';
 import { refreshPolledPrice, isPricePolled } from './polled-prices';
 import { findLastPriceIfDelisted } from './last-price';
-import { livePrice, getLastPriceUnlessSplitSuspected, splitInstrumentKey, getLatestPriceEvenOnHold } from './prices';
-import { isPriceOnHold, checkPriceAndApplyFetchedSplits } from './split-guard';
+import {
+  getTradablePrice,
+  getLastPriceUnlessSplitSuspected,
+  splitInstrumentKey,
+  getLatestPriceEvenOnHold,
+} from './prices';
+import { isPriceAwaitingSplitCheck, checkPriceAndApplyFetchedSplits } from './split-guard';
 import { showPositionClosingResultToast } from './order-toasts';
 
 export type OrderInput = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
@@ -28,7 +33,7 @@ export class TradingService {
 
   constructor(private readonly context: TradeContext) {}
 
-  get account(): Account {
+  get account(): PaperAccount {
     return this.context.account();
   }
 
@@ -42,7 +47,7 @@ export class TradingService {
 
   get price(): number | null {
     const price = this.context.price?.();
-    const isOnHold = this.account.kind === 'demo' && isPriceOnHold(this.key);
+    const isOnHold = this.account.kind === 'demo' && isPriceAwaitingSplitCheck(this.key);
     return isPositiveNumber(price) && !isOnHold ? price : null;
   }
 
@@ -79,16 +84,16 @@ export class TradingService {
     return this.context.t?.() ?? Date.now();
   }
 
-  fmt = (price: number): string => this.context.fmt?.(price) ?? fmtPrice(price);
+  fmt = (price: number): string => this.context.fmt?.(price) ?? formatPrice(price);
 
   /**
    * Formats a price. The chart's format is used only for the chart's own instrument, because its currency and decimals
    * may not suit other instruments.
    */
   formatPriceOfInstrument = (key: string, price: number): string =>
-    key === this.key ? this.fmt(price) : splitInstrumentKey(key)?.[0] === 'tv' ? fmtPrice(price) : formatUsd(price);
+    key === this.key ? this.fmt(price) : splitInstrumentKey(key)?.[0] === 'tv' ? formatPrice(price) : formatUsd(price);
 
-  priceOf = (key: string): number | null => (key === this.key ? this.price : livePrice(key));
+  priceOf = (key: string): number | null => (key === this.key ? this.price : getTradablePrice(key));
 
   /**
    * Returns the liquidation price to show. Null if none is known, and for a position without leverage in isolated
@@ -151,7 +156,7 @@ export class TradingService {
       const details = last && {
         t,
         p: this.formatPriceOfInstrument(key, last.p),
-        d: fmtDate(isoDate(new Date(last.ts))),
+        d: formatDate(formatIsoDay(new Date(last.ts))),
       };
       const text =
         details && T('{t}: цены, по которой можно торговать, больше нет. Последняя известная — {p}, {d}.', details);

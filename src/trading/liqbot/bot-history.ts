@@ -1,25 +1,25 @@
 /** Loads candles and their liquidations for the liquidation bot. */
 import { server } from '../../account/server';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import { tfLabel } from '../../charts/widgets/timeframes';
+import { getChartTimeframeLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
-import { isCalendarDay, dayEndMs, dayStartMs } from '../../foundation/time/days';
+import { isCalendarDay, getEndOfDay, getStartOfDay } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { align, type ChartTimeframe, getCandleEnd, getTimeframeLengthMs } from '../../market/bars/timeframes';
+import { getCandleStart, type ChartTimeframe, getCandleEnd, getTimeframeLengthMs } from '../../market/bars/timeframes';
 import { splitTimeRange, fetchCandlesInWindows, type TimeRange } from '../../market/bars/paged-candles';
 import { candles as market } from '../../market/candles';
 import { chartEvents } from '../../market/chartEvents';
 import { ex } from '../../market/ex';
 import type { Candle, Candles, Instrument } from '../../market/types';
 import type { LiquidationBotHistory, LiquidationBotSettings, CandleLiquidations } from './engine/types';
-import { num } from '../../foundation/text/numbers';
-import { isoAt } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatNumber } from '../../foundation/text/numbers';
+import { getDayOfMoment } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
 
 /**
  * The maximum number of candles that the liquidation bot loads for a backtest or a replay. Longer periods are refused.
  */
-export const MAX_BARS = 30_000;
+export const MAX_BOT_CANDLES = 30_000;
 const MIN_CANDLES = 30;
 const CANDLES_PER_REQUEST = 2000;
 /** The maximum number of candles in one request for liquidations. For more candles, several requests are made. */
@@ -35,14 +35,14 @@ type HistoryRequest = Pick<LiquidationBotSettings, 'days'> &
   Partial<Pick<LiquidationBotSettings, 'tf' | 'from' | 'to' | 'scope'>>;
 
 /** Returns the ticker of the chart's coin in capital letters, for example "BTC" for the pair "BTCUSDT". */
-export function coinOf({ source: { own } }: Pick<AssetChart, 'source'>): string {
+export function getCoinOfChart({ source: { own } }: Pick<AssetChart, 'source'>): string {
   return ex.baseOf(own.src, own.sym).toUpperCase();
 }
 
 function getRequestedRange({ days, from, to }: HistoryRequest, now: number): TimeRange {
   if (days > 0) return { from: now - days * DAY, to: now };
   if (!isCalendarDay(from) || !isCalendarDay(to)) throw new Error(T('Укажите даты начала и конца'));
-  const range = { from: dayStartMs(from), to: Math.min(now, dayEndMs(to)) };
+  const range = { from: getStartOfDay(from), to: Math.min(now, getEndOfDay(to)) };
   if (range.to <= range.from) throw new Error(T('Конец раньше начала'));
   return range;
 }
@@ -51,7 +51,7 @@ function getRequestedRange({ days, from, to }: HistoryRequest, now: number): Tim
  * Returns the period for a backtest or a replay, its timeframe and the length of a candle in milliseconds (`ms`).
  * Throws an error with a message for the user if the bot can't use this period or timeframe.
  */
-export function span(
+export function getBotHistoryPeriod(
   widget: ChartedInstrument,
   request: HistoryRequest,
   now = Date.now(),
@@ -61,11 +61,11 @@ export function span(
   if (ms < MINUTE) throw new Error(T('Бот работает на свечах от 1 минуты'));
   const { from, to } = getRequestedRange(request, now);
   if (from < now - 366 * DAY) {
-    const d = fmtDate(isoAt(now - 365 * DAY), 'short');
+    const d = formatDate(getDayOfMoment(now - 365 * DAY), 'short');
     throw new Error(T('Сервер хранит ликвидации год — выберите даты не раньше {d}', { d }));
   }
-  if ((to - from) / ms > MAX_BARS) {
-    const values = { tf: tfLabel(tf), n: num(MAX_BARS, 0) };
+  if ((to - from) / ms > MAX_BOT_CANDLES) {
+    const values = { tf: getChartTimeframeLabel(tf), n: formatNumber(MAX_BOT_CANDLES, 0) };
     throw new Error(
       T('Слишком длинный период для {tf}: больше {n} свечей. Выберите таймфрейм крупнее или даты короче.', values),
     );
@@ -91,7 +91,7 @@ async function fetchAverageCandles(pair: string, tf: ChartTimeframe, range: Time
  * Loads candles of the average price of all exchanges from the server. If there are too few, loads candles from the
  * chart's own data source instead.
  */
-export async function candles(
+export async function loadBotCandles(
   { source: { own } }: ChartedInstrument,
   tf: ChartTimeframe,
   from: number,
@@ -99,11 +99,11 @@ export async function candles(
 ): Promise<Candles> {
   const averageSymbol = server.enabled() && ex.aggregateSymbol(own.src, own.sym);
   const serverCandles = averageSymbol
-    ? await fetchAverageCandles(averageSymbol, tf, { from: align(from, tf), to }).catch(() => [])
+    ? await fetchAverageCandles(averageSymbol, tf, { from: getCandleStart(from, tf), to }).catch(() => [])
     : [];
   return serverCandles.length >= MIN_CANDLES
     ? serverCandles
-    : market.range(own, tf, from, getCandleEnd(align(to - 1, tf), tf));
+    : market.range(own, tf, from, getCandleEnd(getCandleStart(to - 1, tf), tf));
 }
 
 /**
@@ -127,13 +127,13 @@ async function loadLiquidations(key: string, pts: readonly Candle[], tf: ChartTi
  * Loads the candles and liquidations for a backtest or a replay. Candles from before the server began to record
  * liquidations are left out, because they would seem to have none.
  */
-export async function history(
+export async function loadBotHistory(
   widget: ChartedInstrument,
   daysOrRequest: HistoryRequest | number,
 ): Promise<LiquidationBotHistory> {
   const request: HistoryRequest = typeof daysOrRequest === 'number' ? { days: daysOrRequest } : { ...daysOrRequest };
-  const { tf, from, to, ms } = span(widget, request);
-  const loaded = await candles(widget, tf, from, to);
+  const { tf, from, to, ms } = getBotHistoryPeriod(widget, request);
+  const loaded = await loadBotCandles(widget, tf, from, to);
   if (loaded.partial) throw new Error(T('Нет данных'));
   const validCandles = loaded.filter(({ t, o }) => t >= from - ms && t < to && o > 0);
   if (validCandles.length < MIN_CANDLES) throw new Error(T('Слишком мало свечей для теста'));

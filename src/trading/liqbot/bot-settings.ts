@@ -7,10 +7,10 @@ import { parseRiskLevel } from './engine/strategies';
 import type { LiquidationBotSettings } from './engine/types';
 
 /** The leverages that the bot's form offers. */
-export const LEVS = [1, 2, 3, 5, 10, 20, 25, 50] as const;
+export const BOT_LEVERAGES = [1, 2, 3, 5, 10, 20, 25, 50] as const;
 
 /** The timeframes that the bot's form offers, each with its Russian label. */
-export const TFS = [
+export const BOT_TIMEFRAMES = [
   ['1m', '1м'],
   ['5m', '5м'],
   ['15m', '15м'],
@@ -19,7 +19,7 @@ export const TFS = [
 ] as const;
 
 /** The settings of a new user. They also replace stored values that are invalid. */
-export const DEFAULTS: Readonly<LiquidationBotSettings> = {
+export const DEFAULT_BOT_SETTINGS: Readonly<LiquidationBotSettings> = {
   dep: 1000,
   lev: 5,
   size: 20,
@@ -41,20 +41,21 @@ export const DEFAULTS: Readonly<LiquidationBotSettings> = {
 export const NUMERIC_SETTINGS = ['dep', 'lev', 'size', 'thr', 'sl', 'tp', 'bars', 'fee', 'days'] as const;
 
 /** Returns the stored settings object itself, in which missing or invalid values have been replaced by defaults. */
-export function settings(): LiquidationBotSettings {
+export function getLiquidationBotSettings(): LiquidationBotSettings {
   const diarySettings = engine.get()?.settings;
   const stored = isRecord(diarySettings?.['liqBot']) ? diarySettings['liqBot'] : {};
   if (diarySettings) diarySettings['liqBot'] = stored;
   const validSettings: LiquidationBotSettings = {
-    ...DEFAULTS,
+    ...DEFAULT_BOT_SETTINGS,
     dir: parseChoice(stored['dir'], ['long', 'short'], 'both'),
     logic: parseChoice(stored['logic'], ['follow'], 'revert'),
     risk: parseRiskLevel(stored['risk']),
     mode: parseChoice(stored['mode'], ['sim', 'demo'], 'test'),
-    tf: TFS.find(([code]) => code === stored['tf'])?.[0] ?? '',
+    tf: BOT_TIMEFRAMES.find(([code]) => code === stored['tf'])?.[0] ?? '',
   };
-  for (const name of NUMERIC_SETTINGS) validSettings[name] = parseNonNegativeNumberOr(stored[name], DEFAULTS[name]);
+  for (const name of NUMERIC_SETTINGS)
+    validSettings[name] = parseNonNegativeNumberOr(stored[name], DEFAULT_BOT_SETTINGS[name]);
   for (const name of ['from', 'to'] as const) if (isCalendarDay(stored[name])) validSettings[name] = stored[name];
-  validSettings.dep ||= DEFAULTS.dep;
+  validSettings.dep ||= DEFAULT_BOT_SETTINGS.dep;
   return Object.assign(stored, validSettings);
 }

@@ -2,7 +2,7 @@
  * The liquidation bot of one chart: runs backtests, optimises the settings, and starts or stops trading in a replay or
  * with the demo account. The panel shows its state.
  */
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
@@ -11,14 +11,14 @@ import { MINUTE } from '../../foundation/time/durations';
 import { isTradingViewInstrument } from '../../market/archive/instruments';
 import { isServerConfigured } from '../../market/requests/app-server';
 import { getTimeframeLengthMs } from '../../market/bars/timeframes';
-import { backtest } from './engine/backtest';
-import { optimize } from './engine/optimize';
-import { quantile } from './engine/signal';
+import { runBacktest } from './engine/backtest';
+import { findBestStrategy } from './engine/optimize';
+import { getLiquidationQuantile } from './engine/signal';
 import type { LiquidationBotHistory, RiskLevel, BacktestResult } from './engine/types';
-import { history } from './bot-history';
+import { loadBotHistory } from './bot-history';
 import { DemoLiquidationBot } from './demo-bot';
 import type { BotReporter } from './orders';
-import { settings } from './bot-settings';
+import { getLiquidationBotSettings } from './bot-settings';
 import { ReplayLiquidationBot } from './replay-bot';
 import { toast } from '../../foundation/ui/toasts';
 
@@ -31,7 +31,9 @@ export type ShownBacktestResult = BacktestResult & Pick<LiquidationBotHistory, '
 function findLiveTradingError({ source, state }: AssetChart): string {
   if (!isServerConfigured()) return T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.');
   if (isTradingViewInstrument(source.own)) return T('Нет данных о ликвидациях для этой монеты');
-  return getTimeframeLengthMs(settings().tf || state.tf) < MINUTE ? T('Бот работает на свечах от 1 минуты') : '';
+  return getTimeframeLengthMs(getLiquidationBotSettings().tf || state.tf) < MINUTE
+    ? T('Бот работает на свечах от 1 минуты')
+    : '';
 }
 
 export class LiquidationBotController implements BotReporter {
@@ -71,16 +73,16 @@ export class LiquidationBotController implements BotReporter {
 
   /** Switches the chart to the bot's timeframe, so that the trades match its candles. */
   private setChartTimeframe(): void {
-    this.widget.setTf(settings().tf);
+    this.widget.setTf(getLiquidationBotSettings().tf);
   }
 
   private async loadHistory(): Promise<LiquidationBotHistory> {
     const { widget, hist } = this;
-    const cfg = settings();
+    const cfg = getLiquidationBotSettings();
     this.setChartTimeframe();
     const key = [cfg.tf || widget.state.tf, cfg.days, ...(cfg.days > 0 ? [] : [cfg.from, cfg.to])].join('|');
     if (hist?.key === key && !isOlderThan(hist.at, HISTORY_CACHE_DURATION)) return hist.history;
-    const loaded = await history(widget, cfg);
+    const loaded = await loadBotHistory(widget, cfg);
     this.abortController.signal.throwIfAborted();
     this.hist = { key, at: Date.now(), history: loaded };
     return loaded;
@@ -111,10 +113,10 @@ export class LiquidationBotController implements BotReporter {
    * none, because the history has no liquidations.
    */
   private setMissingThreshold({ liq }: LiquidationBotHistory): boolean {
-    const cfg = settings();
+    const cfg = getLiquidationBotSettings();
     if (cfg.thr > 0) return true;
-    cfg.thr = Math.round(quantile(liq, 0.95));
-    save();
+    cfg.thr = Math.round(getLiquidationQuantile(liq, 0.95));
+    saveDiaryLater();
     return cfg.thr > 0;
   }
 
@@ -128,7 +130,7 @@ export class LiquidationBotController implements BotReporter {
   }
 
   private runBacktest({ pts, liq, from, to, tf }: LiquidationBotHistory): BacktestResult {
-    const result = { ...backtest(pts, liq, settings()), from, to, tf };
+    const result = { ...runBacktest(pts, liq, getLiquidationBotSettings()), from, to, tf };
     this.show(result);
     return result;
   }
@@ -143,13 +145,13 @@ export class LiquidationBotController implements BotReporter {
 
   /** Optimises the settings for the chosen risk level with backtests, and stores the result. */
   auto(): Promise<void> {
-    const { risk, dep, fee } = settings();
+    const { risk, dep, fee } = getLiquidationBotSettings();
     return this.runWithHistory(async (history) => {
       const {
         cfg,
         tried,
         fits: fittingCount,
-      } = await optimize(history.pts, history.liq, risk, { dep, fee }, (a, b) => {
+      } = await findBestStrategy(history.pts, history.liq, risk, { dep, fee }, (a, b) => {
         this.abortController.signal.throwIfAborted();
         this.busy = T('Подбор стратегии: {a} из {b}', { a, b });
         this.draw();
@@ -158,8 +160,17 @@ export class LiquidationBotController implements BotReporter {
       if (!cfg) throw new Error(T('На этой истории стратегия не нашлась: мало сигналов. Выберите период длиннее.'));
       const { thr: threshold, dir, logic, lev, size, sl, tp, bars } = cfg;
       // Rounding up could set the threshold above the liquidations of the candle that it came from.
-      Object.assign(settings(), { thr: Math.floor(threshold) || threshold, dir, logic, lev, size, sl, tp, bars });
-      save();
+      Object.assign(getLiquidationBotSettings(), {
+        thr: Math.floor(threshold) || threshold,
+        dir,
+        logic,
+        lev,
+        size,
+        sl,
+        tp,
+        bars,
+      });
+      saveDiaryLater();
       this.picked = { risk, tried, fits: fittingCount, stats: this.runBacktest(history).stats };
     });
   }
@@ -187,7 +198,7 @@ export class LiquidationBotController implements BotReporter {
     const error = findLiveTradingError(this.widget);
     if (error) return this.showError(error);
     this.err = '';
-    if (settings().thr > 0) return this.startLiveBot();
+    if (getLiquidationBotSettings().thr > 0) return this.startLiveBot();
     await this.runWithHistory((history) => {
       this.requireThreshold(history);
       this.startLiveBot();

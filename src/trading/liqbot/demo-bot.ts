@@ -13,13 +13,13 @@ import { ex } from '../../market/ex';
 import { liq } from '../../market/liq';
 import type { LiquidationFeed } from '../../market/liquidations/types';
 import { getOverridableDurationMs } from '../../views/markets/kit/page-session';
-import { demo } from '../demo/accounts';
+import { getDemoAccount } from '../demo/accounts';
 import { getLastPriceUnlessSplitSuspected } from '../demo/prices';
-import { signal } from './engine/signal';
+import { getTradeSignal } from './engine/signal';
 import { getTradingTerms } from './engine/trading-terms';
-import { coinOf } from './bot-history';
-import { formatDollars, enter, closePositionAfterTimeLimit, type BotReporter } from './orders';
-import { settings } from './bot-settings';
+import { getCoinOfChart } from './bot-history';
+import { formatDollars, openBotPosition, closePositionAfterTimeLimit, type BotReporter } from './orders';
+import { getLiquidationBotSettings } from './bot-settings';
 
 export class DemoLiquidationBot {
   statusText = T('Бот ждёт сигнал');
@@ -50,12 +50,12 @@ export class DemoLiquidationBot {
     private readonly widget: AssetChart,
     private readonly reporter: BotReporter,
   ) {
-    const { dep, thr: threshold, tf } = settings();
+    const { dep, thr: threshold, tf } = getLiquidationBotSettings();
     this.candleLength = getTimeframeLengthMs(tf || widget.state.tf);
     const { src, sym } = widget.source.own;
     this.unsubscribePrice = startPollingMarket(ex.marketKey(src, sym));
-    if (!demo().funded()) demo().fund(dep);
-    reporter.say(T('Бот запущен: {c}, порог {v}', { c: coinOf(widget), v: formatDollars(threshold) }));
+    if (!getDemoAccount().funded()) getDemoAccount().fund(dep);
+    reporter.say(T('Бот запущен: {c}, порог {v}', { c: getCoinOfChart(widget), v: formatDollars(threshold) }));
     widget.setTrade(true);
     void this.poll();
   }
@@ -72,7 +72,11 @@ export class DemoLiquidationBot {
     try {
       this.hasServerData ||= (await liq.summary(['h=1'])).since != null;
       if (this.isStopped) return;
-      const response = await liq.feed([`sym=${encodeURIComponent(coinOf(this.widget))}`, 'limit=200', ...after]);
+      const response = await liq.feed([
+        `sym=${encodeURIComponent(getCoinOfChart(this.widget))}`,
+        'limit=200',
+        ...after,
+      ]);
       if (this.isStopped) return;
       hasMore = this.addLiquidations(response);
       if (!hasMore && areAutomaticDiaryEditsAllowed()) this.trade();
@@ -116,9 +120,9 @@ export class DemoLiquidationBot {
   private trade(): void {
     const { widget, currentCandle: candle } = this;
     const { say: log } = this.reporter;
-    const account = demo();
+    const account = getDemoAccount();
     const key = widget.paperKey();
-    const cfg = settings();
+    const cfg = getLiquidationBotSettings();
     const now = Date.now();
     const price = this.getFreshPrice();
     const isTimeUp =
@@ -126,10 +130,10 @@ export class DemoLiquidationBot {
     if (isTimeUp && price) closePositionAfterTimeLimit(account, key, price, now, log);
     if (!account.position(key)) {
       this.positionOpenedAt = null;
-      const side = !candle.fired && signal(candle, cfg);
+      const side = !candle.fired && getTradeSignal(candle, cfg);
       if (side && price) {
         candle.fired = true;
-        if (enter(account, widget, side, price, now, cfg, log, getTradingTerms(cfg).deposit).ok)
+        if (openBotPosition(account, widget, side, price, now, cfg, log, getTradingTerms(cfg).deposit).ok)
           this.positionOpenedAt = now;
       }
     }

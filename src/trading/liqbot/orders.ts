@@ -3,13 +3,13 @@
  */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { T } from '../../foundation/i18n';
-import type { Account } from '../account/account';
-import { LEVERAGES, roundToSignificantDigits, getSideSign } from '../account/record';
+import type { PaperAccount } from '../account/account';
+import { LEVERAGES, roundToSignificantDigits, getBuyOrSellSign } from '../account/record';
 import type { OrderResult } from '../account/types';
-import { livePrice } from '../demo/prices';
+import { getTradablePrice } from '../demo/prices';
 import { getTradingTerms } from './engine/trading-terms';
 import type { LiquidationBotSettings, Side } from './engine/types';
-import { fmtPrice, fmtQty } from '../../foundation/text/numbers';
+import { formatPrice, formatQuantity } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
 type LogMessage = (text: string) => void;
@@ -31,8 +31,8 @@ export function formatDollars(dollars: number, showsPlusSign = false): string {
  * Opens a position. `maxFunds` limits the funds from which its size is computed, because the user may trade with the
  * same account.
  */
-export function enter(
-  account: Account,
+export function openBotPosition(
+  account: PaperAccount,
   widget: Pick<AssetChart, 'paperKey' | 'tradeCtx'>,
   side: Side,
   price: number,
@@ -45,10 +45,10 @@ export function enter(
   const { leverage, size, stop, take } = getTradingTerms(settings);
   const lev = LEVERAGES.findLast((allowed) => allowed <= Math.round(leverage)) ?? 1;
 
-  const priceOf = (other: string) => (other === key ? price : livePrice(other));
+  const priceOf = (other: string) => (other === key ? price : getTradablePrice(other));
   const qty = roundToSignificantDigits((Math.min(maxFunds, account.free(priceOf)) * size * lev) / price, 6);
   const level = (distance: number): number =>
-    distance && roundToSignificantDigits(price * (1 + getSideSign(side) * distance), 10);
+    distance && roundToSignificantDigits(price * (1 + getBuyOrSellSign(side) * distance), 10);
   const title = widget.tradeCtx().title();
   const result = account.place({
     key,
@@ -65,18 +65,18 @@ export function enter(
   });
   log(
     result.ok
-      ? T('Вход: {s} {q} по {p}', { s: getDirectionWord(side), q: fmtQty(qty), p: fmtPrice(price) })
+      ? T('Вход: {s} {q} по {p}', { s: getDirectionWord(side), q: formatQuantity(qty), p: formatPrice(price) })
       : T('Вход не выполнен: {e}', { e: result.error }),
   );
   return result;
 }
 
 export function closePositionAfterTimeLimit(
-  account: Account,
+  account: PaperAccount,
   instrumentKey: string,
   price: number,
   time: number,
   log: LogMessage,
 ): void {
-  if (account.close(instrumentKey, price, time)) log(T('Выход по времени: {p}', { p: fmtPrice(price) }));
+  if (account.close(instrumentKey, price, time)) log(T('Выход по времени: {p}', { p: formatPrice(price) }));
 }

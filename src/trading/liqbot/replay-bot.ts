@@ -7,11 +7,11 @@ import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { Replay } from '../../charts/widgets/asset/types';
 import { T } from '../../foundation/i18n';
 import { type ChartTimeframe, getTimeframeLengthMs } from '../../market/bars/timeframes';
-import { signal } from './engine/signal';
+import { getTradeSignal } from './engine/signal';
 import { getTradingTerms } from './engine/trading-terms';
 import type { LiquidationBotHistory, CandleLiquidations, Side } from './engine/types';
-import { enter, closePositionAfterTimeLimit, type BotReporter, getDirectionWord } from './orders';
-import { settings } from './bot-settings';
+import { openBotPosition, closePositionAfterTimeLimit, type BotReporter, getDirectionWord } from './orders';
+import { getLiquidationBotSettings } from './bot-settings';
 
 export class ReplayLiquidationBot {
   private readonly tf: ChartTimeframe;
@@ -51,7 +51,8 @@ export class ReplayLiquidationBot {
     const signalSide = this.pendingSignal;
     this.pendingSignal = null;
     if (!account || !signalSide || account.position(widget.paperKey())) return;
-    if (enter(account, widget, signalSide, o, t, settings(), reporter.say).ok) this.heldDuration = 0;
+    if (openBotPosition(account, widget, signalSide, o, t, getLiquidationBotSettings(), reporter.say).ok)
+      this.heldDuration = 0;
     reporter.draw();
   }
 
@@ -61,7 +62,7 @@ export class ReplayLiquidationBot {
     const { say: log } = this.reporter;
     const account = replay.acct;
     const key = this.widget.paperKey();
-    const cfg = settings();
+    const cfg = getLiquidationBotSettings();
     const { deposit, leverage, bars } = getTradingTerms(cfg);
     if (!account.funded()) {
       account.fund(deposit);
@@ -74,7 +75,7 @@ export class ReplayLiquidationBot {
     }
     if (!account.position(key)) {
       this.heldDuration = null;
-      this.pendingSignal = replay.tf === this.tf ? signal(this.liquidationsByCandle.get(t), cfg) : null;
+      this.pendingSignal = replay.tf === this.tf ? getTradeSignal(this.liquidationsByCandle.get(t), cfg) : null;
       if (this.pendingSignal)
         log(T('Сигнал: {s} — вход на открытии следующего бара', { s: getDirectionWord(this.pendingSignal) }));
     }

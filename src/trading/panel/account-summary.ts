@@ -7,13 +7,13 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { formatMoney } from '../../foundation/text/money';
-import { num, pct } from '../../foundation/text/numbers';
+import { formatNumber, formatPercent } from '../../foundation/text/numbers';
 import type { MenuItem } from '../../foundation/ui/menus/menus';
-import type { Account } from '../account/account';
-import { FEES, LEVERAGES } from '../account/record';
+import type { PaperAccount } from '../account/account';
+import { FEE_OPTIONS, LEVERAGES } from '../account/record';
 import { getPaperAccountName, formatSignedDollars, getProfitClass } from '../account/texts';
 import type { TradingService } from '../demo/trading-service';
-import { pick } from '../../foundation/ui/choices';
+import { renderDropdownButton } from '../../foundation/ui/choices';
 
 const SUGGESTED_DEPOSITS = [1000, 10_000, 100_000];
 
@@ -25,10 +25,10 @@ interface SettingPicker {
 }
 
 function createFeeItem(rate: number): MenuItem {
-  return [String(rate), `${num(rate, rate === Number(rate.toFixed(2)) ? 2 : 3)} %`];
+  return [String(rate), `${formatNumber(rate, rate === Number(rate.toFixed(2)) ? 2 : 3)} %`];
 }
 
-export function getAccountSettingPickers(account: Account): Record<string, SettingPicker> {
+export function getAccountSettingPickers(account: PaperAccount): Record<string, SettingPicker> {
   const fee = account.d.fee ?? 0;
   return {
     lev: {
@@ -48,19 +48,19 @@ export function getAccountSettingPickers(account: Account): Record<string, Setti
     },
     fee: {
       label: T('Комиссия'),
-      items: [...new Set([...FEES, fee])].toSorted((a, b) => a - b).map(createFeeItem),
+      items: [...new Set([...FEE_OPTIONS, fee])].toSorted((a, b) => a - b).map(createFeeItem),
       value: String(fee),
       choose: (rate) => account.setFee(Number(rate)),
     },
   };
 }
 
-export function renderFirstDepositForm(account: Account, depositField: NumberField): Markup {
+export function renderFirstDepositForm(account: PaperAccount, depositField: NumberField): Markup {
   const chips = SUGGESTED_DEPOSITS.map(
     (v) =>
       html`<button type="button" class="chip num" data-ppchip="${v}">${formatMoney(v, 'USD', { trim: true })}</button>`,
   );
-  const box = depositField.renderInput({ label: T('Депозит, $'), unit: '$', placeholder: num(10_000, 0) });
+  const box = depositField.renderInput({ label: T('Депозит, $'), unit: '$', placeholder: formatNumber(10_000, 0) });
   return html`<form class="pp-fund"><b class="pp-kind">${getPaperAccountName(account)}</b>
     <label class="sub" for="${depositField.id}">${T('Сколько демо-долларов у вас для торговли?')}</label>
     <div class="pp-fund-row">${box}<div class="pp-chips">${chips}</div><button class="btn primary">${T('Начать торговлю')}</button></div>
@@ -92,12 +92,13 @@ export function renderAccountSummary({ account, priceOf }: TradingService): Mark
     renderFigure(T('Комиссии'), formatMoney(fees), getProfitClass(-fees)),
     renderFigure(
       T('Итог'),
-      html`<span>${formatSignedDollars(pnl)}</span> <small>${pct(pnlPct)}</small>`,
+      html`<span>${formatSignedDollars(pnl)}</span> <small>${formatPercent(pnlPct)}</small>`,
       getProfitClass(pnl),
     ),
   ];
   const choices = Object.entries(getAccountSettingPickers(account)).map(
-    ([name, { label, items, value }]) => html`<label class="pp-pick">${label}${pick(name, value, items)}</label>`,
+    ([name, { label, items, value }]) =>
+      html`<label class="pp-pick">${label}${renderDropdownButton(name, value, items)}</label>`,
   );
   const reset = html`<button type="button" class="btn sm plain" data-ppreset title="${T('Начать заново с той же суммой')}">${T('Сбросить')}</button>`;
   return html`<div class="pp-account"><b class="pp-kind">${getPaperAccountName(account)}</b><dl class="pp-figures">${all}</dl>

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import '../../excel/excel';
 import { readWithExcelJs } from '../../excel/fixture';
-import { Account } from '../account/account';
+import { PaperAccount } from '../account/account';
 import { createFundedAccount, INSTRUMENT_KEY, placeMarketOrder } from '../account/fixture';
-import { xlsx } from './account-workbook';
+import { createAccountWorkbook } from './account-workbook';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -19,14 +19,14 @@ async function rowsOf(bytes: Uint8Array<ArrayBuffer>): Promise<Record<string, un
 test('the workbook of a replay lists trades and deposits from the oldest, in local time and valued at the replay price', async () => {
   vi.stubEnv('TZ', 'Europe/Moscow');
   const t = Date.UTC(2024, 0, 1, 21, 30);
-  const account = new Account(createFundedAccount(1000, { fee: 0.1, lev: 2 }).d, undefined, 'replay');
+  const account = new PaperAccount(createFundedAccount(1000, { fee: 0.1, lev: 2 }).d, undefined, 'replay');
   placeMarketOrder(account, 'buy', 2, 100, { title: '=R&D', t });
   account.tick(INSTRUMENT_KEY, 50, 50, 50, t);
   account.setMargin(1);
   placeMarketOrder(account, 'sell', 1, 50, { type: 'limit', price: 50, t });
   for (const sum of [500, -250]) account.deposit(sum);
 
-  const sheets = await rowsOf(xlsx(account, () => 40));
+  const sheets = await rowsOf(createAccountWorkbook(account, () => 40));
   const shown = new Date(Date.UTC(2024, 0, 2, 0, 30));
   expect(sheets['Сделки']?.slice(1)).toEqual([
     [shown, '=R&D', 'Покупка', 'Рыночный', 100, 2, 200, 0.2, 0, '2×'],
@@ -47,5 +47,5 @@ test('the workbook of a replay lists trades and deposits from the oldest, in loc
 });
 
 test('a workbook without trades says so', async () => {
-  expect((await rowsOf(xlsx(createFundedAccount(1))))['Сделки']?.[1]).toEqual(['Сделок нет']);
+  expect((await rowsOf(createAccountWorkbook(createFundedAccount(1))))['Сделки']?.[1]).toEqual(['Сделок нет']);
 });

@@ -3,11 +3,11 @@ import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import type { Account } from '../account/account';
+import type { PaperAccount } from '../account/account';
 import type { Fill, MoneyMove, GetPrice } from '../account/types';
-import { livePrice } from '../demo/prices';
+import { getTradablePrice } from '../demo/prices';
 import { toast } from '../../foundation/ui/toasts';
 
 type WorkbookWriter = NonNullable<typeof QZ.xlsxw>;
@@ -86,7 +86,7 @@ function writeTable<Row>(sheet: Sheet, columns: readonly Column<Row>[], newestFi
 }
 
 /** Not translated: the names of the sheets and rows, because the workbook is always in Russian. */
-function writeSheets(book: Workbook, account: Account, priceOf?: GetPrice): void {
+function writeSheets(book: Workbook, account: PaperAccount, priceOf?: GetPrice): void {
   const { fills, moves = [], fee = 0 } = account.d;
   const trades = book.sheet('Сделки');
   writeTable(trades, FILL_COLUMNS, fills);
@@ -116,17 +116,17 @@ function getWorkbookWriter(): WorkbookWriter {
 }
 
 /** Not translated: the file name, because the workbook is always in Russian. */
-function getFileName({ kind }: Account): string {
-  return `${RUSSIAN_NAMES[kind]} — сделки ${dayNow()}.xlsx`;
+function getFileName({ kind }: PaperAccount): string {
+  return `${RUSSIAN_NAMES[kind]} — сделки ${getToday()}.xlsx`;
 }
 
 /**
  * Returns the account's Excel workbook as the bytes of a file. Positions of the demo account are valued at live prices,
  * those of a replay at the replay's prices.
  */
-export function xlsx(account: Account, getReplayPrice?: GetPrice): Uint8Array<ArrayBuffer> {
+export function createAccountWorkbook(account: PaperAccount, getReplayPrice?: GetPrice): Uint8Array<ArrayBuffer> {
   const book = new (getWorkbookWriter().Workbook)();
-  writeSheets(book, account, account.kind === 'replay' ? getReplayPrice : livePrice);
+  writeSheets(book, account, account.kind === 'replay' ? getReplayPrice : getTradablePrice);
   return book.build();
 }
 
@@ -134,15 +134,15 @@ export function xlsx(account: Account, getReplayPrice?: GetPrice): Uint8Array<Ar
  * Saves the account's Excel workbook as a file. Returns null after an error, which is shown to the user. `ok` is false
  * if the user has cancelled.
  */
-export async function saveXlsx(
-  account: Account,
+export async function saveAccountWorkbook(
+  account: PaperAccount,
   getReplayPrice?: GetPrice,
 ): Promise<{ ok: boolean; name?: string } | null> {
   try {
     const result = await store.saveFile(
       getFileName(account),
       getWorkbookWriter().XLSX_TYPE,
-      xlsx(account, getReplayPrice),
+      createAccountWorkbook(account, getReplayPrice),
     );
     if (result.ok) toast(T('Сохранено: {f}', { f: result.name }), 'ok', 3200);
     return result;

@@ -7,7 +7,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { isPositiveNumber } from '../account/record';
 import type { TradingService } from '../demo/trading-service';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { el } from '../../foundation/ui/elements';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
 
 export function openDepositOrWithdrawalSheet(
   tradingService: TradingService,
@@ -15,7 +15,7 @@ export function openDepositOrWithdrawalSheet(
   onDone: () => void,
 ): void {
   const { account, priceOf } = tradingService;
-  const body = el(html`<div class="pp-deposit"></div>`);
+  const body = createElementFromMarkup(html`<div class="pp-deposit"></div>`);
   const numberFields = new NumberFields(body, draw);
   const amountField = numberFields.add(null);
   const v = formatMoney(isWithdrawal ? account.free(priceOf) : account.getDeposit());

@@ -7,7 +7,7 @@ import type { NumberField, NumberFields } from '../../forms/fields/number-field'
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { formatMoney } from '../../foundation/text/money';
-import { fmtQty } from '../../foundation/text/numbers';
+import { formatQuantity } from '../../foundation/text/numbers';
 import {
   type IntendedTrade,
   replaceNonPositiveByNaN,
@@ -17,12 +17,12 @@ import {
 } from '../account/amounts';
 import { getTradeFee } from '../account/margin';
 import { isPositiveNumber, roundToSignificantDigits } from '../account/record';
-import { getSideVerb, getOrderTypeChoices, getAmountUnitLabels } from '../account/texts';
+import { getBuyOrSellVerb, getOrderTypeChoices, getAmountUnitLabels } from '../account/texts';
 import type { OrderType, Side } from '../account/types';
 import type { TradingService } from '../demo/trading-service';
 import { describeOrderFailure, showOrderResultToast } from '../demo/order-toasts';
-import { seg } from '../../foundation/ui/choices';
-import { haptic } from '../../foundation/ui/elements';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
+import { vibrate } from '../../foundation/ui/elements';
 
 const FUNDS_PERCENTS = [10, 25, 50, 100];
 const SIDES: readonly Side[] = ['buy', 'sell'];
@@ -99,7 +99,7 @@ export class OrderTicket {
     const result = this.tradingService.placeOrder({ side, type, qty: this.qty(), price: price.value, ...brackets });
     this.error = result.ok ? '' : describeOrderFailure(result);
     if (!result.ok) return false;
-    haptic();
+    vibrate();
     showOrderResultToast(this.tradingService.account, result);
     tp.set(null);
     sl.set(null);
@@ -117,9 +117,9 @@ export class OrderTicket {
 
   private getButtonText(qty: number, { account, price }: IntendedTrade): string {
     if (!account.funded()) return T('Сначала укажите депозит');
-    const size = qty > 0 ? ` ${fmtQty(roundToSignificantDigits(qty, 6))}` : '';
+    const size = qty > 0 ? ` ${formatQuantity(roundToSignificantDigits(qty, 6))}` : '';
     const level = this.type !== 'market' && isPositiveNumber(price) ? ` @ ${this.tradingService.fmt(price)}` : '';
-    return getSideVerb(this.side) + size + level;
+    return getBuyOrSellVerb(this.side) + size + level;
   }
 
   render(): Markup {
@@ -127,13 +127,13 @@ export class OrderTicket {
     const trade = this.createIntendedTrade();
     const qty = this.qty();
     const unit = getAmountUnitLabels(this.unit);
-    const sides = SIDES.map((side) => [side, getSideVerb(side)] as const);
+    const sides = SIDES.map((side) => [side, getBuyOrSellVerb(side)] as const);
     const percentButtons = FUNDS_PERCENTS.map(
       (share) => html`<button type="button" class="chip" data-ppshare="${share}">${share}%</button>`,
     );
     const unitButton = html`<button type="button" class="btn" data-ppunit title="${T('Количество или сумма в долларах (USDT)')}">${unit.button}</button>`;
     const disabledAttribute = !trade.account.funded() && html`disabled`;
-    return html`<form class="pp-ticket">${seg(sides, this.side, 'ppside')}${seg(getOrderTypeChoices(), this.type, 'pptype')}
+    return html`<form class="pp-ticket">${renderSegmentedControl(sides, this.side, 'ppside')}${renderSegmentedControl(getOrderTypeChoices(), this.type, 'pptype')}
       <div ${this.type === 'market' && html`hidden`}>${price.field({ label: T('Цена') })}</div>
       <div class="pp-amount">${amount.field({ label: unit.field })}${unitButton}</div>
       <div class="pp-chips">${percentButtons}</div>

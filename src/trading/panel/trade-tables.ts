@@ -1,17 +1,17 @@
 /** The tables of positions, open orders, trades, deposits and withdrawals. */
-import { pad } from '../../foundation/helpers';
+import { padToTwoDigits } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { formatMoney } from '../../foundation/text/money';
-import { fmtQty, pct } from '../../foundation/text/numbers';
-import { fmtDate } from '../../foundation/time/date-text';
-import { isoDate } from '../../foundation/time/days';
-import { marginOf, getProfitAtPrice } from '../account/margin';
+import { formatQuantity, formatPercent } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatIsoDay } from '../../foundation/time/days';
+import { getPositionMargin, getProfitAtPrice } from '../account/margin';
 import { getDirectionName, getOrderKindName, getSideName, formatSignedDollars, getProfitClass } from '../account/texts';
 import type { Position, Side } from '../account/types';
 import type { TradingService } from '../demo/trading-service';
-import { seg } from '../../foundation/ui/choices';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
 
 const MAX_SHOWN_FILLS = 100;
 const NO_VALUE = '—';
@@ -31,8 +31,8 @@ function renderTable<Row>(rows: readonly Row[], empty: string, columns: readonly
 /** Formats a time in the device's time zone. */
 function formatTime({ at }: { at: number }): string {
   const date = new Date(at);
-  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(pad).join(':');
-  return `${fmtDate(isoDate(date), 'short')} ${time}`;
+  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(padToTwoDigits).join(':');
+  return `${formatDate(formatIsoDay(date), 'short')} ${time}`;
 }
 
 function renderLeverage(lev = 1): MarkupPart {
@@ -53,8 +53,11 @@ function renderActionButton(attribute: string, value: string, label: string): Ma
 
 function renderOpenProfit(position: Position, price: number | null): MarkupPart {
   if (!price) return NO_VALUE;
-  const [result, margin] = [getProfitAtPrice(position, price), marginOf(position)];
-  return renderColored(formatSignedDollars(result) + (margin > 0 ? ` (${pct(result / margin)})` : ''), result);
+  const [result, margin] = [getProfitAtPrice(position, price), getPositionMargin(position)];
+  return renderColored(
+    formatSignedDollars(result) + (margin > 0 ? ` (${formatPercent(result / margin)})` : ''),
+    result,
+  );
 }
 
 function renderPositions(tradingService: TradingService): Markup {
@@ -64,11 +67,11 @@ function renderPositions(tradingService: TradingService): Markup {
   return renderTable(rows, T('Открытых позиций нет'), [
     [T('Инструмент'), ({ title, key }) => html`<b>${title || key}</b>`],
     [T('Сторона'), (row) => [renderColored(getDirectionName(row), Math.sign(row.qty)), renderLeverage(row.lev)]],
-    [T('Размер'), ({ qty }) => fmtQty(Math.abs(qty))],
+    [T('Размер'), ({ qty }) => formatQuantity(Math.abs(qty))],
     [T('Стоимость'), ({ qty, price, avg }) => formatMoney(Math.abs(qty) * (price ?? avg))],
     [T('Цена входа'), ({ key, avg }) => formatPrice(key, avg)],
     [T('Цена'), ({ key, price }) => formatPriceOrDash(key, price)],
-    [T('Маржа'), (row) => formatMoney(marginOf(row))],
+    [T('Маржа'), (row) => formatMoney(getPositionMargin(row))],
     [T('Ликвидация'), ({ key }) => formatPriceOrDash(key, tradingService.getShownLiquidationPrice(key))],
     [T('П/У (ROE)'), (row) => renderOpenProfit(row, row.price)],
     ['', ({ key }) => renderActionButton('ppclose', key, T('Закрыть'))],
@@ -82,7 +85,7 @@ function orders({ account, formatPriceOfInstrument: formatPrice }: TradingServic
     [T('Тип'), ({ role, type }) => getOrderKindName(role ?? type)],
     [T('Сторона'), renderSide],
     [T('Цена'), ({ key, price }) => formatPrice(key, price ?? 0)],
-    [T('Количество'), ({ qty }) => fmtQty(qty)],
+    [T('Количество'), ({ qty }) => formatQuantity(qty)],
     [T('Стоимость'), ({ qty, price }) => formatMoney(qty * (price ?? 0))],
     ['', ({ id }) => renderActionButton('ppcancel', id, T('Отменить'))],
   ]);
@@ -95,7 +98,7 @@ function fills({ account, formatPriceOfInstrument: formatPrice }: TradingService
     [T('Сторона'), (fill) => (fill.liq ? renderColored(T('Ликвидация'), -1) : renderSide(fill))],
     [T('Тип'), ({ liq, type }) => (liq ? T('Ликвидация') : getOrderKindName(type))],
     [T('Цена'), ({ key, price }) => formatPrice(key, price)],
-    [T('Количество'), ({ qty }) => fmtQty(qty)],
+    [T('Количество'), ({ qty }) => formatQuantity(qty)],
     [T('Сумма'), ({ qty, price }) => formatMoney(qty * price)],
     [T('Комиссия'), ({ fee }) => formatMoney(fee)],
     [T('Результат'), ({ pnl }) => (pnl ? renderColored(formatSignedDollars(pnl), pnl) : NO_VALUE)],
@@ -128,6 +131,6 @@ export function renderTradeTables(tradingService: TradingService, selectedTable:
   const excel =
     tradeCount + moveCount > 0 &&
     html`<button type="button" class="btn sm plain" data-ppexcel title="${T('Сохранить сделки в Excel')}">${icon('excel')}Excel</button>`;
-  return html`<div class="pp-tables"><div class="pp-tabs">${seg(choices, selectedTable, 'pptab')}${excel}</div>
+  return html`<div class="pp-tables"><div class="pp-tabs">${renderSegmentedControl(choices, selectedTable, 'pptab')}${excel}</div>
     <div class="pp-table" data-table="${selectedTable}">${TABLES[selectedTable](tradingService)}</div></div>`;
 }

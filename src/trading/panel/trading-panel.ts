@@ -7,7 +7,7 @@ import { html } from '../../foundation/text/markup';
 import { formatMoney } from '../../foundation/text/money';
 import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
 import { selectOnFocus } from '../../foundation/ui/select-on-focus';
-import { on } from '../account/account-events';
+import { listenForPaperAccountChanges } from '../account/account-events';
 import { isPositiveNumber } from '../account/record';
 import type { OrderResult, Side } from '../account/types';
 import { TradingService } from '../demo/trading-service';
@@ -17,11 +17,11 @@ import { openDepositOrWithdrawalSheet } from './deposit-sheet';
 import { renderAccountSummary, renderFirstDepositForm, getAccountSettingPickers } from './account-summary';
 import { type TradeTable, renderTradeTables } from './trade-tables';
 import { OrderTicket } from './order-ticket';
-import { saveXlsx } from './account-workbook';
+import { saveAccountWorkbook } from './account-workbook';
 import './trading-panel.css';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { menu } from '../../foundation/ui/menus/menus';
-import { haptic, el } from '../../foundation/ui/elements';
+import { openDropdownMenu } from '../../foundation/ui/menus/menus';
+import { vibrate, createElementFromMarkup } from '../../foundation/ui/elements';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 export interface TradingPanelOptions {
@@ -33,7 +33,7 @@ export interface TradingPanelOptions {
 }
 
 export class TradingPanel {
-  private readonly element = el(html`<div class="pp"></div>`);
+  private readonly element = createElementFromMarkup(html`<div class="pp"></div>`);
   private readonly abortController = new AbortController();
   private readonly numberFields = new NumberFields(this.element, () => this.refresh());
   private readonly firstDeposit: NumberField = this.numberFields.add(null);
@@ -62,7 +62,7 @@ export class TradingPanel {
   private listen(): void {
     const { element: root, tradingService } = this;
     const { signal } = this.abortController;
-    const unsubscribe = on((account) => account === tradingService.account && this.refresh());
+    const unsubscribe = listenForPaperAccountChanges((account) => account === tradingService.account && this.refresh());
     signal.addEventListener('abort', unsubscribe);
     selectOnFocus(root);
     bindButtonClicks(root, signal, {
@@ -73,7 +73,7 @@ export class TradingPanel {
       ppclose: (key) => void this.tradingService.close(key, () => this.refreshAndNotify()),
       ppcancel: (id) => this.cancelOrder(id),
       ppreset: () => this.resetAccount(),
-      ppexcel: () => saveXlsx(tradingService.account, tradingService.priceOf),
+      ppexcel: () => saveAccountWorkbook(tradingService.account, tradingService.priceOf),
     });
     root.addEventListener('click', (event) => this.openPicker(event), { signal, capture: true });
     root.addEventListener('click', () => this.refresh(), { signal });
@@ -168,8 +168,8 @@ export class TradingPanel {
     const picker = button && getAccountSettingPickers(this.tradingService.account)[name];
     if (!picker) return;
     event.stopPropagation();
-    haptic();
-    menu(button, picker.items, picker.value, (value) => {
+    vibrate();
+    openDropdownMenu(button, picker.items, picker.value, (value) => {
       getAccountSettingPickers(this.tradingService.account)[name]?.choose(value);
       this.refreshAndNotify();
     });
@@ -196,6 +196,10 @@ export class TradingPanel {
  * Shows a trading panel in `host` and replaces its content. The caller must call `destroy` when the panel is no longer
  * needed.
  */
-export function panel(host: HTMLElement, context: TradeContext, options: TradingPanelOptions = {}): TradingPanel {
+export function mountTradingPanel(
+  host: HTMLElement,
+  context: TradeContext,
+  options: TradingPanelOptions = {},
+): TradingPanel {
   return new TradingPanel(host, context, options);
 }

@@ -3,21 +3,21 @@ import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { html } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { getPaperAccountName } from '../account/texts';
-import { panel } from './trading-panel';
+import { mountTradingPanel } from './trading-panel';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { $, setText, el } from '../../foundation/ui/elements';
+import { $, setText, createElementFromMarkup } from '../../foundation/ui/elements';
 
 const REFRESH_MS = 1000;
 
 const openSheets = new WeakMap<AssetChart, Sheet>();
 
 /** Opens the trading panel for a chart's instrument. A sheet that is already open for this chart is replaced. */
-export function tradeSheet(widget: AssetChart): void {
+export function openTradingSheet(widget: AssetChart): void {
   openSheets.get(widget)?.close();
   const context = widget.tradeCtx();
   const title = (): string => `${getPaperAccountName(context.account())} · ${context.title()}`;
-  const body = el(html`<div></div>`);
-  const tradingPanel = panel(body, context, { ticket: !widget.ct });
+  const body = createElementFromMarkup(html`<div></div>`);
+  const tradingPanel = mountTradingPanel(body, context, { ticket: !widget.ct });
   const timer = setInterval(() => {
     if (widget.chart.dead) return;
     tradingPanel.refresh();

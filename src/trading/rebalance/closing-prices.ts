@@ -1,8 +1,8 @@
 /** Loads past closing prices from the app server and caches them. */
 import { server } from '../../account/server';
-import { byTime } from '../../foundation/lists';
+import { sortAndDedupeByTime } from '../../foundation/lists';
 import { splitTimeRange } from '../../market/bars/paged-candles';
-import { type RebalanceTimeframe, TF, parseRebalanceTimeframe } from './timeframes';
+import { type RebalanceTimeframe, REBALANCE_TIMEFRAMES, parseRebalanceTimeframe } from './timeframes';
 import type { ClosingPricesByPair, ValueHistory } from './types';
 
 const CANDLES_PER_REQUEST = 4900;
@@ -20,7 +20,7 @@ function getCachedClosingPrices(tf: RebalanceTimeframe, from: number, to: number
   const name = `${tf}|${from}|${to}`;
   const cachedCloses = cache.get(name) ?? new Map<string, ValueHistory>();
   cache.delete(name);
-  if (to + TF[tf].ms < Date.now()) cache.set(name, cachedCloses);
+  if (to + REBALANCE_TIMEFRAMES[tf].ms < Date.now()) cache.set(name, cachedCloses);
   for (const old of [...cache.keys()].slice(0, -MAX_CACHED_PERIODS)) cache.delete(old);
   return cachedCloses;
 }
@@ -32,19 +32,19 @@ async function fetchClosingPrices(
   to: number,
 ): Promise<ValueHistory> {
   const closes: { t: number; close: number }[] = [];
-  for (const page of splitTimeRange({ from, to }, CANDLES_PER_REQUEST * TF[tf].ms)) {
+  for (const page of splitTimeRange({ from, to }, CANDLES_PER_REQUEST * REBALANCE_TIMEFRAMES[tf].ms)) {
     const rows = await server.candles(pair, tf, page.from, page.to < to ? page.to - 1 : to, REQUEST_LIMIT);
     for (const [t, , , , close] of rows) if (t >= from && t <= to && close > 0) closes.push({ t, close });
   }
   // If a candle occurs twice, its first row counts.
-  return byTime(closes.toReversed()).map(({ t, close }) => [t, close]);
+  return sortAndDedupeByTime(closes.toReversed()).map(({ t, close }) => [t, close]);
 }
 
 /**
  * Returns the closing prices by pair (`px`), from the cache or the app server. `bad` lists the pairs without any price
  * or with a failed request. The promise never rejects.
  */
-export async function prices(
+export async function loadClosingPrices(
   symbols: readonly string[],
   from: number,
   to: number,

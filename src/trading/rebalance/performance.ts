@@ -18,7 +18,7 @@ export interface PerformanceStats {
 }
 
 /** Computes the performance of a series of values, or returns null if it has fewer than two. */
-export function stats(series: ValueHistory): PerformanceStats | null {
+export function calculatePerformance(series: ValueHistory): PerformanceStats | null {
   const [first, ...later] = series;
   if (!first || later.length === 0) return null;
   const returns: number[] = [];

@@ -2,12 +2,12 @@
  * The settings of the rebalancing bot. They are first created from the open portfolio, and then stored in the diary's
  * settings.
  */
-import { hasMovingPrice } from '../../diary/document/price-sources';
+import { hasMarketDependentPrice } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import { clamp, round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
-import { addDays, isCalendarDay, dayNow } from '../../foundation/time/days';
+import { addDays, isCalendarDay, getToday } from '../../foundation/time/days';
 import { isRecord, arrayOrEmpty, recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { parseNonNegativeNumberOrNaN, parseNonNegativeNumberOr, parseChoice } from '../bot-forms/parse-settings';
@@ -30,7 +30,7 @@ export const createWeightedAsset = (ticker: string, w: number): WeightedAsset =>
 function getHeldAssets(category: string): WeightedAsset[] {
   const heldAssets = Object.entries(engine.allocNow()[category]?.a ?? {}).flatMap(([id, units]) => {
     const asset = engine.asset(id);
-    if (!asset?.sym || !hasMovingPrice(asset) || !(units > 0)) return [];
+    if (!asset?.sym || !hasMarketDependentPrice(asset) || !(units > 0)) return [];
     if (![DEFAULT_EXCHANGE, AVERAGE_EXCHANGE].includes(asset.source || DEFAULT_EXCHANGE)) return [];
     return { sym: asset.sym, ticker: asset.ticker, w: Math.max(0.0001, units * (engine.lastPrice(id) ?? 0)) };
   });
@@ -50,7 +50,7 @@ function createExampleCategories(): RebalanceCategory[] {
  * Returns categories with their targets from the open portfolio, or an example if the portfolio has nothing to
  * rebalance.
  */
-export function fromPortfolio(): TargetPlan {
+export function createTargetsFromPortfolio(): TargetPlan {
   const categories = engine.get()?.categories ?? [];
   const funds = categories.filter(({ name, fund }) => fund || name === engine.fundName());
   const fund = funds.at(-1);
@@ -96,11 +96,11 @@ function parsePlan(stored: Record<string, unknown>): TargetPlan {
  * Returns the settings of the rebalancing bot, created or repaired if necessary. This is the stored object itself, and
  * each call replaces its lists, so don't keep them.
  */
-export function conf(): RebalanceSettings {
+export function getRebalanceSettings(): RebalanceSettings {
   const diarySettings = engine.get()?.settings;
   const storedSettings = diarySettings?.['bot'];
   const stored: Record<string, unknown> =
-    isRecord(storedSettings) && Array.isArray(storedSettings['cats']) ? storedSettings : fromPortfolio();
+    isRecord(storedSettings) && Array.isArray(storedSettings['cats']) ? storedSettings : createTargetsFromPortfolio();
   if (diarySettings) diarySettings['bot'] = stored;
 
   const { from, to, years } = stored;
@@ -117,7 +117,7 @@ export function conf(): RebalanceSettings {
     tf,
     from: isCalendarDay(from)
       ? from
-      : addDays(dayNow(), -Math.round(365 * Math.min(100, parseNonNegativeNumberOrNaN(years) || 2))),
+      : addDays(getToday(), -Math.round(365 * Math.min(100, parseNonNegativeNumberOrNaN(years) || 2))),
     to: isCalendarDay(to) ? to : '',
   });
 }

@@ -2,15 +2,15 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { server } from '../../account/server';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
-import { addDays, dayStartMs, dayNow } from '../../foundation/time/days';
+import { addDays, getStartOfDay, getToday } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { CAL_FROM } from '../../market/bars/timeframes';
-import { period } from './simulation-period';
-import { prices } from './closing-prices';
+import { EARLIEST_CANDLE_TIME } from '../../market/bars/timeframes';
+import { getSimulationPeriod } from './simulation-period';
+import { loadClosingPrices } from './closing-prices';
 import { runRebalancingSimulation, COMPARED_THRESHOLDS } from './run-simulation';
-import { conf, fromPortfolio, createWeightedAsset } from './rebalance-settings';
-import { simulate } from './simulate';
-import { stats } from './performance';
+import { getRebalanceSettings, createTargetsFromPortfolio, createWeightedAsset } from './rebalance-settings';
+import { simulateRebalancing } from './simulate';
+import { calculatePerformance } from './performance';
 import type { RebalanceCategory, ValueHistory, RebalanceStrategy } from './types';
 
 /** The first day of the simulations, a Friday. A new month begins two days later and a new week three days later. */
@@ -20,7 +20,7 @@ const cat = (name: string, target: number, ticker = name): RebalanceCategory => 
   target,
   assets: [createWeightedAsset(ticker, 100)],
 });
-const daily = (values: number[]): ValueHistory => values.map((value, i) => [dayStartMs(addDays(FIRST, i)), value]);
+const daily = (values: number[]): ValueHistory => values.map((value, i) => [getStartOfDay(addDays(FIRST, i)), value]);
 
 function played(changes: Partial<RebalanceStrategy>, closes: Record<string, number[]>) {
   const strategy: RebalanceStrategy = {
@@ -33,7 +33,7 @@ function played(changes: Partial<RebalanceStrategy>, closes: Record<string, numb
     ...changes,
   };
   const px = Object.fromEntries(Object.entries(closes).map(([ticker, values]) => [`${ticker}USDT`, daily(values)]));
-  const sim = simulate(
+  const sim = simulateRebalancing(
     strategy,
     px,
     (closes['A'] ?? []).map((_, i) => addDays(FIRST, i)),
@@ -90,7 +90,7 @@ describe('a simulation', () => {
 it('the statistics of a series are annualised by the time between its values', () => {
   const spread = Math.sqrt(2 * 0.75 ** 2);
   expect(
-    stats([
+    calculatePerformance([
       [0, 100],
       [DAY, 200],
       [2 * DAY, 100],
@@ -103,28 +103,28 @@ it('the statistics of a series are annualised by the time between its values', (
     sharpe: expect.closeTo((0.25 / spread) * Math.sqrt(365)),
   });
   expect(
-    stats([
+    calculatePerformance([
       [0, 100],
       [730 * DAY, 121],
     ])?.cagr,
   ).toBeCloseTo(0.1);
-  expect(stats([[0, 100]])).toBeNull();
+  expect(calculatePerformance([[0, 100]])).toBeNull();
 });
 
 it('the period is limited to the time for which the server has prices', () => {
-  const now = dayStartMs('2026-06-01') + HOUR;
-  expect(period({ tf: '1D', from: '0001-01-01', to: '2030-01-01' }, now)).toEqual({
-    from: CAL_FROM,
+  const now = getStartOfDay('2026-06-01') + HOUR;
+  expect(getSimulationPeriod({ tf: '1D', from: '0001-01-01', to: '2030-01-01' }, now)).toEqual({
+    from: EARLIEST_CANDLE_TIME,
     to: now,
     cut: false,
   });
-  expect(period({ tf: '5m', from: '2026-01-01', to: '' }, now)).toEqual({
+  expect(getSimulationPeriod({ tf: '5m', from: '2026-01-01', to: '' }, now)).toEqual({
     from: now - 7 * DAY + MINUTE,
     to: now,
     cut: true,
   });
-  const to = dayStartMs('2026-05-02') - 1;
-  expect(period({ tf: '1h', from: '2026-05-20', to: '2026-05-01' }, now)).toEqual({
+  const to = getStartOfDay('2026-05-02') - 1;
+  expect(getSimulationPeriod({ tf: '1h', from: '2026-05-20', to: '2026-05-01' }, now)).toEqual({
     from: to - 50 * HOUR,
     to,
     cut: false,
@@ -134,7 +134,7 @@ it('the period is limited to the time for which the server has prices', () => {
 describe('the settings', () => {
   it('are created from the held coins, or are an example if there are none', () => {
     engine.set(createDiary());
-    expect(fromPortfolio()).toMatchObject({
+    expect(createTargetsFromPortfolio()).toMatchObject({
       cats: [{ target: 0.5 }, { target: 0.2 }, { target: 0.15 }],
       fund: { target: 0.15 },
     });
@@ -146,7 +146,7 @@ describe('the settings', () => {
     );
     Object.assign(doc.categories.find(({ name }) => name === 'BTC') ?? {}, { plan: 0.7 });
     engine.set(doc);
-    expect(fromPortfolio().cats).toEqual([
+    expect(createTargetsFromPortfolio().cats).toEqual([
       { name: 'BTC', target: 0.7, assets: [createWeightedAsset('BTC', 75), createWeightedAsset('ETH', 25)] },
     ]);
   });
@@ -159,20 +159,20 @@ describe('the settings', () => {
       { target: 1 },
     ];
     settings.bot = { cats, fund: 3, capital: '500', fee: {}, tf: 'toString', freq: 'bar', years: 1, to: 5 };
-    expect(conf()).toBe(settings.bot);
-    expect(conf()).toMatchObject({
+    expect(getRebalanceSettings()).toBe(settings.bot);
+    expect(getRebalanceSettings()).toMatchObject({
       cats: [{ target: 0.6, assets: [createWeightedAsset('A', 5)] }],
       fund: { target: 0.4 },
       capital: 500,
       fee: 0.1,
     });
-    expect(conf()).toMatchObject({ tf: '1D', freq: 'D', from: addDays(dayNow(), -365), to: '' });
+    expect(getRebalanceSettings()).toMatchObject({ tf: '1D', freq: 'D', from: addDays(getToday(), -365), to: '' });
     settings.bot = { cats: 'none' };
-    expect(conf().cats).toHaveLength(3);
+    expect(getRebalanceSettings().cats).toHaveLength(3);
   });
 });
 
-const load = (days: number) => prices(['AUSDT'], HOUR / 2, days * DAY, '1h');
+const load = (days: number) => loadClosingPrices(['AUSDT'], HOUR / 2, days * DAY, '1h');
 
 /** Simulates a server that has candles of each pair from the given time on. Requests for other pairs fail. */
 function serve(listed: Record<string, number>) {
@@ -193,7 +193,10 @@ function serve(listed: Record<string, number>) {
 
 function strategy() {
   engine.set(createDiary());
-  return Object.assign(conf(), { cats: [cat('A', 0.5), cat('B', 0.3)], from: addDays(dayNow(), -200) });
+  return Object.assign(getRebalanceSettings(), {
+    cats: [cat('A', 0.5), cat('B', 0.3)],
+    from: addDays(getToday(), -200),
+  });
 }
 
 describe('running a simulation', () => {

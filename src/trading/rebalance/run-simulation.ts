@@ -4,14 +4,20 @@
  */
 import { deepCopy } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatDate } from '../../foundation/time/date-text';
 import { DAY } from '../../foundation/time/durations';
-import { pause } from '../../foundation/time/waiting';
-import { type SimulationPeriod, period } from './simulation-period';
-import { prices } from './closing-prices';
-import { simulate, filterCategoriesWithTargetAndAssets } from './simulate';
-import { type PerformanceStats, stats } from './performance';
-import { mapClosingPricesByStep, getStepDay, days, getStepTime, steps as candleSteps } from './simulation-steps';
+import { sleep } from '../../foundation/time/waiting';
+import { type SimulationPeriod, getSimulationPeriod } from './simulation-period';
+import { loadClosingPrices } from './closing-prices';
+import { simulateRebalancing, filterCategoriesWithTargetAndAssets } from './simulate';
+import { type PerformanceStats, calculatePerformance } from './performance';
+import {
+  mapClosingPricesByStep,
+  getStepDay,
+  listSimulationDays,
+  getStepTime,
+  listSimulationSteps as candleSteps,
+} from './simulation-steps';
 import type { RebalanceTimeframe } from './timeframes';
 import type {
   ClosingPricesByPair,
@@ -64,7 +70,7 @@ export const getPairsToLoad = (strategy: RebalanceStrategy): string[] => [
 export const getRebalancingTrades = ({ trades }: Simulation): RebalanceTrade[] => trades.filter(({ start }) => !start);
 
 export function formatShortenedPeriodNotice(startDay: string): string {
-  return T('Для этих свечей история короче: период начнётся {d}.', { d: fmtDate(startDay) });
+  return T('Для этих свечей история короче: период начнётся {d}.', { d: formatDate(startDay) });
 }
 
 function getPeriodNote(
@@ -74,7 +80,7 @@ function getPeriodNote(
   day: string,
 ): string {
   const youngest = Math.max(...pairs.map((sym) => closesByPair[sym]?.[0]?.[0] ?? 0));
-  const late = T('Период начинается {d}: раньше не было истории у одного из активов.', { d: fmtDate(day) });
+  const late = T('Период начинается {d}: раньше не было истории у одного из активов.', { d: formatDate(day) });
   return [youngest > period.from + 7 * DAY && late, period.cut && formatShortenedPeriodNotice(day)]
     .filter(Boolean)
     .join(' ');
@@ -100,9 +106,9 @@ async function testThresholds(
 ): Promise<ThresholdComparison['rows']> {
   const rows: ThresholdComparison['rows'] = [];
   for (const threshold of thresholds) {
-    await pause();
+    await sleep();
     const sim = simulateThreshold(threshold);
-    const figures = stats(sim.equity);
+    const figures = calculatePerformance(sim.equity);
     rows.push({
       thr: threshold,
       ret: figures?.ret ?? 0,
@@ -127,8 +133,13 @@ export async function runRebalancingSimulation(
   const strategy = deepCopy(settings);
   const { tf } = strategy;
   const pairs = getStrategyPairs(strategy);
-  const span = period(strategy);
-  const { px: closesByPair, bad: missingPairs } = await prices(getPairsToLoad(strategy), span.from, span.to, tf);
+  const span = getSimulationPeriod(strategy);
+  const { px: closesByPair, bad: missingPairs } = await loadClosingPrices(
+    getPairsToLoad(strategy),
+    span.from,
+    span.to,
+    tf,
+  );
   const missing = missingPairs.filter((sym) => pairs.includes(sym)).join(', ');
   if (missing) {
     const errorText = T('Нет истории цен: {s}. Проверьте тикеры (пары MEXC к USDT) или связь с сервером.', {
@@ -138,9 +149,9 @@ export async function runRebalancingSimulation(
   }
 
   const daily = tf === '1D';
-  const steps = (daily ? days : candleSteps)(closesByPair, pairs);
-  const sim = simulate(strategy, closesByPair, steps);
-  const [s, h] = [stats(sim.equity), stats(sim.hold)];
+  const steps = (daily ? listSimulationDays : candleSteps)(closesByPair, pairs);
+  const sim = simulateRebalancing(strategy, closesByPair, steps);
+  const [s, h] = [calculatePerformance(sim.equity), calculatePerformance(sim.hold)];
   if (steps.length < MIN_STEPS || !s || !h) {
     const errorText = daily
       ? T('Общей истории у этих активов меньше месяца — симуляция не имеет смысла.')
@@ -151,10 +162,20 @@ export async function runRebalancingSimulation(
   const [first = 0, last = 0] = [steps[0], steps.at(-1)];
   const btc = getBitcoinHistory(mapClosingPricesByStep(closesByPair[BITCOIN], daily), steps, sim.capital);
   const note = getPeriodNote(closesByPair, pairs, span, getStepDay(first));
-  const result = { sim, s, h, b: btc && stats(btc), btc, from: getStepTime(first), to: getStepTime(last), tf, note };
+  const result = {
+    sim,
+    s,
+    h,
+    b: btc && calculatePerformance(btc),
+    btc,
+    from: getStepTime(first),
+    to: getStepTime(last),
+    tf,
+    note,
+  };
   if (!thresholds) return { result };
   const rows = await testThresholds(thresholds, (threshold) =>
-    simulate({ ...strategy, threshold }, closesByPair, steps),
+    simulateRebalancing({ ...strategy, threshold }, closesByPair, steps),
   );
   return { result, thresholdComparison: { rows, hold: h } };
 }

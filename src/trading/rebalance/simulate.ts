@@ -1,6 +1,6 @@
 /** Simulates a portfolio whose categories are kept at their target weights, with past closing prices. */
 import { sum } from '../../foundation/lists';
-import { addDays, parseIso } from '../../foundation/time/days';
+import { addDays, parseIsoDay } from '../../foundation/time/days';
 import { mapClosingPricesByStep, getStepDay, getStepTime } from './simulation-steps';
 import type {
   RebalanceCategory,
@@ -44,7 +44,7 @@ export function filterCategoriesWithTargetAndAssets(cats: readonly RebalanceCate
 function getCheckPeriod(step: SimulationStep, freq: RebalanceStrategy['freq']): SimulationStep {
   if (freq === 'bar') return step;
   const day = getStepDay(step);
-  if (freq === 'W') return addDays(day, -((parseIso(day).getDay() + 6) % 7));
+  if (freq === 'W') return addDays(day, -((parseIsoDay(day).getDay() + 6) % 7));
   return freq === 'M' ? day.slice(0, 7) : day;
 }
 
@@ -130,7 +130,7 @@ function rebalanceCategories(portfolio: SimulatedPortfolio, { threshold, mode, f
 /**
  * Simulates the strategy over all steps. `hold` in the result is the value of the same portfolio without rebalancing.
  */
-export function simulate(
+export function simulateRebalancing(
   strategy: RebalanceStrategy,
   closes: ClosingPricesByPair,
   steps: readonly SimulationStep[],

@@ -1,8 +1,8 @@
 /** The period of a simulation, which is limited to the time for which the server stores candles. */
-import { addDays, dayEndMs, dayStartMs, dayNow } from '../../foundation/time/days';
+import { addDays, getEndOfDay, getStartOfDay, getToday } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { CAL_FROM } from '../../market/bars/timeframes';
-import { TF } from './timeframes';
+import { EARLIEST_CANDLE_TIME } from '../../market/bars/timeframes';
+import { REBALANCE_TIMEFRAMES } from './timeframes';
 import type { RebalanceSettings } from './types';
 
 type PeriodSettings = Pick<RebalanceSettings, 'tf' | 'from' | 'to'>;
@@ -18,10 +18,10 @@ export interface SimulationPeriod {
  * Returns the period to simulate, in milliseconds since 1970. If no start is chosen, it begins 365 days before its end.
  * Any period begins later if the server stores no older candles.
  */
-export function period(settings: PeriodSettings, now = Date.now()): SimulationPeriod {
-  const { ms, keep } = TF[settings.tf];
-  const to = settings.to ? Math.min(now, dayEndMs(settings.to) - 1) : now;
-  const requestedStart = Math.max(CAL_FROM, settings.from ? dayStartMs(settings.from) : to - 365 * DAY);
+export function getSimulationPeriod(settings: PeriodSettings, now = Date.now()): SimulationPeriod {
+  const { ms, keep } = REBALANCE_TIMEFRAMES[settings.tf];
+  const to = settings.to ? Math.min(now, getEndOfDay(settings.to) - 1) : now;
+  const requestedStart = Math.max(EARLIEST_CANDLE_TIME, settings.from ? getStartOfDay(settings.from) : to - 365 * DAY);
   const isShortened = keep > 0 && requestedStart < now - keep * DAY;
   const from = isShortened ? now - keep * DAY + MINUTE : requestedStart;
   return { from: from < to ? from : to - Math.max(50 * ms, DAY), to, cut: isShortened };
@@ -52,9 +52,9 @@ const PRESETS_BY_STORED_DAYS = {
 } as const;
 
 export function getPeriodPresets({ tf, from, to }: PeriodSettings): { days: number; label: string; on: boolean }[] {
-  return PRESETS_BY_STORED_DAYS[TF[tf].keep].map(([days, label]) => ({
+  return PRESETS_BY_STORED_DAYS[REBALANCE_TIMEFRAMES[tf].keep].map(([days, label]) => ({
     days,
     label,
-    on: !to && from === addDays(dayNow(), -days),
+    on: !to && from === addDays(getToday(), -days),
   }));
 }

@@ -1,10 +1,10 @@
 /** The steps of a simulation: days, or the times of shorter candles. */
-import { dayStartMs, isoDate } from '../../foundation/time/days';
+import { getStartOfDay, formatIsoDay } from '../../foundation/time/days';
 import type { ClosingPricesByPair, ValueHistory, SimulationStep } from './types';
 
-const toLocalDay = (time: number): string => isoDate(new Date(time));
+const toLocalDay = (time: number): string => formatIsoDay(new Date(time));
 
-export const getStepTime = (step: SimulationStep): number => (typeof step === 'string' ? dayStartMs(step) : step);
+export const getStepTime = (step: SimulationStep): number => (typeof step === 'string' ? getStartOfDay(step) : step);
 export const getStepDay = (step: SimulationStep): string => (typeof step === 'string' ? step : toLocalDay(step));
 
 /**
@@ -25,9 +25,9 @@ function getCommonSteps(closes: ClosingPricesByPair, pairs: readonly string[], i
 }
 
 /** Returns the days for which all pairs have a closing price. */
-export const days = (closes: ClosingPricesByPair, pairs: readonly string[]): SimulationStep[] =>
+export const listSimulationDays = (closes: ClosingPricesByPair, pairs: readonly string[]): SimulationStep[] =>
   getCommonSteps(closes, pairs, true);
 
 /** Returns the candle times for which all pairs have a closing price. */
-export const steps = (closes: ClosingPricesByPair, pairs: readonly string[]): SimulationStep[] =>
+export const listSimulationSteps = (closes: ClosingPricesByPair, pairs: readonly string[]): SimulationStep[] =>
   getCommonSteps(closes, pairs, false);

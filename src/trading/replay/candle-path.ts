@@ -52,7 +52,7 @@ function insertExtreme(path: number[], index: number, extreme: number): number {
  * Returns the prices of a candle from open to close, including its high and low. The prices follow the candles of a
  * lower timeframe if at least two are given, and are random otherwise.
  */
-export function barPath(bar: Candle, lowerCandles?: readonly Candle[] | null): number[] {
+export function createCandlePricePath(bar: Candle, lowerCandles?: readonly Candle[] | null): number[] {
   const prices =
     lowerCandles && lowerCandles.length > 1 ? lowerCandles.flatMap(getCandleTurningPoints) : createRandomPath(bar);
   const path = [bar.o, ...prices.slice(1, -1).map((price) => clamp(price, bar.l, bar.h)), bar.c];
@@ -73,7 +73,7 @@ export interface PathTick {
 }
 
 /** Divides a price path into ticks. The path's first price isn't part of a tick, because the chart already shows it. */
-export function barTicks(path: readonly number[], tickCount: number): PathTick[] {
+export function splitPathIntoTicks(path: readonly number[], tickCount: number): PathTick[] {
   const count = clamp(tickCount, 1, path.length - 1);
   let from = 1;
   return Array.from({ length: count }, (_, j) => {

@@ -9,7 +9,7 @@ import type { AssetChartOptions } from '../../charts/widgets/asset/types';
 import { store } from '../../foundation/store';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { captureToasts } from '../../foundation/ui/toasts-fixture';
-import { aggregate, toCandleRow } from '../../market/bars/candle-rows';
+import { aggregateCandles, toCandleRow } from '../../market/bars/candle-rows';
 import type { ChartTimeframe } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
 import { ticks } from '../../market/ticks';
@@ -32,7 +32,7 @@ const MINUTE_CANDLES = createRandomCandles((NOW - MARKET_START) / MINUTE).map(({
 );
 
 export function createCandles(tf: ChartTimeframe, from = 0, to?: number | null): Candle[] {
-  return aggregate(MINUTE_CANDLES, tf).filter(({ t }) => t >= from && t < (to ?? Infinity));
+  return aggregateCandles(MINUTE_CANDLES, tf).filter(({ t }) => t >= from && t < (to ?? Infinity));
 }
 
 /**

@@ -1,4 +1,4 @@
-import type { Account } from '../account/account';
+import type { PaperAccount } from '../account/account';
 import type { FillsWithUnpaidOrders } from '../account/types';
 
 /**
@@ -6,7 +6,7 @@ import type { FillsWithUnpaidOrders } from '../account/types';
  * liquidation price on its way, also at those of orders that were created during this change.
  */
 export function processPriceMove(
-  account: Account,
+  account: PaperAccount,
   instrumentKey: string,
   fromPrice: number,
   toPrice: number,

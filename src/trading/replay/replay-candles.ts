@@ -5,7 +5,7 @@
 import { countPointsBefore } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
 import { type ChartTimeframe, getCandleEnd } from '../../market/bars/timeframes';
-import { barPath, barTicks, type PathTick } from './candle-path';
+import { createCandlePricePath, splitPathIntoTicks, type PathTick } from './candle-path';
 
 /** The intended playing time of a tick, which is one of the steps in which a replayed candle moves. */
 const MS_PER_TICK = 45;
@@ -189,7 +189,7 @@ export class ReplayCandles {
     for (const candle of laterCandles ?? [])
       extendRange(rest, { h: Math.min(candle.h, whole.h), l: Math.max(candle.l, whole.l) });
     if (!lower) extendRange(rest, { h: whole.h > bar.h ? whole.h : rest.h, l: whole.l < bar.l ? whole.l : rest.l });
-    return barPath(rest, laterCandles);
+    return createCandlePricePath(rest, laterCandles);
   }
 
   /**
@@ -221,10 +221,12 @@ export class ReplayCandles {
     const { whole, since } = formingCandle;
     if (formingCandle.path.length === 0) {
       formingCandle.path =
-        since > whole.t ? this.createRemainingPath(formingCandle, lowerCandles) : barPath(whole, lowerCandles);
+        since > whole.t
+          ? this.createRemainingPath(formingCandle, lowerCandles)
+          : createCandlePricePath(whole, lowerCandles);
       formingCandle.lower = lowerCandles ?? [];
       formingCandle.along = formingCandle.lower.slice(countPointsBefore(formingCandle.lower, since));
-      formingCandle.ticks = barTicks(formingCandle.path, Math.max(2, Math.round(msPerBar / MS_PER_TICK)));
+      formingCandle.ticks = splitPathIntoTicks(formingCandle.path, Math.max(2, Math.round(msPerBar / MS_PER_TICK)));
     }
     this.advanceTo(formingCandle, formingCandle.ticks[formingCandle.k++]?.last ?? 0, onPriceMove);
   }

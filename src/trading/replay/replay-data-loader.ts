@@ -15,7 +15,7 @@ import type { ReplayCandles } from './replay-candles';
  * By timeframe, the lower timeframe whose candles show how the price moved inside a candle during a replay. One-second
  * candles have none.
  */
-export const SUB_TF: Readonly<Partial<Record<ChartTimeframe, ChartTimeframe>>> = {
+export const LOWER_TIMEFRAMES: Readonly<Partial<Record<ChartTimeframe, ChartTimeframe>>> = {
   '1m': '1s',
   '5m': '1m',
   '15m': '1m',
@@ -68,7 +68,7 @@ export class ReplayDataLoader {
     public loadedTo: number,
     private readonly onLowerLoaded: () => void,
   ) {
-    this.subTf = SUB_TF[replayCandles.tf];
+    this.subTf = LOWER_TIMEFRAMES[replayCandles.tf];
   }
 
   dispose(): void {

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createDeferred } from '../../charts/fixture';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import { setLiqFocus } from '../../charts/widgets/annotations/reference-lines';
+import { highlightLiquidationPrice } from '../../charts/widgets/annotations/reference-lines';
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
@@ -12,8 +12,8 @@ import { ex } from '../../market/ex';
 import type { Candle } from '../../market/types';
 import '../replay';
 import { createCandles, MARKET_START, NOW, openChart, mockMarket, advanceTime } from './fixture';
-import { type ReplaySession, SPEEDS } from './replay-session';
-import { pct } from '../../foundation/text/numbers';
+import { type ReplaySession, REPLAY_SPEEDS } from './replay-session';
+import { formatPercent } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
 /** The replay starts after the one-hour candle that opens at this time. */
@@ -81,7 +81,7 @@ it.each([0, 700])(
       return tf === '1s' ? [] : createCandles(tf, from, to);
     });
     const outcomes = [];
-    for (const speed of [...SPEEDS, null]) {
+    for (const speed of [...REPLAY_SPEEDS, null]) {
       await start();
       const account = widget.tradeAccount();
       const key = widget.paperKey();
@@ -318,11 +318,11 @@ it('a replay hides the average price, the alerts and the liquidation for which t
   const alerts = { list: () => [{ type: 'price', enabled: true, value: 110 }], idInOpen: () => asset.id };
   Object.assign(QZ, { alerts });
   Object.assign(widget, { avgFn: () => 90 });
-  setLiqFocus({ sym: 'BTC', price: 95, side: 'long', usd: 1e6, ex: 'okx', at: NOW });
+  highlightLiquidationPrice({ sym: 'BTC', price: 95, side: 'long', usd: 1e6, ex: 'okx', at: NOW });
   expect(widget.refLines()).toMatchObject([{ v: 90 }, { v: 110 }, { v: 95, focus: true }]);
   await start();
   expect(widget.refLines()).toEqual([]);
-  setLiqFocus(null);
+  highlightLiquidationPrice(null);
   delete QZ.alerts;
 });
 
@@ -372,7 +372,7 @@ it('leaving the replay shows the result at the price of the unfinished candle, a
   widget.replayExit();
   await advanceTime();
   expect(toasts).toEqual([
-    `Итог симулятора: ${formatMoney(result, 'USD', { sign: true })} (${pct(result / 10_000)}) · сделок: 1`,
+    `Итог симулятора: ${formatMoney(result, 'USD', { sign: true })} (${formatPercent(result / 10_000)}) · сделок: 1`,
   ]);
   expect([widget.replay, last()?.t, widget.host.querySelector('.rp-bar')]).toEqual([null, NOW - HOUR, null]);
 });

@@ -2,24 +2,24 @@
  * Controls the replays of a chart: choosing the first candle, starting and ending. Also notifies the trading window and
  * the page that contains the chart.
  */
-import { toolSeen, toolTry } from '../../app/pages/feature-access';
+import { isToolButtonVisible, canOpenToolOrWarn } from '../../app/pages/feature-access';
 import { findLastPointIndexUpTo } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartExtension, ReplayPlayer } from '../../charts/widgets/asset/types';
 import { ICON_REPLAY, bindButtonClicks, renderChartToolButton } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
-import type { Account } from '../account/account';
-import { on } from '../account/account-events';
-import { session as newAccount } from '../demo/accounts';
+import type { PaperAccount } from '../account/account';
+import { listenForPaperAccountChanges } from '../account/account-events';
+import { createReplayAccount as newAccount } from '../demo/accounts';
 import { saveReplayResultForReload } from './after-reload';
 import { ReplayControlBar, openReplaySpeedMenu } from './replay-control-bar';
 import { enableReplayShortcutsFor, disableReplayShortcutsFor } from './replay-shortcuts';
 import { ReplaySession, showReplayFillToast } from './replay-session';
 import { copyCandle, ReplayCandles } from './replay-candles';
-import { $, haptic } from '../../foundation/ui/elements';
+import { $, vibrate } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
-import { pct } from '../../foundation/text/numbers';
+import { formatPercent } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
 const MIN_BARS = 5;
@@ -29,7 +29,7 @@ const DEFAULT_SPEED = 1000;
  * Returns an account without trades for the next replay. Its deposit, leverage and margin mode are those of the chart's
  * previous replay or, for the chart's first replay, of the last one on this device.
  */
-function createNextAccount(oldAccount: Account | undefined): Account {
+function createNextAccount(oldAccount: PaperAccount | undefined): PaperAccount {
   if (!oldAccount?.funded()) return oldAccount ?? newAccount();
   const account = newAccount(oldAccount.getDeposit());
   account.setMargin(oldAccount.lev(), oldAccount.mode());
@@ -45,7 +45,7 @@ function getSessionResult(session: ReplaySession | null): { won: boolean; text: 
   const trades = session?.acct.totals().trades;
   if (!session || !trades) return null;
   const { pnl, pnlPct } = session.acct.summary(() => session.price());
-  const figures = { v: formatMoney(pnl, 'USD', { sign: true }), p: pct(pnlPct), n: trades };
+  const figures = { v: formatMoney(pnl, 'USD', { sign: true }), p: formatPercent(pnlPct), n: trades };
   return { won: pnl >= 0, text: T('Итог симулятора: {v} ({p}) · сделок: {n}', figures), figures };
 }
 
@@ -61,16 +61,16 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
     const { host, opts } = widget;
     const { signal } = this.abortController;
     widget.player = this;
-    if (opts.fullscreen && toolSeen('sim'))
+    if (opts.fullscreen && isToolButtonVisible('sim'))
       this.buttons = renderChartToolButton('areplay', T('Симулятор торговли'), ICON_REPLAY, false);
     bindButtonClicks(host, signal, {
       areplay: () => {
-        haptic();
+        vibrate();
         if (this.isActive) this.exit();
-        else if (toolTry('sim')) this.start();
+        else if (canOpenToolOrWarn('sim')) this.start();
       },
       rp: (action) => {
-        haptic();
+        vibrate();
         this.action(action);
       },
       rpspeed: (_, button) =>
@@ -87,7 +87,7 @@ export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
     addEventListener('pagehide', saveResult, { signal });
     // The control bar shows the position, which can change while the replay is paused, so the bar is updated after each
     // change of the account.
-    const unsubscribe = on((account) => account === this.session?.acct && this.refresh());
+    const unsubscribe = listenForPaperAccountChanges((account) => account === this.session?.acct && this.refresh());
     signal.addEventListener('abort', unsubscribe);
   }
 

@@ -1,16 +1,16 @@
 /** One replay on one chart: plays the candles and passes their prices to the replay's account. */
 import { runOrLogError } from '../../app/run-or-log-error';
-import { fmtCrossTime } from '../../charts/model/time-labels';
+import { formatCrosshairTime } from '../../charts/model/time-labels';
 import type { Candle, ViewOptions } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { ExchangeListing } from '../../charts/widgets/asset/chart-price-source';
 import type { Replay } from '../../charts/widgets/asset/types';
-import { tfLabel } from '../../charts/widgets/timeframes';
+import { getChartTimeframeLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { type ChartTimeframe, getCandleEnd, getTimeframeLengthMs } from '../../market/bars/timeframes';
-import type { Account } from '../account/account';
-import { fillText } from '../account/texts';
+import type { PaperAccount } from '../account/account';
+import { createFillMessage } from '../account/texts';
 import type { Fill } from '../account/types';
 import { ReplayDataLoader } from './replay-data-loader';
 import { copyCandle, type OnPriceMove, type ReplayCandles } from './replay-candles';
@@ -18,7 +18,7 @@ import { processPriceMove } from './price-move';
 import { toast } from '../../foundation/ui/toasts';
 
 /** The speeds that the user can choose. Each is the time in milliseconds for which one candle is played. */
-export const SPEEDS = [3000, 1000, 500, 300, 100] as const;
+export const REPLAY_SPEEDS = [3000, 1000, 500, 300, 100] as const;
 const INITIAL_VISIBLE_BARS = 150;
 const MIN_TICK_MS = 16;
 const PLAYING_PAINT_INTERVAL_MS = 30;
@@ -26,7 +26,7 @@ const RETRY_DELAY_MS = 400;
 const HOST_UPDATE_INTERVAL_MS = 250;
 
 export function showReplayFillToast(fill: Fill): void {
-  toast(fillText(fill), fill.pnl > 0 ? 'ok' : fill.liq ? 'err' : '', 3000);
+  toast(createFillMessage(fill), fill.pnl > 0 ? 'ok' : fill.liq ? 'err' : '', 3000);
 }
 
 export class ReplaySession implements Replay {
@@ -42,7 +42,7 @@ export class ReplaySession implements Replay {
   constructor(
     private readonly widget: AssetChart,
     readonly replayCandles: ReplayCandles,
-    readonly acct: Account,
+    readonly acct: PaperAccount,
     public speed: number,
     loadedTo: number,
   ) {
@@ -87,8 +87,13 @@ export class ReplaySession implements Replay {
   footText(): string {
     const { intraday, seconds } = this.getTimeOptions();
     const { subOk, subTf } = this.dataLoader;
-    const inside = subOk && subTf && T('внутри бара — {tf}', { tf: tfLabel(subTf) });
-    const parts = [T('Симулятор торговли'), fmtCrossTime(this.t, intraday, seconds), tfLabel(this.tf), inside];
+    const inside = subOk && subTf && T('внутри бара — {tf}', { tf: getChartTimeframeLabel(subTf) });
+    const parts = [
+      T('Симулятор торговли'),
+      formatCrosshairTime(this.t, intraday, seconds),
+      getChartTimeframeLabel(this.tf),
+      inside,
+    ];
     return parts.filter(Boolean).join(' · ');
   }
 

@@ -3,7 +3,7 @@
  * the user has chosen.
  */
 import { runOrLogError } from '../../app/run-or-log-error';
-import { rerender } from '../../app/pages/navigation';
+import { redrawCurrentPage } from '../../app/pages/navigation';
 import { views } from '../../app/views';
 import { bindButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
 import type { LiveView } from '../../diary/types';
@@ -16,11 +16,11 @@ import { SECOND } from '../../foundation/time/durations';
 import { openCardVisibilitySheet } from './frame/card-visibility-sheet';
 import { startCardDrag } from './frame/card-drag';
 import { saveVisibleCardOrder, getVisibleCards, swapCards } from './frame/card-order';
-import { getAnalyticsData, CardSlot } from './frame/card-slot';
+import { getAnalyticsData, AnalyticsCardFrame } from './frame/card-slot';
 import type { AnalyticsData } from './parts/card';
 import './analytics.css';
-import { fitAll } from '../../foundation/ui/fit-text';
-import { $$, haptic } from '../../foundation/ui/elements';
+import { fitMarkedTexts } from '../../foundation/ui/fit-text';
+import { $$, vibrate } from '../../foundation/ui/elements';
 
 /** The number of cards that are built immediately when the screen opens. The others follow one after another. */
 const INITIAL_CARD_COUNT = 3;
@@ -31,7 +31,7 @@ const REFRESH_INTERVAL = 30 * SECOND;
 interface AnalyticsScreen {
   host: HTMLElement;
   list: HTMLElement;
-  slots: CardSlot[];
+  slots: AnalyticsCardFrame[];
   data: AnalyticsData;
   abortController: AbortController;
   refreshedAt: number;
@@ -51,12 +51,12 @@ function rebuildCard(id: string): void {
   currentScreen?.slots.find(({ card }) => card.id === id)?.build(getAnalyticsData());
 }
 
-function findCardSlot(element: Element | null): CardSlot | undefined {
+function findCardSlot(element: Element | null): AnalyticsCardFrame | undefined {
   return currentScreen?.slots.find(({ el }) => el.contains(element));
 }
 
 /** Runs the action for every card. An error in one card doesn't stop the others. */
-function forEachSlot(action: (slot: CardSlot) => unknown): void {
+function forEachSlot(action: (slot: AnalyticsCardFrame) => unknown): void {
   for (const slot of currentScreen?.slots ?? []) runOrLogError(slot.card.id, () => action(slot));
 }
 
@@ -99,7 +99,7 @@ function moveCard(arrow: Element, isMovingUp: boolean): void {
   if (isMovingUp) slot.el.after(other.el);
   else slot.el.before(other.el);
   if (currentScreen) updateMoveButtons(currentScreen.list);
-  haptic();
+  vibrate();
   slot.el.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
 }
 
@@ -126,7 +126,7 @@ function render(host: HTMLElement): void {
       <button type="button" class="btn sm an-configure" data-configure>${icon('layers')}${T('Порядок и скрытые графики')}</button>`,
   );
   const list = requireElement(host, '.an-cards');
-  const slots = getVisibleCards().map((card) => new CardSlot(card, () => rebuildCard(card.id)));
+  const slots = getVisibleCards().map((card) => new AnalyticsCardFrame(card, () => rebuildCard(card.id)));
   list.append(...slots.map(({ el }) => el));
   updateMoveButtons(list);
   const screen: AnalyticsScreen = {
@@ -142,7 +142,7 @@ function render(host: HTMLElement): void {
   screen.abortController.signal.addEventListener('abort', unsubscribe);
   host.addEventListener('pointerdown', (press) => handleDragStart(screen, press));
   bindButtonClicks(host, screen.abortController.signal, {
-    configure: () => openCardVisibilitySheet(rerender),
+    configure: () => openCardVisibilitySheet(redrawCurrentPage),
     help: (_, button) => findCardSlot(button)?.showHelp(),
     fullscreen: (_, button) => findCardSlot(button)?.controller.fullscreen?.(),
     move: (step, arrow) => moveCard(arrow, Number(step) < 0),
@@ -167,14 +167,14 @@ function update(live: LiveView): void {
   if (!currentScreen) return;
   // Cards that were built before all live prices had arrived show estimates for today, so they must be built again.
   const hasNewLivePrices = countAssetsWithoutLivePrice(live) < countAssetsWithoutLivePrice(currentScreen.data.live);
-  if (!currentScreen.cancelDrag && (hasNewLivePrices || currentScreen.isOutdated)) return rerender();
+  if (!currentScreen.cancelDrag && (hasNewLivePrices || currentScreen.isOutdated)) return redrawCurrentPage();
   forEachSlot(({ controller }) => controller.live?.(live));
   if (currentScreen.cancelDrag || !isOlderThan(currentScreen.refreshedAt, REFRESH_INTERVAL)) return;
   currentScreen.refreshedAt = Date.now();
   const data = getAnalyticsData();
   forEachSlot(({ controller }) => controller.refresh?.(data));
   const { list } = currentScreen;
-  requestAnimationFrame(() => fitAll(list));
+  requestAnimationFrame(() => fitMarkedTexts(list));
 }
 
 function destroy(): void {

@@ -13,17 +13,17 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
+import { getFormattedNumberSign, formatPercent } from '../../foundation/text/numbers';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import { groupAssetRowsByCategory, searchAssetRows } from './asset-search';
 import { replaceNameSortWithValueSort } from './asset-sort';
 import './assets.css';
-import { $, setHtml, haptic } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { fitAll } from '../../foundation/ui/fit-text';
+import { $, setHtml, vibrate } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { fitMarkedTexts } from '../../foundation/ui/fit-text';
 import { VisibleItemsUpdater } from '../../foundation/ui/visible-items-renderer';
 import { sum } from '../../foundation/lists';
-import { signClass } from '../../foundation/helpers';
+import { getSignClass } from '../../foundation/helpers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 let screenElement: HTMLElement | null = null;
@@ -48,7 +48,9 @@ function renderNothingFound(title: string, text?: string): Markup {
 }
 
 function formatDayChange({ dayAbs, dayPct }: ReturnType<typeof vc.assetTotals>, live: LiveView): string {
-  return engine.get()?.settings.assetsDayPct ? pct(dayPct) : vc.money(dayAbs, live, undefined, { sign: true });
+  return engine.get()?.settings.assetsDayPct
+    ? formatPercent(dayPct)
+    : vc.money(dayAbs, live, undefined, { sign: true });
 }
 
 function renderFigureButton(action: Markup, label: string, text: string, cls = ''): Markup {
@@ -59,7 +61,7 @@ function renderTotals(rows: readonly AssetRow[], live: LiveView): Markup {
   const totals = vc.assetTotals(rows, live);
   const dayChange = formatDayChange(totals, live);
   return html`${renderFigureButton(html`data-cur`, T('Стоимость активов'), vc.money(totals.v, live))}
-    ${renderFigureButton(html`data-daymode`, T('Изменение за день'), dayChange, signClass(getFormattedNumberSign(dayChange)))}`;
+    ${renderFigureButton(html`data-daymode`, T('Изменение за день'), dayChange, getSignClass(getFormattedNumberSign(dayChange)))}`;
 }
 
 function renderCategoryGroups(
@@ -73,7 +75,7 @@ function renderCategoryGroups(
     groupAssetRowsByCategory(rows, direction).map(({ cat: category, value, rows: members }) => ({
       rows: members,
       head: html`<span class="grp-n">${renderColorSwatch(sanitizeColor(engine.catColor(category)))}<span class="ell">${T(category)}</span>
-      <b class="num">${vc.money(value, live)}</b><span class="num">${pct(total ? value / total : 0, 1, false)}</span></span>`,
+      <b class="num">${vc.money(value, live)}</b><span class="num">${formatPercent(total ? value / total : 0, 1, false)}</span></span>`,
     })),
     live,
     visibleItems?.deferItem,
@@ -94,16 +96,16 @@ function update(live: LiveView): void {
   if (!screenElement || !listElement || !sort) return;
   $('.as-tools', screenElement)?.removeAttribute('hidden');
   const sortBar = $('#as-sort', screenElement);
-  if (renew(sortBar, vc.sortBar(sort))) vc.centerSort(sortBar);
+  if (reconcileHtml(sortBar, vc.sortBar(sort))) vc.centerSort(sortBar);
   const rows = vc.assetRowsSorted(live, vc.rowsOfDay(live));
-  renew($('#as-head', screenElement), renderTotals(rows, live));
-  renew($('#as-splits', screenElement), html`${rows.map(({ asset }) => renderMissedSplitNotice(asset))}`);
-  renew(listElement, renderAssetList(rows, live));
+  reconcileHtml($('#as-head', screenElement), renderTotals(rows, live));
+  reconcileHtml($('#as-splits', screenElement), html`${rows.map(({ asset }) => renderMissedSplitNotice(asset))}`);
+  reconcileHtml(listElement, renderAssetList(rows, live));
   visibleItems?.render(listElement);
   const staking = QZ.staking?.cardHtml();
-  if (staking) renew($('#as-staking', screenElement), staking);
+  if (staking) reconcileHtml($('#as-staking', screenElement), staking);
   // Texts are fitted in the next frame, which computes the layout anyway.
-  requestAnimationFrame(() => screenElement && fitAll(screenElement));
+  requestAnimationFrame(() => screenElement && fitMarkedTexts(screenElement));
 }
 
 function refresh(): void {
@@ -122,7 +124,7 @@ function handleClick(event: Event): void {
   else if (findClosestTarget(event, '[data-daymode]') && settings) {
     settings.assetsDayPct = !settings.assetsDayPct;
     app.save();
-    haptic();
+    vibrate();
     refresh();
   } else if (!QZ.staking?.handleClick(target) && asset) forms.assetDetail(asset);
 }
@@ -144,7 +146,7 @@ views['assets'] = {
       const hint = isManualEntryLocked()
         ? getManualEntryLockedMessage()
         : T('Добавьте первый актив кнопкой «Актив» выше.');
-      renew($('#as-list', host), renderNothingFound(T('Активов пока нет'), hint));
+      reconcileHtml($('#as-list', host), renderNothingFound(T('Активов пока нет'), hint));
     }
   },
   update,

@@ -7,14 +7,14 @@ import { formatDayAndTime } from '../../market/datasets/texts';
 import { liq } from '../../market/liq';
 import type { LiquidationChartColumns, LiquidationColumn } from '../../market/liquidations/columns';
 import { setHtml } from '../../foundation/ui/elements';
-import { pct } from '../../foundation/text/numbers';
-import { fmtTime } from '../../foundation/time/clock';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatPercent } from '../../foundation/text/numbers';
+import { formatTime } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
 
-const formatUtcDay = (ms: number): string => fmtDate(new Date(ms).toISOString().slice(0, 10));
+const formatUtcDay = (ms: number): string => formatDate(new Date(ms).toISOString().slice(0, 10));
 
 function formatColumnTime(columnStart: number, columnMs: number): string {
-  if (columnMs < DAY) return `${formatDayAndTime(columnStart)}–${fmtTime(columnStart + columnMs, false)}`;
+  if (columnMs < DAY) return `${formatDayAndTime(columnStart)}–${formatTime(columnStart + columnMs, false)}`;
   return columnMs > DAY
     ? `${formatUtcDay(columnStart)} – ${formatUtcDay(columnStart + columnMs - 1)}`
     : formatUtcDay(columnStart);
@@ -29,7 +29,7 @@ function renderTooltip({ t: columnStart, long, short, ex }: LiquidationColumn, c
     .toSorted((a, b) => b[2] + b[3] - a[2] - a[3])
     .map(
       ([, id, longs, shorts]) =>
-        html`<tr><td><span class="liq-name">${liq.exIcon(id)}${liq.exName(id)}</span></td><td class="neg">${liq.usd(longs)}</td><td class="pos">${liq.usd(shorts)}</td><td>${total > 0 && pct((longs + shorts) / total, 0, false)}</td></tr>`,
+        html`<tr><td><span class="liq-name">${liq.exIcon(id)}${liq.exName(id)}</span></td><td class="neg">${liq.usd(longs)}</td><td class="pos">${liq.usd(shorts)}</td><td>${total > 0 && formatPercent((longs + shorts) / total, 0, false)}</td></tr>`,
     );
   const parts =
     ex.length > 0

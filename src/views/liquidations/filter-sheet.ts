@@ -5,7 +5,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { liq } from '../../market/liq';
 import {
   updateLiquidationFilterWithoutSaving,
-  filt,
+  getLiquidationFilter,
   resetLiquidationFilterKeepingSummaryPeriod,
 } from '../../market/liquidations/filter';
 import { loadStoredLiquidatedCoins } from '../../market/liquidations/requests';
@@ -26,7 +26,7 @@ function renderCoinOptions(selectedCoin: string, summary: LiquidationSummary | n
 }
 
 function renderFilterForm(fields: FormFields, summary: LiquidationSummary | null): Markup {
-  const { sym, ex, side, min, from, to } = filt();
+  const { sym, ex, side, min, from, to } = getLiquidationFilter();
   const exchanges = renderSelectOptions([['', T('Все биржи')], ...liq.EXS]);
   return html`<div class="two">${fields.select('sym', T('Актив'), renderCoinOptions(sym, summary), sym)}
       ${fields.select('ex', T('Биржа'), exchanges, ex.length < liq.EXS.length ? ex[0] : '')}</div>

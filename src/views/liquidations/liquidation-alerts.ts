@@ -8,7 +8,7 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { getTickerOfTypedCoin } from '../../market/exchanges/find-coins';
-import { EXS } from '../../market/liquidations/texts';
+import { LIQUIDATION_EXCHANGE_OPTIONS } from '../../market/liquidations/texts';
 import {
   openFormSheet,
   renderSelectOptions,
@@ -17,11 +17,11 @@ import {
   readAmountField,
 } from '../markets/kit/form-sheet';
 import { bindClickHandlers } from '../markets/kit/page-session';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { toggle } from '../../foundation/ui/choices';
+import { renderToggleSwitch } from '../../foundation/ui/choices';
 import { toast } from '../../foundation/ui/toasts';
-import { relTime } from '../../foundation/time/date-text';
+import { formatRelativeTime } from '../../foundation/time/date-text';
 
 export function listLiquidationAlerts(): StoredAlertRule[] {
   return QZ.alerts?.list().filter(({ type }) => type === 'liq') ?? [];
@@ -42,7 +42,12 @@ function renderAlertForm(
     html`autocapitalize="characters"`,
     T('пусто — любой'),
   );
-  const exchange = fields.select('ex', T('Биржа'), renderSelectOptions([['any', T('Все биржи')], ...EXS]), ex || 'any');
+  const exchange = fields.select(
+    'ex',
+    T('Биржа'),
+    renderSelectOptions([['any', T('Все биржи')], ...LIQUIDATION_EXCHANGE_OPTIONS]),
+    ex || 'any',
+  );
   return html`${coin}${fields.amount('min', T('Размер ликвидации от, $'), min || null)}
     <div class="two">${fields.select('side', T('Позиция'), renderPositionSideOptions('any'), side)}${exchange}</div><p class="hint">${explainWhoChecksBackgroundAlerts(note)}</p>`;
 }
@@ -51,7 +56,7 @@ function renderAlertForm(
  * Opens the form for the liquidation alert with this ID, or for a new one. `onChange` is called after the alert was
  * saved or deleted.
  */
-export function ruleForm(id?: string | null, onChange?: () => void): void {
+export function openLiquidationAlertForm(id?: string | null, onChange?: () => void): void {
   const rule = listLiquidationAlerts().find((one) => one.id === id);
 
   function save(sheet: Sheet): void {
@@ -86,9 +91,11 @@ export function ruleForm(id?: string | null, onChange?: () => void): void {
 
 function renderAlertRow(rule: StoredAlertRule): Markup {
   const text = QZ.alerts?.describe(rule);
-  const lastFiredText = rule.lastFired ? T('сработало {t}', { t: relTime(rule.lastFired) }) : T('ещё не срабатывало');
+  const lastFiredText = rule.lastFired
+    ? T('сработало {t}', { t: formatRelativeTime(rule.lastFired) })
+    : T('ещё не срабатывало');
   return html`<div class="liq-rule" data-rule="${rule.id}"><span class="op-ic">${icon('zap')}</span>
-    <button type="button"><span class="row-t">${text}</span><span class="row-s">${lastFiredText}</span></button>${toggle(rule.enabled, 'switch', text)}</div>`;
+    <button type="button"><span class="row-t">${text}</span><span class="row-s">${lastFiredText}</span></button>${renderToggleSwitch(rule.enabled, 'switch', text)}</div>`;
 }
 
 function renderAlertList(): Markup {
@@ -98,21 +105,23 @@ function renderAlertList(): Markup {
 }
 
 /** Opens the list of liquidation alerts. `onChange` is called when the list opens and after every change. */
-export function openRules(onChange?: () => void): void {
+export function openLiquidationAlerts(onChange?: () => void): void {
   const { body } = openSheet({
     title: T('Уведомления о ликвидациях'),
-    buttons: [{ text: T('Добавить'), icon: 'plus', cls: 'primary', onClick: () => ruleForm(null, refresh) }],
+    buttons: [
+      { text: T('Добавить'), icon: 'plus', cls: 'primary', onClick: () => openLiquidationAlertForm(null, refresh) },
+    ],
   });
 
   function refresh(): void {
-    renew(body, renderAlertList());
+    reconcileHtml(body, renderAlertList());
     onChange?.();
   }
 
   bindClickHandlers(body, {
     rule(id, _, { target }) {
       const toggle = target instanceof Element && target.closest('[data-switch]');
-      if (!toggle) return ruleForm(id, refresh);
+      if (!toggle) return openLiquidationAlertForm(id, refresh);
       QZ.alerts?.switchRule(id, !toggle.classList.contains('on'));
       refresh();
     },

@@ -14,14 +14,19 @@ import {
   getLiquidationChartStart,
   getLiquidationColumnDuration,
 } from '../../market/liquidations/columns';
-import { updateLiquidationFilterWithoutSaving, CHART_RANGES, filt, query } from '../../market/liquidations/filter';
-import { usdS } from '../../market/liquidations/texts';
+import {
+  updateLiquidationFilterWithoutSaving,
+  CHART_RANGES,
+  getLiquidationFilter,
+  buildLiquidationQuery,
+} from '../../market/liquidations/filter';
+import { formatShortLiquidationAmount } from '../../market/liquidations/texts';
 import { getNoonInChartTimeZone } from '../markets/kit/daily-plots';
 import { renderChoiceButtons, renderOfflineNotice } from '../markets/kit/page-markup';
 import { bindClickHandlers, type MarketPageSession } from '../markets/kit/page-session';
 import { updateLiquidationTooltip } from './chart-tooltip';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { clamp } from '../../foundation/helpers';
 
 /** The start and the end of a range of time on the chart, in milliseconds. */
@@ -38,14 +43,15 @@ function getColumnWidthName(columnMs: number): string {
   return columnMs >= 4 * HOUR ? T('4 часа') : T('час');
 }
 
-const formatScaleAmount = (dollars: number): string => usdS(Math.abs(dollars)).replace(/\s\$$/, '');
+const formatScaleAmount = (dollars: number): string =>
+  formatShortLiquidationAmount(Math.abs(dollars)).replace(/\s\$$/, '');
 
 function renderToolbarButton(attribute: Markup, name: string, label: string): Markup {
   return html`<button type="button" class="icon-btn sm" ${attribute} aria-label="${label}" title="${label}">${icon(name)}</button>`;
 }
 
 function renderChartCard(columnMs: number | undefined, hasFailed: boolean): Markup {
-  const ranges = renderChoiceButtons({ offered: CHART_RANGES, now: () => filt().chart }, 'range');
+  const ranges = renderChoiceButtons({ offered: CHART_RANGES, now: () => getLiquidationFilter().chart }, 'range');
   const tools = [
     renderToolbarButton(html`data-zoom="${1 / ZOOM_FACTOR}"`, 'minus', T('Уменьшить')),
     renderToolbarButton(html`data-zoom="${ZOOM_FACTOR}"`, 'plus', T('Увеличить')),
@@ -104,27 +110,30 @@ export class LiquidationChart {
     clearTimeout(this.loadTimer);
     this.visibleRange = null;
     this.drawCard();
-    void this.load(getLiquidationChartStart(filt().chart, this.data?.since), Date.now());
+    void this.load(getLiquidationChartStart(getLiquidationFilter().chart, this.data?.since), Date.now());
   }
 
   private drawCard(hasFailed = false): void {
-    renew(this.card, renderChartCard(this.data?.step, hasFailed));
+    reconcileHtml(this.card, renderChartCard(this.data?.step, hasFailed));
   }
 
   private async load(from: number, to: number): Promise<void> {
     const request = ++this.latestRequest;
     const [a, b] = this.visibleRange ?? [from, to];
     this.chart.setLoading(true);
-    const data = await fetchLiquidationChartColumns(query(filt()), from, to, getLiquidationColumnDuration(b - a)).catch(
-      () => null,
-    );
+    const data = await fetchLiquidationChartColumns(
+      buildLiquidationQuery(getLiquidationFilter()),
+      from,
+      to,
+      getLiquidationColumnDuration(b - a),
+    ).catch(() => null);
     if (request !== this.latestRequest || this.session.isClosed) return;
     this.chart.setLoading(false);
     // If loading fails after scrolling or zooming, the old columns stay, because they are still correct. After a change
     // of the filter or range they are wrong, so they are removed and the request is repeated.
     if (!data && this.visibleRange) return;
     if (!data) this.session.runAfter(RETRY_DELAY, () => request === this.latestRequest && this.load(from, Date.now()));
-    const hadUnknownStart = filt().chart === 'all' && !this.data?.since;
+    const hadUnknownStart = getLiquidationFilter().chart === 'all' && !this.data?.since;
     this.data = data;
     if (data?.since && hadUnknownStart && Math.abs(data.since - from) > 30 * DAY) return this.showRange();
     this.show(data);
@@ -168,7 +177,7 @@ export class LiquidationChart {
     if (!data) return;
     const latestEnd = Date.now() + data.step;
     const earliestStart = Math.min(
-      getLiquidationChartStart(filt().chart, data.since),
+      getLiquidationChartStart(getLiquidationFilter().chart, data.since),
       data.from,
       latestEnd - MIN_RANGE,
     );
@@ -201,7 +210,7 @@ export class LiquidationChart {
     const { step: columnMs, from, to, since } = this.data;
     if (getLiquidationColumnDuration(b - a) === columnMs && a >= from - columnMs && b <= to + 2 * columnMs) return;
     const margin = (b - a) / 2;
-    const earliest = Math.min(from, getLiquidationChartStart(filt().chart, since));
+    const earliest = Math.min(from, getLiquidationChartStart(getLiquidationFilter().chart, since));
     void this.load(Math.max(earliest, a - margin), Math.min(Date.now(), b + margin));
   }
 }

@@ -6,10 +6,10 @@ import { liq } from '../../market/liq';
 import type { PagedLiquidationFeed } from '../../market/liquidations/paged-feed';
 import type { Liquidation, PositionSide } from '../../market/liquidations/types';
 import { renderEmptyOrLoadingState, renderOfflineNotice } from '../markets/kit/page-markup';
-import { $, el, $$ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { pick } from '../../foundation/ui/choices';
-import { num, fmtPrice } from '../../foundation/text/numbers';
+import { $, createElementFromMarkup, $$ } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { renderDropdownButton } from '../../foundation/ui/choices';
+import { formatNumber, formatPrice } from '../../foundation/text/numbers';
 
 /** The amount in dollars from which a liquidation is highlighted. */
 const LARGE_LIQUIDATION = 1e6;
@@ -24,7 +24,7 @@ function renderFeedRow(
 ): Markup {
   return html`<button type="button" class="row liq-row ${dollars >= LARGE_LIQUIDATION && 'big'} ${isNew && 'fresh'}" data-liq="${id}" title="${T('Открыть на графике')}">${liq.coinIcon(ticker, exchange)}
     <span><span class="row-t"><span class="ell">${ticker}</span>${renderPositionSideBadge(side)}</span><span class="row-s ell">${liq.timeOf(time)} · ${liq.exName(exchange)}</span></span>
-    <span class="row-r"><b class="num">${liq.usd(dollars)}</b><small class="num">${fmtPrice(price)}</small></span></button>`;
+    <span class="row-r"><b class="num">${liq.usd(dollars)}</b><small class="num">${formatPrice(price)}</small></span></button>`;
 }
 
 /** Adds and removes only the rows that have changed. The other rows keep their images and the focus. */
@@ -35,7 +35,7 @@ function updateRows(list: HTMLElement, { items, fresh }: PagedLiquidationFeed): 
   items.forEach((item, i) => {
     const currentRow = list.children[i] ?? null;
     if (currentRow?.getAttribute('data-liq') !== `${item.id}`)
-      list.insertBefore(el(renderFeedRow(item, i < fresh)), currentRow);
+      list.insertBefore(createElementFromMarkup(renderFeedRow(item, i < fresh)), currentRow);
   });
 }
 
@@ -58,19 +58,19 @@ function renderPager({
   const countBefore = (page - 1) * size;
   const [a, b] = items.length > 0 ? [countBefore + 1, Math.min(total, countBefore + items.length)] : [0, 0];
   const count = T('{a}–{b} из {n}', {
-    a: num(a, 0),
-    b: num(b, 0),
-    n: num(total, 0) + (isCountCapped ? '+' : ''),
+    a: formatNumber(a, 0),
+    b: formatNumber(b, 0),
+    n: formatNumber(total, 0) + (isCountCapped ? '+' : ''),
   });
   return html`<div class="pages">${renderPageButtons(page - 1, pages, 'page', { next: T('Вперёд'), endless: isCountCapped })}
-    <div class="liq-count hint"><span class="num">${count}</span><span>${T('На странице')}</span>${pick('size', `${size}`, [[`${size}`, `${size}`]])}</div></div>`;
+    <div class="liq-count hint"><span class="num">${count}</span><span>${T('На странице')}</span>${renderDropdownButton('size', `${size}`, [[`${size}`, `${size}`]])}</div></div>`;
 }
 
 export function renderLiquidationFeed(container: HTMLElement, feed: PagedLiquidationFeed): void {
   const mode = feed.isLive
     ? html`<i class="dot ${feed.failed ? 'net-off' : 'net-on'}"></i>${T('в реальном времени')}`
     : T('история');
-  renew(
+  reconcileHtml(
     container,
     html`<div class="card-head"><h2 class="title">${T('Лента')}</h2><span class="liq-mode hint">${mode}</span></div>
     <div class="rows"></div><div>${feed.items.length === 0 && renderNoRows(feed)}</div><div>${renderPager(feed)}</div>`,

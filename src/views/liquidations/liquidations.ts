@@ -8,7 +8,7 @@ import { isServerConfigured } from '../../market/requests/app-server';
 import { liq } from '../../market/liq';
 import {
   updateLiquidationFilterWithoutSaving,
-  filt,
+  getLiquidationFilter,
   PAGE_SIZES,
   SUMMARY_PERIODS,
   resetLiquidationFilterKeepingSummaryPeriod,
@@ -27,14 +27,14 @@ import {
 import { LiquidationChart } from './liquidation-chart';
 import { renderLiquidationFeed } from './liquidation-feed';
 import { openLiquidationFilter } from './filter-sheet';
-import { openOnChart } from './open-on-chart';
-import { openRules, ruleForm } from './liquidation-alerts';
+import { openLiquidationOnChart } from './open-on-chart';
+import { openLiquidationAlerts, openLiquidationAlertForm } from './liquidation-alerts';
 import { renderLiquidationSummaryCard, renderLiquidationSummaryTables } from './summary';
 import './liquidations.css';
 import { setHtml, $ } from '../../foundation/ui/elements';
-import { menu } from '../../foundation/ui/menus/menus';
-import { fitAll } from '../../foundation/ui/fit-text';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { openDropdownMenu } from '../../foundation/ui/menus/menus';
+import { fitMarkedTexts } from '../../foundation/ui/fit-text';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 const SUMMARY_INTERVAL = 30 * SECOND;
 
@@ -42,7 +42,7 @@ const LAYOUT = html`<div class="liq-page"><div class="mk-page"><div class="win">
   <div class="win" id="liq-tables"></div></div><div class="win"><section class="card" id="liq-feed"></section></div></div>`;
 
 class LiquidationsPage {
-  private summary = loadStoredUnfilteredSummary(filt());
+  private summary = loadStoredUnfilteredSummary(getLiquidationFilter());
   /** Whether the visible summary still belongs to the previous filter or period. */
   private isOutdated = false;
   private hasFailed = false;
@@ -72,7 +72,7 @@ class LiquidationsPage {
 
   private createFeed(): PagedLiquidationFeed {
     return new PagedLiquidationFeed(
-      filt(),
+      getLiquidationFilter(),
       () => renderLiquidationFeed(this.getElement('feed'), this.feed),
       getOverridableDurationMs('QZ_LIQ_RETRY_MS', 5 * SECOND),
     );
@@ -81,13 +81,16 @@ class LiquidationsPage {
   private drawSummary(): void {
     if (this.session.isClosed) return;
     const { host } = this.session;
-    renew(this.getElement('sum'), renderLiquidationSummaryCard(filt(), this.summary, this.hasFailed));
-    renew(
+    reconcileHtml(
+      this.getElement('sum'),
+      renderLiquidationSummaryCard(getLiquidationFilter(), this.summary, this.hasFailed),
+    );
+    reconcileHtml(
       this.getElement('tables'),
       this.summary ? renderLiquidationSummaryTables(this.summary, host.clientWidth) : html``,
     );
     host.classList.toggle('liq-outdated', this.isOutdated);
-    fitAll(host);
+    fitMarkedTexts(host);
     updateScrollShadows(host);
   }
 
@@ -95,7 +98,7 @@ class LiquidationsPage {
     const request = ++this.latestRequest;
     this.drawSummary();
     this.session.runAfter(SUMMARY_INTERVAL, () => request === this.latestRequest && this.loadSummary());
-    const response = await fetchFilteredSummary(filt()).catch(() => null);
+    const response = await fetchFilteredSummary(getLiquidationFilter()).catch(() => null);
     if (request !== this.latestRequest) return;
     if (response || this.isOutdated) this.summary = response;
     this.hasFailed = !response;
@@ -131,15 +134,15 @@ class LiquidationsPage {
 
   private openChoiceMenu(name: string, button: HTMLElement): void {
     if (name === 'period')
-      menu(button, SUMMARY_PERIODS, filt().h, (periodHours) => {
+      openDropdownMenu(button, SUMMARY_PERIODS, getLiquidationFilter().h, (periodHours) => {
         updateLiquidationFilterWithoutSaving({ h: periodHours });
         this.reloadSummary();
       });
     else
-      menu(
+      openDropdownMenu(
         button,
         PAGE_SIZES.map((size) => [`${size}`, `${size}`]),
-        `${filt().size}`,
+        `${getLiquidationFilter().size}`,
         (size) => {
           updateLiquidationFilterWithoutSaving({ size });
           this.reloadFeed();
@@ -150,7 +153,7 @@ class LiquidationsPage {
   private createClickHandlers(): ClickHandlers {
     return {
       coin: (ticker) => {
-        updateLiquidationFilterWithoutSaving({ sym: ticker === filt().sym ? '' : ticker });
+        updateLiquidationFilterWithoutSaving({ sym: ticker === getLiquidationFilter().sym ? '' : ticker });
         this.applyFilter();
       },
       reset: () => {
@@ -164,13 +167,13 @@ class LiquidationsPage {
         void this.feed.load(Number(index) + 1);
         this.getElement('feed').scrollIntoView({ behavior: 'smooth', block: 'start' });
       },
-      rules: () => openRules(() => this.drawSummary()),
+      rules: () => openLiquidationAlerts(() => this.drawSummary()),
       liq: (id, _, event) =>
-        openOnChart(
+        openLiquidationOnChart(
           this.feed.items.find((item) => `${item.id}` === id),
           event,
         ),
-      biggest: (_value, _pressed, event) => openOnChart(this.summary?.biggest, event),
+      biggest: (_value, _pressed, event) => openLiquidationOnChart(this.summary?.biggest, event),
     };
   }
 }
@@ -190,5 +193,9 @@ registerMarketPage('mk-liq', (session) =>
 );
 
 /** The functions that this page adds to the module `liq`. */
-export const liquidationPageFunctions = { openOnChart, openRules, ruleForm };
+export const liquidationPageFunctions = {
+  openOnChart: openLiquidationOnChart,
+  openRules: openLiquidationAlerts,
+  ruleForm: openLiquidationAlertForm,
+};
 Object.assign(liq, liquidationPageFunctions);

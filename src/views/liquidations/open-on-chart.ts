@@ -1,20 +1,20 @@
 import { vc } from '../../app/vc';
-import { setLiqFocus } from '../../charts/widgets/annotations/reference-lines';
+import { highlightLiquidationPrice } from '../../charts/widgets/annotations/reference-lines';
 import { QZ } from '../../foundation/qz';
 import { ex } from '../../market/ex';
 import {
   getCoinWithoutContractSize,
   getPricePerCoin,
-  exName,
+  getLiquidationExchangeName,
   formatLiquidationTitle,
-  timeOf,
+  formatLiquidationTime,
 } from '../../market/liquidations/texts';
 import type { Liquidation } from '../../market/liquidations/types';
 import { toast } from '../../foundation/ui/toasts';
-import { fmtPrice } from '../../foundation/text/numbers';
+import { formatPrice } from '../../foundation/text/numbers';
 
 /** Opens the coin's one-minute chart and marks the liquidation with a line. */
-export function openOnChart(
+export function openLiquidationOnChart(
   liquidation: Omit<Liquidation, 'id'> | null | undefined,
   event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>,
 ): void {
@@ -23,13 +23,13 @@ export function openOnChart(
   const exchange = ex.is(liquidation.ex) ? liquidation.ex : 'binance';
   const quote = { src: exchange, sym: ex.symFor(exchange, ticker, 'USDT'), name: ticker };
   const price = getPricePerCoin(liquidation);
-  setLiqFocus({ ...liquidation, sym: ticker, price });
+  highlightLiquidationPrice({ ...liquidation, sym: ticker, price });
   toast(
     [
       formatLiquidationTitle({ ...liquidation, sym: ticker }),
-      exName(liquidation.ex),
-      fmtPrice(price),
-      timeOf(liquidation.at),
+      getLiquidationExchangeName(liquidation.ex),
+      formatPrice(price),
+      formatLiquidationTime(liquidation.at),
     ].join(' · '),
     '',
     5000,

@@ -21,11 +21,11 @@ import {
 import { type TableColumn, renderTable } from '../markets/kit/table';
 import { renderPositionSideBadge } from './liquidation-feed';
 import { listLiquidationAlerts } from './liquidation-alerts';
-import { pick } from '../../foundation/ui/choices';
+import { renderDropdownButton } from '../../foundation/ui/choices';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
-import { num, pct } from '../../foundation/text/numbers';
-import { isoDate } from '../../foundation/time/days';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatNumber, formatPercent } from '../../foundation/text/numbers';
+import { formatIsoDay } from '../../foundation/time/days';
+import { formatDate } from '../../foundation/time/date-text';
 
 const TOP_COINS = 10;
 /** The page's width in pixels up to which tables show shortened figures. */
@@ -33,13 +33,14 @@ const MAX_NARROW_WIDTH = 600;
 const NO_LIQUIDATIONS: LiquidationTotals = { usd: 0, long: 0, short: 0 };
 
 const formatShare = (part: number, { usd: dollars }: LiquidationTotals): string =>
-  pct(dollars ? part / dollars : null, 1, false);
+  formatPercent(dollars ? part / dollars : null, 1, false);
 
 const renderSplitBar = ({ long, short }: LiquidationTotals): MarkupPart =>
   long + short > 0 ? renderLongShortBar(long / (long + short)) : html`<span class="mix split"></span>`;
 
 function describePeriod({ from, to, h }: LiquidationPageFilter): string {
-  if (from || to) return T('Ликвидировано с {a} по {b}', { a: fmtDate(from) || '…', b: fmtDate(to) || T('сегодня') });
+  if (from || to)
+    return T('Ликвидировано с {a} по {b}', { a: formatDate(from) || '…', b: formatDate(to) || T('сегодня') });
   if (h === 'all') return T('Ликвидировано за всё время');
   return T('Ликвидировано за {p}', { p: T(SUMMARY_PERIODS.find(([hours]) => hours === h)?.[1] ?? '') });
 }
@@ -62,7 +63,7 @@ function renderTotals(filter: LiquidationPageFilter, summary: LiquidationSummary
   if (isLiquidationTotalUnknown(summary)) return renderEmptyOrLoadingState(noConnectionText, 'cloud');
   const feedWarning = areAllLiquidationFeedsDown(summary) && renderMarketWarning(noConnectionText);
   return html`<div class="liq-totals"><p class="liq-l">${describePeriod(filter)}</p>
-    <p class="mk-figure fig" data-fit="14"><span>${liq.usd(summary.usd)}</span><small>${T('{n} ликвидаций', { n: num(summary.n, 0) })}</small></p>${renderSplitBar(summary)}
+    <p class="mk-figure fig" data-fit="14"><span>${liq.usd(summary.usd)}</span><small>${T('{n} ликвидаций', { n: formatNumber(summary.n, 0) })}</small></p>${renderSplitBar(summary)}
     <div class="liq-sides">${side(T('Лонги'), summary.long, 'neg')}${side(T('Шорты'), summary.short, 'pos')}${renderLargestLiquidation(summary)}</div>${feedWarning}</div>`;
 }
 
@@ -76,7 +77,7 @@ export function renderLiquidationSummaryCard(
   const tools = [
     filter.from || filter.to
       ? html`<span class="hint">${T('за даты фильтра')}</span>`
-      : pick('period', filter.h, SUMMARY_PERIODS),
+      : renderDropdownButton('period', filter.h, SUMMARY_PERIODS),
     renderToolButton('filter', 'filter', T('Фильтры'), activeFilters.length > 0, activeFilters.length),
     renderToolButton('rules', 'bell', T('Уведомления'), rules > 0, rules),
   ];
@@ -106,7 +107,7 @@ function createColumns(head: string, summary: LiquidationSummary, pageWidth: num
 
 function renderStorageNote({ since, keepDays = 365 }: LiquidationSummary): Markup | false {
   if (!since) return false;
-  const d = fmtDate(isoDate(new Date(since)));
+  const d = formatDate(formatIsoDay(new Date(since)));
   const kept = T('Сервер хранит ликвидации с {d}: итоги по часам — всегда, каждую ликвидацию — {n} дней.', {
     d,
     n: keepDays,
@@ -126,7 +127,7 @@ export function renderLiquidationSummaryTables(summary: LiquidationSummary, page
   });
   const coins = (summary.top ?? []).slice(0, TOP_COINS).map((coin): SummaryRow => ({
     ...coin,
-    name: html`${liq.coinIcon(coin.sym)}<b class="ell">${coin.sym}</b><span class="hint">${num(coin.n, 0)}</span>`,
+    name: html`${liq.coinIcon(coin.sym)}<b class="ell">${coin.sym}</b><span class="hint">${formatNumber(coin.n, 0)}</span>`,
   }));
   const byExchange = renderTable(exchanges, createColumns(T('Биржа'), summary, pageWidth), { className: 'liq-tbl' });
   const byCoin = renderTable(coins, createColumns(T('Монета'), summary, pageWidth), {

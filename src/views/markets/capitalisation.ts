@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { findLowestAndHighest, filterByRange } from '../../market/datasets/chart-range';
 import { downloadOlderMarketCapHistory, addOlderMarketCapHistory } from '../../market/datasets/older-capitalisation';
-import { fUsd, isKnownNumber } from '../../market/datasets/texts';
+import { formatLargeDollars, isKnownNumber } from '../../market/datasets/texts';
 import type { Capitalisation, DayValue } from '../../market/datasets/types';
 import { HISTORY_RANGES, createLinePlot, createDailyChartPoints } from './kit/daily-plots';
 import {
@@ -18,8 +18,8 @@ import {
 import { type ChartRenderer, MarketPage } from './kit/market-page';
 import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
 import { TopCoinsCard, openTopCoinsHelp } from './top-coins-card';
-import { pct, num } from '../../foundation/text/numbers';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatPercent, formatNumber } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
 
 const historyRange = createChoiceSetting('mkCapRange', HISTORY_RANGES, 'ALL');
 
@@ -28,12 +28,12 @@ function renderToday({ now = {} }: Capitalisation): Markup {
   const change = ch24 ?? chDay;
   const since = isKnownNumber(ch24) ? T('Изменение за 24 часа') : T('Изменение с начала дня (UTC)');
   const facts: LabelledFigure[] = [
-    [T('Объём за 24 ч'), fUsd(vol)],
-    [T('Доля Bitcoin'), pct(btcD, 1, false)],
-    [T('Доля Ether'), pct(ethD, 1, false)],
-    [T('Монет'), num(coins || null, 0)],
+    [T('Объём за 24 ч'), formatLargeDollars(vol)],
+    [T('Доля Bitcoin'), formatPercent(btcD, 1, false)],
+    [T('Доля Ether'), formatPercent(ethD, 1, false)],
+    [T('Монет'), formatNumber(coins || null, 0)],
   ];
-  const figure = [fUsd(cap), isKnownNumber(change) && vc.pctPill(change)];
+  const figure = [formatLargeDollars(cap), isKnownNumber(change) && vc.pctPill(change)];
   const knownFigures = renderMarketFigures(facts.filter(([, text]) => text !== '—'));
   return renderMainFigureCard(
     T('Капитализация рынка'),
@@ -48,19 +48,19 @@ function renderStatistics(rows: readonly DayValue[]): Markup | false {
   const [first, last] = [rows[0], rows.at(-1)];
   if (!first || !last || rows.length < 2) return false;
   const [day, most] = findLowestAndHighest(rows).highest;
-  const since = historyRange.now() === 'ALL' && html`<span>${T('История с {d}', { d: fmtDate(first[0]) })}</span>`;
-  return html`<p class="mk-facts"><span>${T('За период')} ${renderBoldNumberColoredBySign(pct(last[1] / first[1] - 1))}</span>
-    <span>${T('Максимум')} <b class="num">${fUsd(most * 1e9)}</b> · ${fmtDate(day, 'short')}</span>${since}</p>`;
+  const since = historyRange.now() === 'ALL' && html`<span>${T('История с {d}', { d: formatDate(first[0]) })}</span>`;
+  return html`<p class="mk-facts"><span>${T('За период')} ${renderBoldNumberColoredBySign(formatPercent(last[1] / first[1] - 1))}</span>
+    <span>${T('Максимум')} <b class="num">${formatLargeDollars(most * 1e9)}</b> · ${formatDate(day, 'short')}</span>${since}</p>`;
 }
 
 function createCapitalisationPlot(rows: readonly DayValue[]): PlotOptions {
   const series = { name: T('Капитализация'), color: '#16C784', area: true, points: createDailyChartPoints(rows, 1000) };
-  return createLinePlot(series, { fmt: (trillions) => fUsd(trillions * 1e12) });
+  return createLinePlot(series, { fmt: (trillions) => formatLargeDollars(trillions * 1e12) });
 }
 
 function createBitcoinSharePlot(rows: readonly DayValue[]): PlotOptions {
   const series = { name: T('Доля Bitcoin'), color: '#F7931A', points: createDailyChartPoints(rows, 100) };
-  return createLinePlot(series, { mode: 'pct', fmt: (share) => pct(share, 1, false) });
+  return createLinePlot(series, { mode: 'pct', fmt: (share) => formatPercent(share, 1, false) });
 }
 
 function renderHistories({ history = [], dom = [] }: Capitalisation, renderChart: ChartRenderer): Markup {

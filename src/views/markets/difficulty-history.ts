@@ -5,14 +5,14 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { WEEK } from '../../foundation/time/durations';
 import { getRangeStartDay } from '../../market/datasets/chart-range';
-import { formatHashRate, fT, isKnownNumber } from '../../market/datasets/texts';
+import { formatHashRate, formatTrillions, isKnownNumber } from '../../market/datasets/texts';
 import type { DifficultyAdjustment, DayValue, NetworkDifficulty } from '../../market/datasets/types';
 import { createLinePlot, createDailyChartPoints, createFullRangePlot } from './kit/daily-plots';
 import { renderMarketCard, renderChoiceButtons } from './kit/page-markup';
 import type { ChartRenderer } from './kit/market-page';
 import { createChoiceSetting, type PlotOptions } from './kit/page-session';
-import { fmtDate } from '../../foundation/time/date-text';
-import { pct, num } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatPercent, formatNumber } from '../../foundation/text/numbers';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 
 const INITIAL_ROWS = 8;
@@ -28,7 +28,7 @@ export const difficultyRange = createChoiceSetting(
 );
 
 export const formatBlockHeight = (height: number | null | undefined): string =>
-  height ? T('блок {h}', { h: num(height, 0) }) : '';
+  height ? T('блок {h}', { h: formatNumber(height, 0) }) : '';
 
 function createDifficultyPlot(rows: readonly DifficultyAdjustment[], next: NetworkDifficulty['next']): PlotOptions {
   const past = createDailyChartPoints(
@@ -42,14 +42,21 @@ function createDifficultyPlot(rows: readonly DifficultyAdjustment[], next: Netwo
     const onlyLast = past.map(({ t, v }, i) => ({ t, v: i === past.length - 1 ? v : null }));
     series.push({ name: T('Прогноз'), color: '#9AA9C7', width: 2, points: [...onlyLast, ...forecastPoints] });
   }
-  return createFullRangePlot({ series, forecast: true, tfMs: 2 * WEEK, fmt: (value) => fT(value * 1e12) });
+  return createFullRangePlot({ series, forecast: true, tfMs: 2 * WEEK, fmt: (value) => formatTrillions(value * 1e12) });
 }
 
 function createChangesPlot(rows: readonly DifficultyAdjustment[]): PlotOptions {
   const points = createDailyChartPoints(
     rows.flatMap(({ d, change }): DayValue[] => (isKnownNumber(change) ? [[d, change]] : [])),
   );
-  return createFullRangePlot({ points, mode: 'pct', fmt: pct, label: T('Изменение'), signed: true, tfMs: 2 * WEEK });
+  return createFullRangePlot({
+    points,
+    mode: 'pct',
+    fmt: formatPercent,
+    label: T('Изменение'),
+    signed: true,
+    tfMs: 2 * WEEK,
+  });
 }
 
 function createHashratePlot(rows: readonly DayValue[]): PlotOptions {
@@ -67,7 +74,7 @@ function renderAdjustments(rows: readonly DifficultyAdjustment[], showsAll: bool
     .toReversed()
     .map(
       ({ d, difficulty, height, change }) =>
-        html`<li class="row"><span><span class="row-t">${fmtDate(d)}</span><span class="row-s">${renderDotSeparatedUnbreakableItems([fT(difficulty), formatBlockHeight(height)])}</span></span>${isKnownNumber(change) && vc.pctPill(change)}</li>`,
+        html`<li class="row"><span><span class="row-t">${formatDate(d)}</span><span class="row-s">${renderDotSeparatedUnbreakableItems([formatTrillions(difficulty), formatBlockHeight(height)])}</span></span>${isKnownNumber(change) && vc.pctPill(change)}</li>`,
     );
   const toggleText = showsAll ? T('Свернуть') : T('Вся история ({n})', { n: rows.length });
   return html`<ul class="rows mk-adjustments">${items}</ul>${rows.length > INITIAL_ROWS && html`<button type="button" class="link more" data-fold>${toggleText}</button>`}`;

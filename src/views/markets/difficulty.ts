@@ -4,11 +4,16 @@ import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
-import { ADJUSTMENT_BLOCKS, type Halving, mkDiffRows, mkHalving } from '../../market/datasets/difficulty';
 import {
-  countdown,
+  ADJUSTMENT_BLOCKS,
+  type Halving,
+  calculateDifficultyChanges,
+  calculateNextHalving,
+} from '../../market/datasets/difficulty';
+import {
+  formatCountdown,
   formatHashRate,
-  fT,
+  formatTrillions,
   isKnownNumber,
   formatTimeLeft,
   formatDayAndTime,
@@ -25,9 +30,9 @@ import {
 } from './kit/page-markup';
 import { MarketPage } from './kit/market-page';
 import { registerMarketPage } from './kit/page-session';
-import { fmtDate } from '../../foundation/time/date-text';
-import { num, pct } from '../../foundation/text/numbers';
-import { isoAt } from '../../foundation/time/clock';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatNumber, formatPercent } from '../../foundation/text/numbers';
+import { getDayOfMoment } from '../../foundation/time/clock';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 
 const renderTimeLeft = (expectedAt: number | null | undefined): MarkupPart =>
@@ -40,25 +45,25 @@ function renderToday(
 ): Markup {
   const { difficulty, since, height, hashrate } = current;
   const note = renderDotSeparatedUnbreakableItems([
-    num(difficulty, 0),
-    since && T('с {d}', { d: fmtDate(since) }),
+    formatNumber(difficulty, 0),
+    since && T('с {d}', { d: formatDate(since) }),
     formatBlockHeight(height),
   ]);
-  const [days, time] = halving ? countdown(halving.eta - Date.now()) : ['—'];
+  const [days, time] = halving ? formatCountdown(halving.eta - Date.now()) : ['—'];
   const figures = renderMarketFigures([
     [T('Хешрейт сети'), formatHashRate(hashrate)],
     [
       T('Прошлый пересчёт'),
-      renderBoldNumberColoredBySign(pct(lastAdjustment?.change)),
-      fmtDate(lastAdjustment?.d, 'short'),
+      renderBoldNumberColoredBySign(formatPercent(lastAdjustment?.change)),
+      formatDate(lastAdjustment?.d, 'short'),
     ],
-    [T('Прогноз пересчёта'), renderBoldNumberColoredBySign(pct(next?.change)), renderTimeLeft(next?.eta)],
+    [T('Прогноз пересчёта'), renderBoldNumberColoredBySign(formatPercent(next?.change)), renderTimeLeft(next?.eta)],
     [T('До халвинга'), days, time],
   ]);
   return renderMainFigureCard(
     T('Текущая сложность'),
     [renderMarketAlertButton('mkDiff'), vc.helpBtn('mkdiff')],
-    fT(difficulty),
+    formatTrillions(difficulty),
     note,
     figures,
   );
@@ -80,9 +85,12 @@ function renderForecast({
   height,
   eta: expectedAt,
 }: NonNullable<NetworkDifficulty['next']>): Markup {
-  const n = num(blocks, 0);
+  const n = formatNumber(blocks, 0);
   return renderMarketCard(T('Прогноз пересчёта'), null, [
-    renderLabelledValue(T('Следующая сложность'), [fT(difficulty), isKnownNumber(change) && vc.pctPill(change)]),
+    renderLabelledValue(T('Следующая сложность'), [
+      formatTrillions(difficulty),
+      isKnownNumber(change) && vc.pctPill(change),
+    ]),
     isKnownNumber(blocks) &&
       renderProgress(
         1 - blocks / ADJUSTMENT_BLOCKS,
@@ -100,29 +108,29 @@ function renderForecast({
 }
 
 function renderHalving({ at, eta: expectedAt, reward, progress: share, left: blocks }: Halving): Markup {
-  const rewards = `${num(reward, 4, { trim: true })} → ${num(reward / 2, 5, { trim: true })} BTC`;
-  const passed = T('пройдено {p}', { p: pct(share, 1, false) });
+  const rewards = `${formatNumber(reward, 4, { trim: true })} → ${formatNumber(reward / 2, 5, { trim: true })} BTC`;
+  const passed = T('пройдено {p}', { p: formatPercent(share, 1, false) });
   return renderMarketCard(T('Халвинг'), html`<span class="hint">${formatBlockHeight(at)}</span>`, [
-    renderLabelledValue(T('До халвинга'), countdown(expectedAt - Date.now()).join(' ')),
+    renderLabelledValue(T('До халвинга'), formatCountdown(expectedAt - Date.now()).join(' ')),
     renderLabelledValue(T('Награда за блок'), rewards),
-    renderProgress(share, T('Осталось блоков: {n}', { n: num(blocks, 0) }), passed),
-    renderDateLine(translateWithMarkup('Халвинг ≈ {t}', { t: html`<b>${fmtDate(isoAt(expectedAt))}</b>` })),
+    renderProgress(share, T('Осталось блоков: {n}', { n: formatNumber(blocks, 0) }), passed),
+    renderDateLine(translateWithMarkup('Халвинг ≈ {t}', { t: html`<b>${formatDate(getDayOfMoment(expectedAt))}</b>` })),
   ]);
 }
 
 function describeHalving({ prev, avg }: Halving): string {
-  const past = prev && T('Прошлый халвинг — {d}, блок {h}.', { d: fmtDate(prev.d), h: num(prev.h, 0) });
+  const past = prev && T('Прошлый халвинг — {d}, блок {h}.', { d: formatDate(prev.d), h: formatNumber(prev.h, 0) });
   const rule = T(
     'Каждые 210 000 блоков награда за блок уменьшается вдвое. Дата следующего считается по средней скорости блоков ({m} мин) и уточняется каждые 10 минут.',
-    { m: num(avg / MINUTE, 1) },
+    { m: formatNumber(avg / MINUTE, 1) },
   );
   return past ? `${past} ${rule}` : rule;
 }
 
 function openDifficultyHelp(data: NetworkDifficulty = {}): void {
-  const halving = mkHalving(data);
-  const rows = mkDiffRows(data.history);
-  const d = fmtDate(rows[0]?.d);
+  const halving = calculateNextHalving(data);
+  const rows = calculateDifficultyChanges(data.history);
+  const d = formatDate(rows[0]?.d);
   const paragraphs: [lead: string, text: string][] = [
     [
       T('Сложность.'),
@@ -141,8 +149,8 @@ function openDifficultyHelp(data: NetworkDifficulty = {}): void {
 registerMarketPage('mk-difficulty', (session) => {
   let showsAll = false;
   const page = new MarketPage(session, 'difficulty', (data, renderChart) => {
-    const rows = mkDiffRows(data.history);
-    const halving = mkHalving(data);
+    const rows = calculateDifficultyChanges(data.history);
+    const halving = calculateNextHalving(data);
     const forecastCards = [data.next && renderForecast(data.next), halving && renderHalving(halving)];
     return html`<div class="win">${renderToday(data, rows.at(-1), halving)}</div><div class="win mk-pair">${forecastCards}</div>${renderDifficultyCharts(data, rows, showsAll, renderChart)}`;
   });

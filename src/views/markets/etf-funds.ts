@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { listReportedDailyFlows } from '../../market/datasets/etf-flows';
 import { type EtfFund, type FundPeriod, summarizeFunds } from '../../market/datasets/etf-funds';
-import { fM } from '../../market/datasets/texts';
+import { formatMillions } from '../../market/datasets/texts';
 import type { EtfFlows } from '../../market/datasets/types';
 import {
   renderEmptyOrLoadingState,
@@ -13,9 +13,9 @@ import {
 } from './kit/page-markup';
 import { type TableColumn, toggleTableSort, type TableSort, sortTableRows, renderTable } from './kit/table';
 import { createChoiceSetting } from './kit/page-session';
-import { fmtDate } from '../../foundation/time/date-text';
-import { pct, num } from '../../foundation/text/numbers';
-import { signClass } from '../../foundation/helpers';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatPercent, formatNumber } from '../../foundation/text/numbers';
+import { getSignClass } from '../../foundation/helpers';
 
 const DEFAULT_COLOR = '#3A4A6B';
 const ISSUERS = new Map<string, readonly [name: string, colour: string]>([
@@ -63,11 +63,11 @@ function renderFundName({ name }: EtfFund): MarkupPart {
 function renderFlowCell(flow: number | null, maxFlow: number): Markup {
   if (flow === null) return html`<span class="hint">—</span>`;
   const width = ((Math.abs(flow) / maxFlow) * 50).toFixed(1);
-  return html`<span class="fund-flow"><span class="${signClass(flow)}"><i style="width:${width}%"></i></span>${renderBoldNumberColoredBySign(fM(flow))}</span>`;
+  return html`<span class="fund-flow"><span class="${getSignClass(flow)}"><i style="width:${width}%"></i></span>${renderBoldNumberColoredBySign(formatMillions(flow))}</span>`;
 }
 
 const formatBitcoins = ({ btc, isEstimated: estimated }: EtfFund): string =>
-  `${btc && estimated ? '≈ ' : ''}${num(btc, 0)}`;
+  `${btc && estimated ? '≈ ' : ''}${formatNumber(btc, 0)}`;
 
 function createHoldingColumn(
   key: 'aum' | 'btc' | 'share',
@@ -87,9 +87,9 @@ function createFundColumns(maxFlow = 1, isSortedBySize = false): TableColumn<Etf
       cell: ({ flow }) => renderFlowCell(flow, maxFlow),
       value: ({ flow }) => (isSortedBySize ? flow && Math.abs(flow) : flow),
     },
-    createHoldingColumn('aum', T('Активы'), ({ aum }) => fM(aum, false)),
+    createHoldingColumn('aum', T('Активы'), ({ aum }) => formatMillions(aum, false)),
     createHoldingColumn('btc', 'BTC', formatBitcoins),
-    createHoldingColumn('share', T('Доля'), ({ share }) => pct(share, 1, false)),
+    createHoldingColumn('share', T('Доля'), ({ share }) => formatPercent(share, 1, false)),
   ];
 }
 
@@ -111,8 +111,8 @@ export function renderEtfFundsCard(data: EtfFlows, sort: TableSort, bitcoinPrice
   const allColumns = createFundColumns(maxFlow, isSortedBySize);
   const lastDay = flowPeriod.now() === 'D' && listReportedDailyFlows(data).at(-1)?.[0];
   const note = lastDay
-    ? T('За {d}', { d: fmtDate(lastDay) })
-    : lateStart && T('Разбивка по фондам — с {d}', { d: fmtDate(lateStart) });
+    ? T('За {d}', { d: formatDate(lastDay) })
+    : lateStart && T('Разбивка по фондам — с {d}', { d: formatDate(lateStart) });
   const rows = renderTable([...sortTableRows(funds, allColumns, sort), ...otherFundsRow], allColumns, {
     className: 'fund-tbl',
     sort,

@@ -6,15 +6,15 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { DAY } from '../../foundation/time/durations';
 import {
-  etfCum,
+  getCumulativeFundFlows,
   type EtfStats,
-  etfStats,
+  sumFundFlows,
   type FlowInterval,
   sumFlowsByInterval,
   hasFlowsOfEveryTradingDay,
 } from '../../market/datasets/etf-flows';
 import { getEtfAssetsInMillions, getBitcoinsHeldByEtfs } from '../../market/datasets/etf-funds';
-import { fM } from '../../market/datasets/texts';
+import { formatMillions } from '../../market/datasets/texts';
 import type { EtfFlows } from '../../market/datasets/types';
 import { renderMarketAlertButton, marketAlertForms } from './market-alert-form';
 import { SORT_BY_FLOW_SIZE, renderEtfFundsCard, toggleFundTableSort, flowPeriod } from './etf-funds';
@@ -28,8 +28,8 @@ import {
 } from './kit/page-markup';
 import { type ChartRenderer, MarketPage } from './kit/market-page';
 import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
-import { fmtDate } from '../../foundation/time/date-text';
-import { num } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatNumber } from '../../foundation/text/numbers';
 
 const FIRST_TRADING_DAY = '2024-01-11';
 const DAYS_PER_INTERVAL = { D: 1, W: 7, M: 30 };
@@ -57,40 +57,41 @@ function findBitcoinPrice(): number | null {
 function renderHoldings(data: EtfFlows): Markup | false {
   const [totalAssets, totalBitcoins] = [getEtfAssetsInMillions(data), getBitcoinsHeldByEtfs(data, findBitcoinPrice())];
   const coins =
-    totalBitcoins && html`<span>${T('Биткоинов у фондов')} <b class="num">≈ ${num(totalBitcoins, 0)} BTC</b></span>`;
+    totalBitcoins &&
+    html`<span>${T('Биткоинов у фондов')} <b class="num">≈ ${formatNumber(totalBitcoins, 0)} BTC</b></span>`;
   return (
     totalAssets !== null &&
-    html`<p class="mk-facts"><span>${T('Активы фондов')} <b class="num">${fM(totalAssets, false)}</b></span>${coins}</p>`
+    html`<p class="mk-facts"><span>${T('Активы фондов')} <b class="num">${formatMillions(totalAssets, false)}</b></span>${coins}</p>`
   );
 }
 
 function describeTotalStart({ cum }: EtfFlows, { first, byMonths }: EtfStats): string {
   if (!first) return '';
-  const d = fmtDate(first);
+  const d = formatDate(first);
   if (cum?.length || first <= FIRST_TRADING_DAY) return T('«Всего» — с запуска фондов, {d}', { d });
-  if (byMonths) return T('«Всего» — по месяцам с {d}', { d: fmtDate(first, 'since') });
+  if (byMonths) return T('«Всего» — по месяцам с {d}', { d: formatDate(first, 'since') });
   return T('«Всего» — с {d}: раньше этих дней у сервера нет', { d });
 }
 
 function renderToday(data: EtfFlows): Markup {
-  const stats = etfStats(data);
+  const stats = sumFundFlows(data);
   const { last, partial } = stats;
-  const label = last ? T('Приток за {d}', { d: fmtDate(last[0]) }) : T('Приток');
-  const note = partial && T('За {d} отчитались ещё не все фонды', { d: fmtDate(partial[0], 'short') });
+  const label = last ? T('Приток за {d}', { d: formatDate(last[0]) }) : T('Приток');
+  const note = partial && T('За {d} отчитались ещё не все фонды', { d: formatDate(partial[0], 'short') });
   const formatPeriodFlow = (days: number, sum: number): Markup =>
-    renderBoldNumberColoredBySign(fM(hasFlowsOfEveryTradingDay(data, days) ? sum : null));
+    renderBoldNumberColoredBySign(formatMillions(hasFlowsOfEveryTradingDay(data, days) ? sum : null));
   const sums = renderMarketFigures([
     [T('За 7 дней'), formatPeriodFlow(7, stats.w)],
     [T('За 30 дней'), formatPeriodFlow(30, stats.m)],
     [T('За квартал'), formatPeriodFlow(91, stats.q)],
     [T('За год'), formatPeriodFlow(365, stats.y)],
-    [T('Всего'), renderBoldNumberColoredBySign(fM(stats.all))],
+    [T('Всего'), renderBoldNumberColoredBySign(formatMillions(stats.all))],
   ]);
   const since = html`<p class="hint mk-under">${describeTotalStart(data, stats)}</p>`;
   return renderMainFigureCard(
     label,
     renderMarketAlertButton('mkEtf'),
-    renderBoldNumberColoredBySign(fM(last?.[1])),
+    renderBoldNumberColoredBySign(formatMillions(last?.[1])),
     note,
     [sums, renderHoldings(data), since],
   );
@@ -100,7 +101,7 @@ function createFlowsPlot(data: EtfFlows, interval: FlowInterval): PlotOptions {
   const points = createDailyChartPoints(sumFlowsByInterval(data, interval));
   const plot = createFullRangePlot({
     points,
-    fmt: (millions) => fM(millions),
+    fmt: (millions) => formatMillions(millions),
     label: T('Приток'),
     signed: true,
     tfMs: DAYS_PER_INTERVAL[interval] * DAY,
@@ -114,9 +115,9 @@ function createTotalFlowPlot(data: EtfFlows): PlotOptions {
     name: T('Накоплено'),
     color: '#2F80FF',
     area: true,
-    points: createDailyChartPoints(etfCum(data), 1000),
+    points: createDailyChartPoints(getCumulativeFundFlows(data), 1000),
   };
-  return createLinePlot(series, { fmt: (billions) => fM(billions * 1000, false) });
+  return createLinePlot(series, { fmt: (billions) => formatMillions(billions * 1000, false) });
 }
 
 function renderHistories(data: EtfFlows, renderChart: ChartRenderer): Markup {

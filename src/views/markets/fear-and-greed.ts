@@ -1,10 +1,15 @@
 /** The page about the fear and greed index, with a gauge and the index's history. */
 import { vc } from '../../app/vc';
-import { theme } from '../../charts/paint/theme-colours';
+import { getChartColors } from '../../charts/paint/theme-colours';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
-import { findFearAndGreedDaysAgo, FNG_ZONES, fngColor, fngName } from '../../market/datasets/fear-and-greed';
+import {
+  findFearAndGreedDaysAgo,
+  FEAR_AND_GREED_ZONES,
+  getFearAndGreedColor,
+  getFearAndGreedName,
+} from '../../market/datasets/fear-and-greed';
 import { findLowestAndHighest, filterByRange } from '../../market/datasets/chart-range';
 import { isKnownNumber, formatTimeLeft } from '../../market/datasets/texts';
 import type { DayValue, FearAndGreed } from '../../market/datasets/types';
@@ -12,8 +17,8 @@ import { HISTORY_RANGES, createLinePlot, createDailyChartPoints } from './kit/da
 import { renderMarketCard, type LabelledFigure, renderMarketFigures, renderChoiceButtons } from './kit/page-markup';
 import { type ChartRenderer, MarketPage } from './kit/market-page';
 import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
-import { num } from '../../foundation/text/numbers';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatNumber } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
 import { sum } from '../../foundation/lists';
 import { clamp } from '../../foundation/helpers';
 
@@ -32,7 +37,7 @@ const ZONE_GAP = 0.7;
  * takes precedence over the one that contains the value.
  */
 export function renderColoredFearAndGreedValue(value: number, zoneNameFromSource?: string): Markup {
-  return html`<b class="num zoned" style="--c:${fngColor(value, zoneNameFromSource)}">${value}</b>`;
+  return html`<b class="num zoned" style="--c:${getFearAndGreedColor(value, zoneNameFromSource)}">${value}</b>`;
 }
 
 function getGaugePoint(value: number, radius: number): string {
@@ -41,15 +46,15 @@ function getGaugePoint(value: number, radius: number): string {
 }
 
 function renderGauge({ v, c }: NonNullable<FearAndGreed['now']>): Markup {
-  const arcs = FNG_ZONES.map(({ upTo, color }, i) => {
-    const from = FNG_ZONES[i - 1]?.upTo ?? 0;
+  const arcs = FEAR_AND_GREED_ZONES.map(({ upTo, color }, i) => {
+    const from = FEAR_AND_GREED_ZONES[i - 1]?.upTo ?? 0;
     return html`<path d="M${getGaugePoint(from + ZONE_GAP, 80)}A80 80 0 0 1 ${getGaugePoint(upTo - ZONE_GAP, 80)}" stroke="${color}"></path>`;
   });
   const needle =
     isKnownNumber(v) &&
     html`<path class="needle" d="M100 92L${getGaugePoint(clamp(v, 0, 100), 58)}"></path><circle cx="100" cy="92" r="6"></circle>`;
   return html`<div class="mk-gauge"><svg viewBox="0 0 200 100" aria-hidden="true">${arcs}${needle}</svg>
-    <p class="mk-figure fig">${isKnownNumber(v) ? renderColoredFearAndGreedValue(v, c) : '—'}</p><p>${isKnownNumber(v) && fngName(v, c)}</p></div>`;
+    <p class="mk-figure fig">${isKnownNumber(v) ? renderColoredFearAndGreedValue(v, c) : '—'}</p><p>${isKnownNumber(v) && getFearAndGreedName(v, c)}</p></div>`;
 }
 
 function renderToday(data: FearAndGreed): Markup {
@@ -63,7 +68,7 @@ function renderToday(data: FearAndGreed): Markup {
     return [
       T(label),
       earlierValue
-        ? html`${renderColoredFearAndGreedValue(earlierValue.v)} <small>${fngName(earlierValue.v)}</small>`
+        ? html`${renderColoredFearAndGreedValue(earlierValue.v)} <small>${getFearAndGreedName(earlierValue.v)}</small>`
         : '—',
     ];
   });
@@ -76,25 +81,25 @@ function renderToday(data: FearAndGreed): Markup {
 
 function formatIndexValue(value: number): string {
   const whole = clamp(Math.round(value), 0, 100);
-  return `${whole} · ${fngName(whole)}`;
+  return `${whole} · ${getFearAndGreedName(whole)}`;
 }
 
 function createIndexPlot(rows: readonly DayValue[]): PlotOptions {
   const refLines = [
-    { v: 25, color: fngColor(0), noLabel: true },
-    { v: 75, color: fngColor(100), noLabel: true },
+    { v: 25, color: getFearAndGreedColor(0), noLabel: true },
+    { v: 75, color: getFearAndGreedColor(100), noLabel: true },
   ];
-  const series = { name: T('Индекс'), color: theme().accent, points: createDailyChartPoints(rows) };
+  const series = { name: T('Индекс'), color: getChartColors().accent, points: createDailyChartPoints(rows) };
   return createLinePlot(series, {
     fmt: formatIndexValue,
-    scaleFmt: (value) => num(value, 0),
+    scaleFmt: (value) => formatNumber(value, 0),
     bounds: [0, 100],
     refLines,
   });
 }
 
 const renderValueWithDay = ([day, value]: DayValue): Markup =>
-  html`${renderColoredFearAndGreedValue(value)} · ${fmtDate(day, 'short')}`;
+  html`${renderColoredFearAndGreedValue(value)} · ${formatDate(day, 'short')}`;
 
 function renderStatistics(rows: readonly DayValue[]): Markup | false {
   if (rows.length === 0) return false;
@@ -113,7 +118,7 @@ function renderPage(data: FearAndGreed, renderChart: ChartRenderer): Markup {
 }
 
 function openIndexHelp({ history = [] }: FearAndGreed = {}): void {
-  const d = fmtDate(history[0]?.[0]);
+  const d = formatDate(history[0]?.[0]);
   vc.helpSheet(T('Индекс страха и жадности'), [
     [
       T('Индекс.'),
@@ -127,7 +132,7 @@ function openIndexHelp({ history = [] }: FearAndGreed = {}): void {
         '0–25 — крайний страх, 26–46 — страх, 47–54 — нейтрально, 55–75 — жадность, 76–100 — крайняя жадность. Крайний страх часто бывает на распродажах, крайняя жадность — на перегретом рынке. Это не сигнал к сделке.',
       ),
     ],
-    ...(d ? [[T('История.'), T('История с {d}: {n} дней.', { d, n: num(history.length, 0) })] as const] : []),
+    ...(d ? [[T('История.'), T('История с {d}: {n} дней.', { d, n: formatNumber(history.length, 0) })] as const] : []),
   ]);
 }
 

@@ -5,9 +5,15 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { MINUTE } from '../../foundation/time/durations';
-import { fngName } from '../../market/datasets/fear-and-greed';
-import { fetchList, kept, findDatasetSummary } from '../../market/datasets/dataset-cache';
-import { fM, fT, fUsd, isKnownNumber, formatTimeLeft } from '../../market/datasets/texts';
+import { getFearAndGreedName } from '../../market/datasets/fear-and-greed';
+import { fetchDatasetList, getCachedDataset, findDatasetSummary } from '../../market/datasets/dataset-cache';
+import {
+  formatMillions,
+  formatTrillions,
+  formatLargeDollars,
+  isKnownNumber,
+  formatTimeLeft,
+} from '../../market/datasets/texts';
 import type { MarketDatasetId, DatasetSummaries } from '../../market/datasets/types';
 import { liq } from '../../market/liq';
 import './capitalisation';
@@ -18,9 +24,9 @@ import { renderBoldNumberColoredBySign } from './kit/page-markup';
 import { COLLECTING_RETRY } from './kit/market-page';
 import { registerMarketPage, bindClickHandlers } from './kit/page-session';
 import './markets.css';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { fmtDate } from '../../foundation/time/date-text';
-import { pct } from '../../foundation/text/numbers';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { formatDate } from '../../foundation/time/date-text';
+import { formatPercent } from '../../foundation/text/numbers';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 
 function createSummaryRenderer<Id extends MarketDatasetId>(
@@ -28,7 +34,7 @@ function createSummaryRenderer<Id extends MarketDatasetId>(
   renderSummary: (summary: DatasetSummaries[Id]) => MarkupPart,
 ): () => MarkupPart {
   return () => {
-    const summary = findDatasetSummary(kept('list')?.items, id);
+    const summary = findDatasetSummary(getCachedDataset('list')?.items, id);
     return summary && renderSummary(summary);
   };
 }
@@ -42,10 +48,10 @@ const MARKET_PAGES = [
     about: 'Стоимость всех криптовалют, объём торгов и доля Bitcoin — сейчас и за всю историю',
     line: createSummaryRenderer('mcap', ({ cap, ch24, chDay, btcD }) => {
       const change = ch24 ?? chDay;
-      const figure = html`<b>${fUsd(cap)}</b> ${isKnownNumber(change) && renderBoldNumberColoredBySign(pct(change))}`;
+      const figure = html`<b>${formatLargeDollars(cap)}</b> ${isKnownNumber(change) && renderBoldNumberColoredBySign(formatPercent(change))}`;
       return (
         isKnownNumber(cap) &&
-        renderDotSeparatedUnbreakableItems([figure, isKnownNumber(btcD) && `BTC ${pct(btcD, 1, false)}`])
+        renderDotSeparatedUnbreakableItems([figure, isKnownNumber(btcD) && `BTC ${formatPercent(btcD, 1, false)}`])
       );
     }),
   },
@@ -61,7 +67,7 @@ const MARKET_PAGES = [
         isKnownNumber(v) &&
         renderDotSeparatedUnbreakableItems([
           renderColoredFearAndGreedValue(v, c),
-          fngName(v, c),
+          getFearAndGreedName(v, c),
           isKnownNumber(prev) && T('вчера {v}', { v: prev }),
         ]),
     ),
@@ -75,10 +81,10 @@ const MARKET_PAGES = [
     line: createSummaryRenderer('difficulty', ({ difficulty, next }) => {
       const timeLeft = next?.eta && ` ${T('через {t}', { t: formatTimeLeft(next.eta - Date.now()) })}`;
       const forecast = isKnownNumber(next?.change) && [
-        translateWithMarkup('прогноз {c}', { c: renderBoldNumberColoredBySign(pct(next.change)) }),
+        translateWithMarkup('прогноз {c}', { c: renderBoldNumberColoredBySign(formatPercent(next.change)) }),
         timeLeft,
       ];
-      return renderDotSeparatedUnbreakableItems([html`<b>${fT(difficulty)}</b>`, forecast]);
+      return renderDotSeparatedUnbreakableItems([html`<b>${formatTrillions(difficulty)}</b>`, forecast]);
     }),
   },
   {
@@ -90,7 +96,11 @@ const MARKET_PAGES = [
     line: createSummaryRenderer(
       'etf',
       ({ d, total }) =>
-        d && translateWithMarkup('{a}: {b}', { a: fmtDate(d, 'short'), b: renderBoldNumberColoredBySign(fM(total)) }),
+        d &&
+        translateWithMarkup('{a}: {b}', {
+          a: formatDate(d, 'short'),
+          b: renderBoldNumberColoredBySign(formatMillions(total)),
+        }),
     ),
   },
   {
@@ -119,10 +129,10 @@ function renderTile(item: (typeof MARKET_PAGES)[number]): Markup | false {
 registerMarketPage('markets', (session) => {
   let collectingRetries = 0;
   const render = (): unknown =>
-    session.isClosed || renew(session.host, html`<div class="win">${MARKET_PAGES.map(renderTile)}</div>`);
+    session.isClosed || reconcileHtml(session.host, html`<div class="win">${MARKET_PAGES.map(renderTile)}</div>`);
 
   async function refresh(): Promise<void> {
-    const list = await fetchList().catch(() => null);
+    const list = await fetchDatasetList().catch(() => null);
     const isCollecting = list?.items.some(({ summary, failAt }) => !summary && !failAt);
     if (isCollecting && collectingRetries++ < COLLECTING_RETRY.times) session.runAfter(COLLECTING_RETRY.delay, refresh);
     render();

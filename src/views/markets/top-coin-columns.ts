@@ -1,11 +1,11 @@
 /** The columns of the table with the hundred largest coins: their cells, and the values by which they are sorted. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { formatLargeCoinQuantity, fUsd } from '../../market/datasets/texts';
+import { formatLargeCoinQuantity, formatLargeDollars } from '../../market/datasets/texts';
 import type { TopCoin } from '../../market/datasets/types';
 import type { TableColumn } from './kit/table';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
-import { num, pct } from '../../foundation/text/numbers';
+import { formatNumber, formatPercent } from '../../foundation/text/numbers';
 
 const SPARKLINE_SIZE = { width: 120, height: 36, margin: 2 };
 
@@ -20,7 +20,7 @@ function renderCoinName({ n, s, logo }: TopCoin): Markup {
 function renderChange(fraction: number | null): MarkupPart {
   if (fraction === null) return '—';
   const [className, arrow] = fraction >= 0 ? ['pos', '▲'] : ['neg', '▼'];
-  return html`<span class="${className}"><i class="mk-arrow">${arrow}</i>\u00a0${pct(Math.abs(fraction), 2, false)}</span>`;
+  return html`<span class="${className}"><i class="mk-arrow">${arrow}</i>\u00a0${formatPercent(Math.abs(fraction), 2, false)}</span>`;
 }
 
 function renderWithTooltip(text: string, fullText: string): MarkupPart {
@@ -28,7 +28,7 @@ function renderWithTooltip(text: string, fullText: string): MarkupPart {
 }
 
 function renderDollars(value: number | null): MarkupPart {
-  return value === null ? '—' : renderWithTooltip(fUsd(value), formatMoney(value, 'USD', { dec: 0 }));
+  return value === null ? '—' : renderWithTooltip(formatLargeDollars(value), formatMoney(value, 'USD', { dec: 0 }));
 }
 
 function renderVolume({ v, p, s }: TopCoin): MarkupPart {
@@ -69,7 +69,9 @@ export function createTopCoinColumns(): TableColumn<TopCoin>[] {
     createColumn('cap', T('Рыночная капитализация'), ({ cap }) => renderDollars(cap)),
     createColumn('v', T('Объём (24ч)'), renderVolume),
     createColumn('sup', T('Оборотное предложение'), ({ sup, s }) =>
-      sup === null ? '—' : renderWithTooltip(`${formatLargeCoinQuantity(sup)}\u00a0${s}`, `${num(sup, 0)}\u00a0${s}`),
+      sup === null
+        ? '—'
+        : renderWithTooltip(`${formatLargeCoinQuantity(sup)}\u00a0${s}`, `${formatNumber(sup, 0)}\u00a0${s}`),
     ),
     { key: 'spark', head: T('Последние 7 дней'), cell: renderWeekSparkline },
   ];

@@ -9,8 +9,8 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { kept } from '../../market/datasets/dataset-cache';
-import { STABLECOIN_TICKERS, top, TOP_COINS_MAX_AGE, findTopCoins } from '../../market/datasets/top-coins';
+import { getCachedDataset } from '../../market/datasets/dataset-cache';
+import { STABLECOIN_TICKERS, loadTopCoins, TOP_COINS_MAX_AGE, findTopCoins } from '../../market/datasets/top-coins';
 import type { TopCoin, TopCoinList } from '../../market/datasets/types';
 import { renderEmptyOrLoadingState } from './kit/page-markup';
 import { getInitialTableSort, toggleTableSort, type TableSort, sortTableRows, renderTable } from './kit/table';
@@ -18,7 +18,7 @@ import { savePageSetting, type MarketPageSession } from './kit/page-session';
 import { createTopCoinColumns } from './top-coin-columns';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { toast } from '../../foundation/ui/toasts';
-import { fmtTime } from '../../foundation/time/clock';
+import { formatTime } from '../../foundation/time/clock';
 import { isRecord } from '../../foundation/type-guards';
 
 const INITIAL_ROWS = 20;
@@ -94,7 +94,7 @@ export class TopCoinsCard {
     order: (key) => savePageSetting('mkTopSort', toggleTableSort(createTopCoinColumns(), getCurrentSort(), key)),
     fold: () => (showsAll = !showsAll),
     retry: () => this.load(true),
-    coin: (symbol) => openCoinChart(symbol, kept('top100')?.rows.find(({ s }) => s === symbol)?.n),
+    coin: (symbol) => openCoinChart(symbol, getCachedDataset('top100')?.rows.find(({ s }) => s === symbol)?.n),
   };
 
   constructor(
@@ -122,16 +122,16 @@ export class TopCoinsCard {
 
   private async load(isForced: boolean): Promise<void> {
     this.hasFailed = false;
-    this.hasFailed = !(await top(isForced).catch(() => null));
+    this.hasFailed = !(await loadTopCoins(isForced).catch(() => null));
     this.onChange();
   }
 
   private renderContent(): Markup {
-    const list = kept('top100');
+    const list = getCachedDataset('top100');
     if (list) {
       const sourceText = renderDotSeparatedUnbreakableItems([
         list.src,
-        list.at && T('обновлено {t}', { t: fmtTime(list.at) }),
+        list.at && T('обновлено {t}', { t: formatTime(list.at) }),
       ]);
       return html`${renderCoinTable(list, this.query.trim())}<p class="hint mk-under">${sourceText}</p>`;
     }

@@ -10,8 +10,8 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { cancelTileDrag, enableTileDrag } from './tile-drag';
-import { haptic, $$ } from '../../foundation/ui/elements';
-import { fitAll } from '../../foundation/ui/fit-text';
+import { vibrate, $$ } from '../../foundation/ui/elements';
+import { fitMarkedTexts } from '../../foundation/ui/fit-text';
 
 const LABELS: ReadonlyMap<string, string> = new Map(operationActions.actions);
 /** The tiles with which most users begin. They are highlighted. */
@@ -44,7 +44,7 @@ export function renderActionTiles(area: HTMLElement): void {
     return html`<section class="op-group" data-group-id="${id}">${heading}<div class="op-actions">${items.filter(isActionAvailable).map(renderTile)}</div></section>`;
   });
   setInnerHtml(area, html`${sections}`);
-  fitAll(area);
+  fitMarkedTexts(area);
 }
 
 /** Saves the order that the tiles have on screen. Hidden tiles move to the end of their groups. */
@@ -68,7 +68,7 @@ export function mountDraggableActionTiles(area: HTMLElement): void {
 }
 
 export function openActionForm(action: string): void {
-  haptic();
+  vibrate();
   if (action === 'new-asset') forms.assetForm();
   else if (action === 'stake') QZ.staking?.form();
   else forms.opForm(action as OperationType);

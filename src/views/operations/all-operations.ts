@@ -7,13 +7,13 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { type JournalFilter, filterJournalRecords } from './filter-records';
-import { arrange } from './group-records';
-import { renderEmptyJournal, journal } from './journal';
+import { sortRecordsByGroup } from './group-records';
+import { renderEmptyJournal, renderGroupedJournal } from './journal';
 import { openClickedJournalRecord } from './open-record';
 import { getJournalGrouping, JOURNAL_GROUPINGS, listJournalRecords } from './journal-records';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
-import { setHtml, $, haptic, setText } from '../../foundation/ui/elements';
-import { seg } from '../../foundation/ui/choices';
+import { setHtml, $, vibrate, setText } from '../../foundation/ui/elements';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
 import { clamp } from '../../foundation/helpers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion';
@@ -34,7 +34,7 @@ export function resetNotesFilterIfNoNotes(): void {
 }
 
 function renderGroupingButtons(): Markup {
-  return seg(
+  return renderSegmentedControl(
     JOURNAL_GROUPINGS.map(([grouping, label]) => [grouping, T(label)] as const),
     getJournalGrouping(),
     'group',
@@ -64,14 +64,14 @@ function renderEmptyList(): Markup {
 function drawPage(): void {
   if (!screenElement) return;
   const grouping = getJournalGrouping();
-  const records = arrange(filterJournalRecords(listJournalRecords(), filter), grouping);
+  const records = sortRecordsByGroup(filterJournalRecords(listJournalRecords(), filter), grouping);
   const pages = Math.ceil(records.length / ROWS_PER_PAGE);
   page = clamp(page, 0, Math.max(0, pages - 1));
   const visibleRecords = records.slice(page * ROWS_PER_PAGE, (page + 1) * ROWS_PER_PAGE);
   setText($('#ops-count', screenElement), T('{n} шт.', { n: records.length }));
   setHtml(
     $('#ops-list', screenElement),
-    visibleRecords.length > 0 ? journal(records, visibleRecords, grouping) : renderEmptyList(),
+    visibleRecords.length > 0 ? renderGroupedJournal(records, visibleRecords, grouping) : renderEmptyList(),
   );
   setHtml($('#ops-pages', screenElement), vc.pagerHtml(page, pages, records.length, ROWS_PER_PAGE));
 }
@@ -92,7 +92,7 @@ function handleClick(event: Event): void {
   if (target.dataset['group'] !== undefined) {
     settings.opsGroup = target.dataset['group'];
     app.save();
-    haptic();
+    vibrate();
     setHtml($('#ops-group', screenElement), renderGroupingButtons());
     drawFirstPage();
   } else if (target.dataset['page'] !== undefined) {

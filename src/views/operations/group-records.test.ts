@@ -1,6 +1,12 @@
 import { describe, expect, test } from 'vitest';
 import type { JournalRecord } from '../../app/kit/operations/journal';
-import { arrange, groupJournalRecords, type JournalGrouping, sorted, calculateNetUnitChange } from './group-records';
+import {
+  sortRecordsByGroup,
+  groupJournalRecords,
+  type JournalGrouping,
+  sortRecordsByTime,
+  calculateNetUnitChange,
+} from './group-records';
 
 function record(id: string, d: string, type: string, more: object = {}): JournalRecord {
   return { id, d, t: 0, type, ...more } as JournalRecord;
@@ -21,7 +27,7 @@ const ids = (records: readonly JournalRecord[]): string => records.map(({ id }) 
 
 describe('the journal', () => {
   test('is sorted from newest to oldest; records of the same moment keep their order', () => {
-    expect(ids(sorted(JOURNAL))).toBe('ecdbafgh');
+    expect(ids(sortRecordsByTime(JOURNAL))).toBe('ecdbafgh');
   });
 
   const CASES: [JournalGrouping, order: string, groups: string][] = [
@@ -30,7 +36,7 @@ describe('the journal', () => {
     ['asset', 'ehcdabfg', 'c:Крипта eh, a:BTC cda, - b, a:ETH fg'],
   ];
   test.each(CASES)('is grouped by %s', (by, order, groups) => {
-    const arranged = arrange(sorted(JOURNAL), by);
+    const arranged = sortRecordsByGroup(sortRecordsByTime(JOURNAL), by);
     expect(ids(arranged)).toBe(order);
     expect([...groupJournalRecords(arranged, by)].map(([key, members]) => `${key} ${ids(members)}`).join(', ')).toBe(
       groups,

@@ -31,7 +31,7 @@ export function getRecordTypePhrase(type: string): string {
 }
 
 /** Sorts the records from newest to oldest. Records of the same moment keep their order. */
-export function sorted(records: readonly JournalRecord[]): JournalRecord[] {
+export function sortRecordsByTime(records: readonly JournalRecord[]): JournalRecord[] {
   return records.toSorted((a, b) => (a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1));
 }
 
@@ -40,7 +40,7 @@ export function sorted(records: readonly JournalRecord[]): JournalRecord[] {
  * the journal is grouped by asset, a record that has no asset is grouped by its category. The key is "-" if it has no
  * category either.
  */
-export function groupKey(record: JournalRecord, grouping: JournalGrouping): string {
+export function getRecordGroupKey(record: JournalRecord, grouping: JournalGrouping): string {
   if (grouping === 'day') return record.d;
   if (grouping === 'type') return Object.hasOwn(TYPE_PHRASES, record.type) ? record.type : 'note';
   if (record.asset) return `a:${record.asset}`;
@@ -55,7 +55,7 @@ export function groupJournalRecords(
 ): Map<string, JournalRecord[]> {
   const groups = new Map<string, JournalRecord[]>();
   for (const record of records) {
-    const key = groupKey(record, grouping);
+    const key = getRecordGroupKey(record, grouping);
     const members = groups.get(key);
     if (members) members.push(record);
     else groups.set(key, [record]);
@@ -67,7 +67,7 @@ export function groupJournalRecords(
  * Reorders a journal that is sorted from newest to oldest, so that the records of each group follow one another. Types
  * have a fixed order, and assets are sorted by their newest record.
  */
-export function arrange(records: readonly JournalRecord[], grouping: JournalGrouping): JournalRecord[] {
+export function sortRecordsByGroup(records: readonly JournalRecord[], grouping: JournalGrouping): JournalRecord[] {
   if (grouping === 'day') return [...records];
   const groups = [...groupJournalRecords(records, grouping)];
   if (grouping === 'type') groups.sort(([a], [b]) => TYPE_ORDER.indexOf(a) - TYPE_ORDER.indexOf(b));

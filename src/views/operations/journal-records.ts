@@ -1,8 +1,8 @@
 /** The records of the journal and the selected grouping, which both operation screens use. */
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { engine } from '../../diary/engine';
-import { type JournalGrouping, sorted } from './group-records';
-import { dayNow } from '../../foundation/time/days';
+import { type JournalGrouping, sortRecordsByTime } from './group-records';
+import { getToday } from '../../foundation/time/days';
 
 let cachedJournal: { key: string; records: readonly JournalRecord[] } | null = null;
 
@@ -11,9 +11,9 @@ let cachedJournal: { key: string; records: readonly JournalRecord[] } | null = n
  * day begins, on which a stake may end.
  */
 export function listJournalRecords(): readonly JournalRecord[] {
-  const key = `${engine.rev()} ${dayNow()}`;
+  const key = `${engine.rev()} ${getToday()}`;
   if (cachedJournal?.key !== key)
-    cachedJournal = { key, records: sorted([...(engine.get()?.ops ?? []), ...engine.stakeJournal()]) };
+    cachedJournal = { key, records: sortRecordsByTime([...(engine.get()?.ops ?? []), ...engine.stakeJournal()]) };
   return cachedJournal.records;
 }
 

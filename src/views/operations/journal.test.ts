@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary, createOperation } from '../../diary/fixture';
 import '../../app/vc';
-import { journal } from './journal';
+import { renderGroupedJournal } from './journal';
 
 const DAY = '2024-03-04';
 
@@ -26,13 +26,13 @@ test('a group’s total is the sum of its rows, also if dollars were bought for 
     displayCur: 'RUB',
   });
   const { ops: records } = engine.set(doc);
-  expect(figures(journal(records, records, 'day'))).toEqual([
+  expect(figures(renderGroupedJournal(records, records, 'day'))).toEqual([
     '+152 000 ₽',
     '+40 000,00 ₽',
     '+120 000 ₽',
     '−8 000,00 ₽',
   ]);
-  expect(figures(journal(records, records, 'type'))).toEqual([
+  expect(figures(renderGroupedJournal(records, records, 'type'))).toEqual([
     '160 000 ₽',
     '+40 000,00 ₽',
     '+120 000 ₽',

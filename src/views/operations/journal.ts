@@ -13,18 +13,18 @@ import { renderColorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import {
-  arrange,
+  sortRecordsByGroup,
   groupJournalRecords,
-  groupKey,
+  getRecordGroupKey,
   type JournalGrouping,
-  sorted,
+  sortRecordsByTime,
   getRecordTypePhrase,
   calculateNetUnitChange,
 } from './group-records';
-import { fmtQty, MINUS } from '../../foundation/text/numbers';
-import { signClass } from '../../foundation/helpers';
-import { fmtDate } from '../../foundation/time/date-text';
-import { addDays, dayNow } from '../../foundation/time/days';
+import { formatQuantity, MINUS } from '../../foundation/text/numbers';
+import { getSignClass } from '../../foundation/helpers';
+import { formatDate } from '../../foundation/time/date-text';
+import { addDays, getToday } from '../../foundation/time/days';
 import { sum } from '../../foundation/lists';
 
 interface GroupHeader {
@@ -33,8 +33,8 @@ interface GroupHeader {
 }
 
 function createDayHeader(day: string, members: readonly JournalRecord[]): GroupHeader {
-  const today = dayNow();
-  const label = day === today ? T('Сегодня') : day === addDays(today, -1) ? T('Вчера') : fmtDate(day);
+  const today = getToday();
+  const label = day === today ? T('Сегодня') : day === addDays(today, -1) ? T('Вчера') : formatDate(day);
   const flow = sum(
     members.filter(({ type }) => type === 'deposit' || type === 'withdraw'),
     getAmountInDisplayCurrency,
@@ -43,7 +43,7 @@ function createDayHeader(day: string, members: readonly JournalRecord[]): GroupH
     label,
     figure:
       Math.abs(flow) > MONEY_EPSILON &&
-      html`<b class="num ${signClass(flow)}">${formatMoneyInCurrency(app.displayCur(), flow, { sign: true })}</b>`,
+      html`<b class="num ${getSignClass(flow)}">${formatMoneyInCurrency(app.displayCur(), flow, { sign: true })}</b>`,
   };
 }
 
@@ -66,7 +66,7 @@ function createAssetHeader(key: string, members: readonly JournalRecord[]): Grou
     label: html`${ticker}${name && name !== ticker && html` <small>${name}</small>`}`,
     figure:
       Math.abs(units) > UNIT_EPSILON &&
-      html`<b class="num ${signClass(units)}">${units > 0 ? '+' : MINUS}${fmtQty(Math.abs(units))} ${ticker}</b>`,
+      html`<b class="num ${getSignClass(units)}">${units > 0 ? '+' : MINUS}${formatQuantity(Math.abs(units))} ${ticker}</b>`,
   };
 }
 
@@ -82,14 +82,14 @@ function renderHeader(key: string, grouping: JournalGrouping, members: readonly 
  * records in `allRecords`. If both parameters are the same array, it must be sorted from newest to oldest. Otherwise
  * the caller must arrange `visibleRecords` by group.
  */
-export function journal(
+export function renderGroupedJournal(
   allRecords: readonly JournalRecord[],
   visibleRecords: readonly JournalRecord[],
   grouping: JournalGrouping,
 ): Markup {
   const groups = groupJournalRecords(allRecords, grouping);
   const visibleGroups = groupJournalRecords(
-    visibleRecords === allRecords ? arrange(allRecords, grouping) : visibleRecords,
+    visibleRecords === allRecords ? sortRecordsByGroup(allRecords, grouping) : visibleRecords,
     grouping,
   );
   const lists = [...visibleGroups].map(
@@ -105,5 +105,10 @@ export function renderEmptyJournal(): Markup {
 }
 
 /** The journal's functions that are available to other modules as `QZ.opsJournal`. */
-export const journalFunctions = { sorted, arrange, journal, groupKey };
+export const journalFunctions = {
+  sorted: sortRecordsByTime,
+  arrange: sortRecordsByGroup,
+  journal: renderGroupedJournal,
+  groupKey: getRecordGroupKey,
+};
 QZ.opsJournal = journalFunctions;

@@ -12,15 +12,15 @@ import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { openOperationTileArranger } from './arrange-operations';
 import { openOperationsHelp } from './help';
-import { renderEmptyJournal, journal } from './journal';
+import { renderEmptyJournal, renderGroupedJournal } from './journal';
 import { openClickedJournalRecord } from './open-record';
 import { resetNotesFilterIfNoNotes } from './all-operations';
 import { cancelTileDrag, getCurrentTileDrag, hasTileDragJustEnded } from './tile-drag';
 import { renderActionTiles, mountDraggableActionTiles, openActionForm } from './action-tiles';
 import { getJournalGrouping, JOURNAL_GROUPINGS, listJournalRecords } from './journal-records';
 import './operations.css';
-import { $, setHtml, haptic, setText } from '../../foundation/ui/elements';
-import { seg } from '../../foundation/ui/choices';
+import { $, setHtml, vibrate, setText } from '../../foundation/ui/elements';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 const RECENT_COUNTS = [5, 10, 20] as const;
@@ -49,8 +49,8 @@ function renderNewOperationCard(): Markup {
 function renderListOptions(): Markup {
   const counts = RECENT_COUNTS.map((count) => [count, count] as const);
   const groupings = JOURNAL_GROUPINGS.map(([by, label]) => [by, T(label)] as const);
-  return html`<div><span class="field-l">${T('Показывать')}</span>${seg(counts, getRecentCount(), 'count')}</div>
-    <div><span class="field-l">${T('Группировка')}</span>${seg(groupings, getJournalGrouping(), 'group')}</div>`;
+  return html`<div><span class="field-l">${T('Показывать')}</span>${renderSegmentedControl(counts, getRecentCount(), 'count')}</div>
+    <div><span class="field-l">${T('Группировка')}</span>${renderSegmentedControl(groupings, getJournalGrouping(), 'group')}</div>`;
 }
 
 function renderLayout(): Markup {
@@ -73,7 +73,9 @@ function drawRecentOperations(): void {
   setText($('#ops-total', screenElement), String(all.length));
   setHtml(
     $('#ops-latest', screenElement),
-    recentRecords.length > 0 ? journal(recentRecords, recentRecords, getJournalGrouping()) : renderEmptyJournal(),
+    recentRecords.length > 0
+      ? renderGroupedJournal(recentRecords, recentRecords, getJournalGrouping())
+      : renderEmptyJournal(),
   );
   setHidden('#ops-every', all.length === 0);
   setHidden('#ops-more', all.length <= recentRecords.length);
@@ -84,7 +86,7 @@ function saveListOption<Key extends keyof Settings>(key: Key, value: Settings[Ke
   if (!settings) return;
   settings[key] = value;
   app.save();
-  haptic();
+  vibrate();
   drawRecentOperations();
 }
 
@@ -104,7 +106,7 @@ function handleClick(event: Event): void {
   const { help, oparrange, all, count, group, action } = target.dataset;
   if (help !== undefined) openOperationsHelp();
   else if (all !== undefined) {
-    haptic();
+    vibrate();
     app.go('opsall', { dir: 1 });
   } else if (count !== undefined) saveListOption('opsRecent', Number(count));
   else if (group !== undefined) saveListOption('opsGroup', group);

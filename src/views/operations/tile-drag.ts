@@ -2,7 +2,7 @@
 import { app } from '../../app/app';
 import { isOlderThan } from '../../foundation/time/age';
 import { isPointInside, findTileDropPosition, type Point } from './drop-position';
-import { $, $$, haptic } from '../../foundation/ui/elements';
+import { $, $$, vibrate } from '../../foundation/ui/elements';
 
 const LONG_PRESS_MS = 300;
 /**
@@ -66,7 +66,7 @@ function pickUpTile(): void {
   clearTimeout(currentDrag.timer);
   // The finger moves the tile from now on, so the app's swipe gesture is cancelled.
   app.swipeReset();
-  haptic();
+  vibrate();
   const { left, top, width, height } = tile.getBoundingClientRect();
   const ghost = tile.cloneNode(true) as HTMLElement;
   delete ghost.dataset['action'];

@@ -16,18 +16,18 @@ import {
   listRecentDailyCategoryValues,
 } from './category-value';
 import { drawSparkline } from './sparkline';
-import { sparkTip } from '../../foundation/ui/tips/sparkline-tooltips';
+import { addSparklineTooltip } from '../../foundation/ui/tips/sparkline-tooltips';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { fmtDate } from '../../foundation/time/date-text';
-import { signClass } from '../../foundation/helpers';
-import { pct, getFormattedNumberSign } from '../../foundation/text/numbers';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { formatDate } from '../../foundation/time/date-text';
+import { getSignClass } from '../../foundation/helpers';
+import { formatPercent, getFormattedNumberSign } from '../../foundation/text/numbers';
 
 const MAX_BAR_PARTS = 6;
 const MAX_LEGEND_PARTS = 2;
 
 function formatShare(share: number): string {
-  return share >= 0.995 ? '100%' : share < 0.01 ? '<1%' : pct(share, 0, false);
+  return share >= 0.995 ? '100%' : share < 0.01 ? '<1%' : formatPercent(share, 0, false);
 }
 
 function renderAssetShares(assetShares: readonly AssetWeight[]): Markup {
@@ -60,7 +60,7 @@ function renderMonthlyChange(days: readonly CategoryValueOnDay[], currency: stri
     dec: getDecimals(currency),
     sign: true,
   });
-  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${signClass(getFormattedNumberSign(text))}">${text}</b></p>`;
+  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${getSignClass(getFormattedNumberSign(text))}">${text}</b></p>`;
 }
 
 function renderCategoryCard(
@@ -83,7 +83,7 @@ function getDecimals(currency: string): number {
 
 export function updateCategoryCard(host: HTMLElement, live: LiveView, currency: string): void {
   const category = getOverviewCardCategory();
-  renew(
+  reconcileHtml(
     $('#kpi-fund-in', host),
     renderCategoryCard(category, listRecentDailyCategoryValues(category, live), live, currency),
   );
@@ -96,11 +96,11 @@ export function drawCategorySparkline(host: HTMLElement, live: LiveView, currenc
   const values = days.map(getDisplayedValue);
   const isKnown = values.length > 1 && values.every(Number.isFinite);
   drawSparkline(canvas, isKnown ? values : [], { color: theme.accent, decimals: getDecimals(currency) });
-  sparkTip(canvas, (i) => {
+  addSparklineTooltip(canvas, (i) => {
     const day = days[i];
     const dec = getDecimals(currency);
     return day
-      ? { t: day.d ? fmtDate(day.d, 'short') : T('Сегодня'), v: vc.money(day.value, day.view, undefined, { dec }) }
+      ? { t: day.d ? formatDate(day.d, 'short') : T('Сегодня'), v: vc.money(day.value, day.view, undefined, { dec }) }
       : null;
   });
 }

@@ -7,7 +7,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { calculateCategoryValueInDollars, isCashFundCategory, getOverviewCardCategory } from './category-value';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
@@ -36,7 +36,7 @@ export function openCategoryPicker(onChange: () => void): void {
     settings.kpiCat = isCashFundCategory(category) ? null : category.name;
     app.save();
     sheet.close();
-    haptic();
+    vibrate();
     onChange();
   });
 }

@@ -8,18 +8,18 @@ import {
   getOverviewCardCategory,
   listRecentDailyCategoryValues,
 } from './category-value';
-import { dayNow, addDays } from '../../foundation/time/days';
+import { getToday, addDays } from '../../foundation/time/days';
 
 const FUND = 'Валютный фонд';
-const yesterday = addDays(dayNow(), -1);
+const yesterday = addDays(getToday(), -1);
 
 function open(settings: object = {}): void {
   const doc = createDiary({
     ops: [
       createOperation(yesterday, 'deposit', { asset: 'USDT', qty: 1000 }),
       createOperation(yesterday, 'deposit', { asset: 'BTC', qty: 1, price: 500, cat: FUND }),
-      createOperation(dayNow(), 'deposit', { asset: 'USDT', qty: 300, cat: 'BTC' }),
-      createOperation(dayNow(), 'buy', { asset: 'ETH', qty: 2, price: 100, fund: 'USDT' }),
+      createOperation(getToday(), 'deposit', { asset: 'USDT', qty: 300, cat: 'BTC' }),
+      createOperation(getToday(), 'buy', { asset: 'ETH', qty: 2, price: 100, fund: 'USDT' }),
     ],
     days: [createClosedDay(yesterday, { BTC: 500, ETH: 100 })],
   });

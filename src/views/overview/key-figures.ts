@@ -3,7 +3,7 @@ import { calculateTodayChange } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Day, LiveView } from '../../diary/types';
-import { addDays, dayStartMs, firstOfMonth } from '../../foundation/time/days';
+import { addDays, getStartOfDay, firstOfMonth } from '../../foundation/time/days';
 import { series } from '../../market/series';
 
 /**
@@ -92,7 +92,7 @@ export function downsample(points: readonly number[], maxPoints = MAX_POINTS): n
 function calculateCumulativePnlToday(live: LiveView, currency: string): number[] {
   const income = engine.pnlIn(live, currency) ?? 0;
   const currentValue = vc.totalIn(live, currency) ?? 0;
-  const hours = series.convert(series.portfolioCached('1h', dayStartMs(live.d)) ?? [], currency);
+  const hours = series.convert(series.portfolioCached('1h', getStartOfDay(live.d)) ?? [], currency);
   const line = [income];
   let laterFlow = 0;
   for (const { c, flow = 0, live: isCurrent } of hours.toReversed()) {

@@ -1,14 +1,14 @@
 /** Four tiles about the market on the overview of the Windows program. Each opens its own page. */
 import { runOrLogError } from '../../app/run-or-log-error';
-import { theme } from '../../charts/paint/theme-colours';
+import { getChartColors } from '../../charts/paint/theme-colours';
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { MINUTE } from '../../foundation/time/durations';
 import { isServerConfigured } from '../../market/requests/app-server';
 import { listReportedDailyFlows } from '../../market/datasets/etf-flows';
-import { FNG_ZONES } from '../../market/datasets/fear-and-greed';
-import { fM, fUsd, isKnownNumber } from '../../market/datasets/texts';
+import { FEAR_AND_GREED_ZONES } from '../../market/datasets/fear-and-greed';
+import { formatMillions, formatLargeDollars, isKnownNumber } from '../../market/datasets/texts';
 import { liq } from '../../market/liq';
 import { loadLatestLiquidationTotal24Hours } from '../../market/liquidations/total-24-hours';
 import { markets } from '../../market/markets';
@@ -16,12 +16,12 @@ import { renderBoldNumberColoredBySign, renderLongShortBar } from '../markets/ki
 import { getOverridableDurationMs } from '../markets/kit/page-session';
 import { drawSparkline } from './sparkline';
 import { $ } from '../../foundation/ui/elements';
-import { fitAll } from '../../foundation/ui/fit-text';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { sparkTip } from '../../foundation/ui/tips/sparkline-tooltips';
-import { pct } from '../../foundation/text/numbers';
-import { fmtDate } from '../../foundation/time/date-text';
-import { signClass, clamp } from '../../foundation/helpers';
+import { fitMarkedTexts } from '../../foundation/ui/fit-text';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { addSparklineTooltip } from '../../foundation/ui/tips/sparkline-tooltips';
+import { formatPercent } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
+import { getSignClass, clamp } from '../../foundation/helpers';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 
 const FLOW_DAYS = 14;
@@ -38,7 +38,7 @@ function renderLiquidations(): Markup {
   const day = loadLatestLiquidationTotal24Hours();
   if (!day) return renderPlaceholder('Нужна связь с сервером');
   const longShare = day.usd ? day.long / day.usd : 0;
-  const shares = { l: pct(longShare, 0, false), s: pct(1 - longShare, 0, false) };
+  const shares = { l: formatPercent(longShare, 0, false), s: formatPercent(1 - longShare, 0, false) };
   return renderTileContent(liq.usd(day.usd), renderLongShortBar(longShare), T('Лонги {l} · шорты {s}', shares));
 }
 
@@ -46,7 +46,7 @@ function renderFearAndGreed(): Markup {
   const figures = markets.fngKept();
   if (!figures) return renderPlaceholder('Загрузка…');
   const { now, prev, week } = figures;
-  const zone = FNG_ZONES.find(({ source }) => source === now.c);
+  const zone = FEAR_AND_GREED_ZONES.find(({ source }) => source === now.c);
   return renderTileContent(
     html`<span class="${now.v < 45 && 'neg'} ${now.v > 55 && 'pos'}">${now.v}</span><small>${zone ? T(zone.name) : now.c}</small>`,
     html`<span class="gauge"><i style="left:${clamp(now.v, 0, 100)}%"></i></span>`,
@@ -62,14 +62,18 @@ function renderEtfFlows(): Markup {
   const maxFlow = Math.max(1, ...days.map(([, flow]) => Math.abs(flow)));
   const bars = days.map(([day, flow]) => {
     const height = Math.max(6, (Math.abs(flow) / maxFlow) * 100).toFixed(1);
-    const sign = signClass(flow);
-    return html`<i class="${sign}" style="height:${height}%" data-bartip="${fmtDate(day, 'short')}" data-barval="${fM(flow)}" data-barsign="${sign}"></i>`;
+    const sign = getSignClass(flow);
+    return html`<i class="${sign}" style="height:${height}%" data-bartip="${formatDate(day, 'short')}" data-barval="${formatMillions(flow)}" data-barsign="${sign}"></i>`;
   });
   const line = renderDotSeparatedUnbreakableItems([
-    fmtDate(last[0], 'short'),
-    translateWithMarkup('за 7 дней {v}', { v: renderBoldNumberColoredBySign(fM(w)) }),
+    formatDate(last[0], 'short'),
+    translateWithMarkup('за 7 дней {v}', { v: renderBoldNumberColoredBySign(formatMillions(w)) }),
   ]);
-  return renderTileContent(renderBoldNumberColoredBySign(fM(last[1])), html`<span class="bars">${bars}</span>`, line);
+  return renderTileContent(
+    renderBoldNumberColoredBySign(formatMillions(last[1])),
+    html`<span class="bars">${bars}</span>`,
+    line,
+  );
 }
 
 function renderCapitalisation(): Markup {
@@ -78,10 +82,10 @@ function renderCapitalisation(): Markup {
   const change = ch24 ?? chDay;
   const line = renderDotSeparatedUnbreakableItems([
     isKnownNumber(change) &&
-      html`${renderBoldNumberColoredBySign(pct(change))} ${isKnownNumber(ch24) ? T('за 24 ч') : T('за день')}`,
-    isKnownNumber(btcD) && html`${T('Доля Bitcoin')} <b>${pct(btcD, 1, false)}</b>`,
+      html`${renderBoldNumberColoredBySign(formatPercent(change))} ${isKnownNumber(ch24) ? T('за 24 ч') : T('за день')}`,
+    isKnownNumber(btcD) && html`${T('Доля Bitcoin')} <b>${formatPercent(btcD, 1, false)}</b>`,
   ]);
-  return renderTileContent(fUsd(cap), html`<span class="spark"><canvas></canvas></span>`, line);
+  return renderTileContent(formatLargeDollars(cap), html`<span class="spark"><canvas></canvas></span>`, line);
 }
 
 function drawCapitalisationLine(canvas: HTMLCanvasElement | null): void {
@@ -90,13 +94,13 @@ function drawCapitalisationLine(canvas: HTMLCanvasElement | null): void {
     .slice(-LINE_DAYS);
   const values = days.map(([, value]) => value);
   const hasFallen = (values.at(-1) ?? 0) < (values[0] ?? 0);
-  drawSparkline(canvas, values, { color: hasFallen ? theme().neg : theme().accent });
-  sparkTip(canvas, (i) => {
+  drawSparkline(canvas, values, { color: hasFallen ? getChartColors().neg : getChartColors().accent });
+  addSparklineTooltip(canvas, (i) => {
     const [day, value = 0] = days[i] ?? [];
     const previousValue = values[i - 1];
     const change = previousValue ? value / previousValue - 1 : 0;
-    const t = fmtDate(day, 'short') + (previousValue ? ` · ${pct(change)}` : '');
-    return { t, v: fUsd(value * 1e9), s: change > 0 ? 'pos' : change < 0 ? 'neg' : '' };
+    const t = formatDate(day, 'short') + (previousValue ? ` · ${formatPercent(change)}` : '');
+    return { t, v: formatLargeDollars(value * 1e9), s: change > 0 ? 'pos' : change < 0 ? 'neg' : '' };
   });
 }
 
@@ -113,10 +117,13 @@ export function renderMarketTiles(host: HTMLElement): void {
   // Cached data may be damaged. An error in one tile must not stop the rest of the overview.
   for (const [id, title, iconName, content] of TILES) {
     runOrLogError(id, () =>
-      renew($(`#${id}`, host), html`<span class="kpi-l"><span>${T(title)}</span>${icon(iconName)}</span>${content()}`),
+      reconcileHtml(
+        $(`#${id}`, host),
+        html`<span class="kpi-l"><span>${T(title)}</span>${icon(iconName)}</span>${content()}`,
+      ),
     );
   }
-  fitAll(host);
+  fitMarkedTexts(host);
   runOrLogError('mkt-cap', () => drawCapitalisationLine($<HTMLCanvasElement>('#mkt-cap canvas', host)));
 }
 

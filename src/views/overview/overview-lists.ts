@@ -7,7 +7,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { replaceNameSortWithValueSort } from '../assets/asset-sort';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 const ROWS_ON_PHONE = 6;
 const RECENT_OPERATION_COUNT = 5;
@@ -25,7 +25,8 @@ export function updateAssetTable(host: HTMLElement, live: LiveView, maxRows: num
   if (!sort) return;
   const heldAssets = vc.assetRowsSorted(live).filter(({ asset }) => !engine.isStablecoin(asset));
   const sortBar = $('#ov-sort', host);
-  if (renew(sortBar, heldAssets.length > 0 ? vc.sortBar(sort, { noGroup: true }) : html``)) vc.centerSort(sortBar);
+  if (reconcileHtml(sortBar, heldAssets.length > 0 ? vc.sortBar(sort, { noGroup: true }) : html``))
+    vc.centerSort(sortBar);
   const showAllText = T('Показать все активы ({n})', { n: heldAssets.length });
   const showAllButton =
     !vc.wide() &&
@@ -35,7 +36,7 @@ export function updateAssetTable(host: HTMLElement, live: LiveView, maxRows: num
     heldAssets.length > 0
       ? vc.assetsBlock(heldAssets, live, heldAssets.slice(0, ROWS_ON_PHONE), maxRows)
       : renderHint(T('Активов пока нет'));
-  renew($('#ov-assets', host), html`${list}${showAllButton}`);
+  reconcileHtml($('#ov-assets', host), html`${list}${showAllButton}`);
 }
 
 /**
@@ -43,7 +44,7 @@ export function updateAssetTable(host: HTMLElement, live: LiveView, maxRows: num
  * quotes again.
  */
 export function updateQuoteListIfChanged(host: HTMLElement): boolean {
-  return renew($('#ov-quotes', host), vc.quotesHtml());
+  return reconcileHtml($('#ov-quotes', host), vc.quotesHtml());
 }
 
 export function updateRecentOperations(host: HTMLElement): void {
@@ -51,7 +52,7 @@ export function updateRecentOperations(host: HTMLElement): void {
   const emptyHint = renderHint(
     T('Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.'),
   );
-  renew(
+  reconcileHtml(
     $('#ov-ops', host),
     recentRecords.length > 0 ? html`${recentRecords.map((record) => vc.opRow(record, true))}` : emptyHint,
   );

@@ -25,9 +25,9 @@ import { updateAssetTable, updateRecentOperations, updateQuoteListIfChanged } fr
 import { renderMarketTiles, startMarketTileUpdates } from './market-tiles';
 import { saveReturnPeriod, openReturnPeriodMenu } from './return-card';
 import './overview.css';
-import { sparkTipHide } from '../../foundation/ui/tips/sparkline-tooltips';
-import { $, setHtml, haptic } from '../../foundation/ui/elements';
-import { fitAll } from '../../foundation/ui/fit-text';
+import { hideSparklineTooltip } from '../../foundation/ui/tips/sparkline-tooltips';
+import { $, setHtml, vibrate } from '../../foundation/ui/elements';
+import { fitMarkedTexts } from '../../foundation/ui/fit-text';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 interface OverviewScreen {
@@ -77,7 +77,7 @@ function finishUpdate(): void {
     visibleRowCount = fittingRows;
     updateAssetTable(host, live, visibleRowCount);
   }
-  fitAll(host);
+  fitMarkedTexts(host);
   drawKeyFigureSparklines(host, live);
   if (pendingUpdates.quotes) vc.drawSparks(host);
   pendingUpdates.quotes = false;
@@ -122,7 +122,7 @@ function openCategory(): void {
 }
 
 function openFeaturePage(id: string, options?: { dir: 1 }): void {
-  haptic();
+  vibrate();
   app.openFeature(id, options);
 }
 
@@ -146,7 +146,7 @@ const CLICK_HANDLERS: readonly (readonly [selector: string, answer: (element: HT
   [
     '[data-kpipick]',
     () => {
-      haptic();
+      vibrate();
       openCategoryPicker(redrawCards);
     },
   ],
@@ -233,7 +233,7 @@ function destroy(): void {
   donut?.destroy();
   assetTable.destroy();
   for (const cleanup of cleanups) cleanup();
-  sparkTipHide();
+  hideSparklineTooltip();
 }
 
 views['overview'] = {

@@ -7,7 +7,7 @@ import type { LiveView } from '../../diary/types';
 import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
+import { getFormattedNumberSign, formatPercent } from '../../foundation/text/numbers';
 import {
   calculateCumulativePnl,
   calculatePnlAndReturn,
@@ -18,12 +18,12 @@ import {
 } from './key-figures';
 import { drawSparkline, drawSparklineWithEndDot } from './sparkline';
 import { getAmountDecimals, formatSignedMoney, renderTrendIcon } from './total-card';
-import { menu } from '../../foundation/ui/menus/menus';
+import { openDropdownMenu } from '../../foundation/ui/menus/menus';
 import { $ } from '../../foundation/ui/elements';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { seg } from '../../foundation/ui/choices';
-import { signClass } from '../../foundation/helpers';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
+import { getSignClass } from '../../foundation/helpers';
 
 function getSelectedPeriod(): (typeof RETURN_PERIODS)[number] {
   return getReturnPeriodOrToday(engine.get()?.settings.returnPeriod);
@@ -41,19 +41,20 @@ function renderPeriodMenuButton(): Markup {
 /** Renders the choice of the period: a row of buttons, and a menu that replaces them where five buttons don't fit. */
 function renderPeriodChoice(): Markup {
   const buttons = RETURN_PERIODS.map(([code, label]) => [code, T(label)] as const);
-  return html`${seg(buttons, getSelectedPeriod()[0], 'ret')}${renderPeriodMenuButton()}`;
+  return html`${renderSegmentedControl(buttons, getSelectedPeriod()[0], 'ret')}${renderPeriodMenuButton()}`;
 }
 
 function renderTwr({ twr }: PnlAndReturn): Markup | false {
   return (
-    twr !== null && html` <button type="button" data-ret-info="${getSelectedPeriod()[0]}">TWR ${pct(twr)}</button>`
+    twr !== null &&
+    html` <button type="button" data-ret-info="${getSelectedPeriod()[0]}">TWR ${formatPercent(twr)}</button>`
   );
 }
 
 function renderSeparateCard(figures: PnlAndReturn, currency: string): Markup {
   const sign = getSignAfterRounding(figures.income, currency);
-  const className = signClass(sign);
-  const returnText = pct(figures.ret);
+  const className = getSignClass(sign);
+  const returnText = formatPercent(figures.ret);
   return html`<p class="kpi-l">${renderHeading()}${renderTrendIcon(sign)}</p>
     <p class="kpi-v fig ${getFormattedNumberSign(returnText) === 0 ? 'flat' : className}" data-fit="12">${returnText}</p>
     <p class="kpi-s" data-fit="10"><span class="num ${className}">${formatSignedMoney(figures.income, currency)}</span>${renderTwr(figures)}</p>`;
@@ -61,9 +62,9 @@ function renderSeparateCard(figures: PnlAndReturn, currency: string): Markup {
 
 /** Renders the return inside the card with the total. The income and the return share one line there. */
 function renderUnderTotal(figures: PnlAndReturn, currency: string): Markup {
-  const className = signClass(getSignAfterRounding(figures.income, currency));
+  const className = getSignClass(getSignAfterRounding(figures.income, currency));
   return html`<p class="kpi-l">${renderHeading()}${renderPeriodMenuButton()}</p>
-    <p class="sum-d" data-fit="11"><b class="num ${className}">${formatSignedMoney(figures.income, currency)} (${pct(figures.ret)})</b>${renderTwr(figures)}</p>`;
+    <p class="sum-d" data-fit="11"><b class="num ${className}">${formatSignedMoney(figures.income, currency)} (${formatPercent(figures.ret)})</b>${renderTwr(figures)}</p>`;
 }
 
 /** The figures that the return card shows while closing prices of past days are still missing. */
@@ -80,11 +81,11 @@ export function updateReturnCardAndGetSign(
   isInTotalCard: boolean,
 ): { sign: number } {
   const figures = app.catchingUp ? UNKNOWN_FIGURES : calculatePnlAndReturn(getSelectedPeriod()[0], live, currency);
-  renew(
+  reconcileHtml(
     $('#kpi-ret-in', host),
     figures ? (isInTotalCard ? renderUnderTotal : renderSeparateCard)(figures, currency) : html``,
   );
-  renew($('#kpi-ret-seg', host), figures && !isInTotalCard ? renderPeriodChoice() : html``);
+  reconcileHtml($('#kpi-ret-seg', host), figures && !isInTotalCard ? renderPeriodChoice() : html``);
   return { sign: getSignAfterRounding(figures?.income ?? null, currency) };
 }
 
@@ -101,7 +102,7 @@ export function drawReturnSparkline(host: HTMLElement, live: LiveView, currency:
 /** Opens the menu of periods. `onChange` is called after a choice. */
 export function openReturnPeriodMenu(anchor: HTMLElement, onChange: () => void): void {
   const items = RETURN_PERIODS.map(([code, label]) => [code, label] as const);
-  menu(anchor, items, getSelectedPeriod()[0], (code) => saveReturnPeriod(code, onChange), 'kpi-ret-menu');
+  openDropdownMenu(anchor, items, getSelectedPeriod()[0], (code) => saveReturnPeriod(code, onChange), 'kpi-ret-menu');
 }
 
 export function saveReturnPeriod(code: string, onChange: () => void): void {

@@ -15,10 +15,10 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { getSignAfterRounding } from './key-figures';
 import { drawSparklineWithEndDot } from './sparkline';
 import { $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { addDays } from '../../foundation/time/days';
-import { pct, latin } from '../../foundation/text/numbers';
-import { signClass } from '../../foundation/helpers';
+import { formatPercent, hasEnglishNumberFormat } from '../../foundation/text/numbers';
+import { getSignClass } from '../../foundation/helpers';
 import { formatMoney } from '../../foundation/text/money';
 
 const LINE_DAYS = 30;
@@ -42,7 +42,8 @@ export function renderTrendIcon(sign: number): Markup {
 /** Renders the total with its cents in small type. Bitcoin amounts show all digits in full size. */
 function renderTotalFigure(amount: number | null, currency: string): Markup {
   const text = formatMoney(amount, currency, { dec: getAmountDecimals(currency) });
-  const splitAt = currency === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(latin() ? '.' : ',');
+  const splitAt =
+    currency === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(hasEnglishNumberFormat() ? '.' : ',');
   return splitAt < 0
     ? html`<span class="num">${text}</span>`
     : html`<span class="num">${text.slice(0, splitAt)}<small>${text.slice(splitAt)}</small></span>`;
@@ -57,7 +58,7 @@ function renderDayChange(live: LiveView, currency: string): Markup {
   const { income, ret } = calculateTodayChange(live, currency);
   if (income === null) return html`<p class="sum-d"><span>${T('Изменение за день')}</span><b class="num">—</b></p>`;
   const sign = getSignAfterRounding(income, currency);
-  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${formatSignedMoney(income, currency)} (${pct(ret)})</b>${renderTrendIcon(sign)}</p>`;
+  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${getSignClass(sign)}">${formatSignedMoney(income, currency)} (${formatPercent(ret)})</b>${renderTrendIcon(sign)}</p>`;
 }
 
 /**
@@ -121,7 +122,7 @@ export function updateTotalCard(
   const score = app.mood()?.scoreHtml?.(live);
   const stalePricesBadge =
     app.online === false && hasOnlyStalePrices(live) && html` <span class="badge">${T('Котировки недоступны')}</span>`;
-  renew(
+  reconcileHtml(
     $('#kpi-total-in', host),
     html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${stalePricesBadge || renderMissedSplitLink(live)}</span>${periodResult && renderTrendIcon(periodResult.sign)}</p>
     ${renderTotal(live, currency)}${!periodResult && renderDayChange(live, currency)}${score}`,

@@ -8,7 +8,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { keepBackdropAlignedToCard } from './align-backdrop';
-import { $, haptic, setHtml } from '../../foundation/ui/elements';
+import { $, vibrate, setHtml } from '../../foundation/ui/elements';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 type Action = 'setup' | 'asset' | 'shipped' | 'restore';
@@ -74,7 +74,7 @@ export function showWelcomeCardAndAlignBackdrop(host: HTMLElement): () => void {
   host.addEventListener('click', (event) => {
     const action = findClosestTarget(event, '[data-first]')?.dataset['first'];
     if (!action || !(action in ACTIONS)) return;
-    haptic();
+    vibrate();
     ACTIONS[action as Action]();
   });
   void showPreloadButton(host);

@@ -14,16 +14,16 @@ import {
   renderPlanWarning,
 } from './plan-comparison';
 import type { CategoryAllocation } from './category-allocations';
-import { num, pct } from '../../foundation/text/numbers';
+import { formatNumber, formatPercent } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
-import { signClass } from '../../foundation/helpers';
+import { getSignClass } from '../../foundation/helpers';
 
 /** The least deviation from the plan that is shown in color: half a percentage point. */
 const MIN_COLORED_DEVIATION = 0.005;
 
 function renderDeviation({ dev, devValue }: CategoryAllocation, live: LiveView): Markup {
-  const className = Math.abs(dev) < MIN_COLORED_DEVIATION ? '' : signClass(-dev);
-  return html`<span class="plan-line"><span>${translateWithMarkup('{a}: {b}', { a: T('Отклонение'), b: html`<b class="num ${className}">${pct(dev, 1)}</b>` })}</span><b>${getRebalancingAdvice(devValue, live).text}</b></span>`;
+  const className = Math.abs(dev) < MIN_COLORED_DEVIATION ? '' : getSignClass(-dev);
+  return html`<span class="plan-line"><span>${translateWithMarkup('{a}: {b}', { a: T('Отклонение'), b: html`<b class="num ${className}">${formatPercent(dev, 1)}</b>` })}</span><b>${getRebalancingAdvice(devValue, live).text}</b></span>`;
 }
 
 function renderCategoryRow(group: CategoryAllocation, scale: number, hasPlan: boolean, live: LiveView): Markup {
@@ -45,7 +45,7 @@ export function renderAllocationPlan(groups: readonly CategoryAllocation[], live
   const totalWarning =
     plannedTotal > 0 &&
     !isHundredPercent(plannedTotal) &&
-    renderPlanWarning(T('Сумма плана: {p}% (должно быть 100%)', { p: num(plannedTotal * 100, 1) }));
+    renderPlanWarning(T('Сумма плана: {p}% (должно быть 100%)', { p: formatNumber(plannedTotal * 100, 1) }));
   const scale = getPlanBarMaxWeight(visibleGroups.flatMap(({ share, plan }) => [share, plan]));
   const rows = visibleGroups.map((group) => renderCategoryRow(group, scale, plannedTotal > 0, live));
   return html`${totalWarning}${rows.length > 0 ? html`<ul class="pf-rows">${rows}</ul>` : html`<p class="hint">${T('Нет данных')}</p>`}`;

@@ -1,4 +1,4 @@
-import { manualCats } from '../../diary/document/categories';
+import { listManualCategories } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import type { AllocationRow, CompositionItem } from '../../diary/figures/structure';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
@@ -27,7 +27,7 @@ export function listCategoryAllocations(live: LiveView): CategoryAllocation[] {
   const composition = engine.composition(live);
   const otherNames = new Set([
     ...Object.keys(composition).filter((name) => composition[name]?.length),
-    ...manualCats(requireOpenDiary()),
+    ...listManualCategories(requireOpenDiary()),
   ]);
   const unlisted = [...otherNames]
     .filter((name) => !rows.some((row) => row.name === name))

@@ -22,7 +22,7 @@ import {
 import type { CategoryAllocation } from './category-allocations';
 import type { LazilyUpdatedRowLists } from './lazy-row-lists';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { num } from '../../foundation/text/numbers';
+import { formatNumber } from '../../foundation/text/numbers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 export function hasPlannedAssetWeights({ shares, weighs }: CategoryAllocation): boolean {
@@ -77,7 +77,8 @@ function renderCategory(
   const { name, color, value } = group;
   const { base, sum, list } = compareAssetValuesWithPlan(group, group.shares, group.items);
   const totalWarning =
-    !isHundredPercent(sum) && renderPlanWarning(T('Сумма долей: {p}% (должно быть 100%)', { p: num(sum * 100, 1) }));
+    !isHundredPercent(sum) &&
+    renderPlanWarning(T('Сумма долей: {p}% (должно быть 100%)', { p: formatNumber(sum * 100, 1) }));
   const unpricedIds = new Set(group.items.filter(({ p }) => !(p > 0)).map(({ id }) => id));
   const categoryValue = value > 0 ? value : base;
   const scale = getPlanBarMaxWeight(

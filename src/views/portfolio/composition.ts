@@ -12,14 +12,14 @@ import { renderSmallIconButton, MIN_REBALANCING_GAP } from './plan-comparison';
 import type { CategoryAllocation } from './category-allocations';
 import type { LazilyUpdatedRowLists } from './lazy-row-lists';
 import { sum } from '../../foundation/lists';
-import { num, fmtQtyShort } from '../../foundation/text/numbers';
+import { formatNumber, formatShortQuantity } from '../../foundation/text/numbers';
 
 /** The height of a category's header and padding, measured in rows of assets. */
 const HEADER_ROWS = 1.6;
 
 function renderHeldAsset({ id: assetId, q: units, p, v: value }: CompositionItem, live: LiveView): Markup {
   const price = vc.price(p, live, true);
-  return html`<li><button type="button" class="held-row" data-asset="${assetId}"><span class="ell"><b>${getAssetTickerOrId(assetId)}</b> · ${fmtQtyShort(units)} × ${price}</span><span class="num ${value < 0 && 'neg'}">${vc.money(p > 0 ? value : null, live)}</span></button>${
+  return html`<li><button type="button" class="held-row" data-asset="${assetId}"><span class="ell"><b>${getAssetTickerOrId(assetId)}</b> · ${formatShortQuantity(units)} × ${price}</span><span class="num ${value < 0 && 'neg'}">${vc.money(p > 0 ? value : null, live)}</span></button>${
     engine.asset(assetId) && renderSmallIconButton(html`data-remove="${assetId}"`, 'close', T('Убрать из категории'))
   }</li>`;
 }
@@ -31,7 +31,7 @@ function renderPlannedAsset(
   live: LiveView,
 ): Markup {
   const missingValue = share * (plan > 0 ? planValue : value);
-  const planned = T('в плане {p}%', { p: num(share * 100, 1) });
+  const planned = T('в плане {p}%', { p: formatNumber(share * 100, 1) });
   const buy =
     missingValue >= MIN_REBALANCING_GAP &&
     html`<span class="num pos">${T('Докупить {v}', { v: formatMoneyToCents(missingValue, live) })}</span>`;

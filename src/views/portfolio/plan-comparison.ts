@@ -9,12 +9,12 @@ import { icon } from '../../foundation/icons';
 import type { Color } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { clamp } from '../../foundation/helpers';
-import { pct } from '../../foundation/text/numbers';
+import { formatPercent } from '../../foundation/text/numbers';
 
 /** The least difference in dollars for which buying or selling is suggested. */
 export const MIN_REBALANCING_GAP = 1;
 
-export const formatPortfolioWeight = (weight: number, decimals = 1): string => pct(weight, decimals, false);
+export const formatPortfolioWeight = (weight: number, decimals = 1): string => formatPercent(weight, decimals, false);
 
 /**
  * Returns a text that says for how much money to buy or sell, and its CSS class. If the difference is less than a

@@ -24,8 +24,8 @@ import {
 } from './category-plans';
 import { renderAllocationPlan } from './allocation-plan';
 import './portfolio.css';
-import { $, setHtml, haptic } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { $, setHtml, vibrate } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 interface PortfolioScreen {
   host: HTMLElement;
@@ -78,7 +78,7 @@ function fitDonut(): void {
 function drawTopCards(): void {
   if (!currentScreen?.lastUpdate) return;
   const { live, groups } = currentScreen.lastUpdate;
-  renew($('#pf-plan-in', currentScreen.host), renderAllocationPlan(groups, live));
+  reconcileHtml($('#pf-plan-in', currentScreen.host), renderAllocationPlan(groups, live));
   currentScreen.donut.update(live);
 }
 
@@ -88,8 +88,8 @@ function update(live: LiveView): void {
   const groups = listCategoryAllocations(live);
   currentScreen.lastUpdate = { live, groups };
   currentScreen.unplannedCategories = findCategoriesWithoutPlannedAssetWeights(groups);
-  renew($('#pf-comp-in', host), renderAssetsByCategory(groups, live, rowLists));
-  renew($('#pf-sub-in', host), renderAssetPlansByCategory(groups, live, rowLists));
+  reconcileHtml($('#pf-comp-in', host), renderAssetsByCategory(groups, live, rowLists));
+  reconcileHtml($('#pf-sub-in', host), renderAssetPlansByCategory(groups, live, rowLists));
   rowLists.render(host);
   const hasUnplanned = currentScreen.unplannedCategories.length > 0;
   $('[data-addshares]', host)?.toggleAttribute('hidden', !hasUnplanned);
@@ -103,7 +103,7 @@ function handleClick({ target }: Event): void {
   if (!button) return;
   const { delcat, editplan, editshares, addshares, help: topic, remove, editcat, asset } = button.dataset;
   const category = button.closest<HTMLElement>('[data-cat]')?.dataset['cat'] ?? '';
-  if (button.matches('.icon-btn, [data-editcat]')) haptic();
+  if (button.matches('.icon-btn, [data-editcat]')) vibrate();
 
   if (delcat !== undefined) forms.deleteCategory(delcat);
   else if (editplan !== undefined) forms.categoriesEditor();

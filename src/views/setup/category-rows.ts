@@ -1,5 +1,5 @@
 /** The rows in which the user edits the categories during setup, and how they are saved to the diary. */
-import { findOrCreateCategoryByExactName, fundCat } from '../../diary/document/categories';
+import { findOrCreateCategoryByExactName, createCashFundCategory } from '../../diary/document/categories';
 import type { Allocation, Category, Diary } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import {
@@ -60,7 +60,7 @@ export function createCategoryRowsFromTemplate(
 ): SetupCategoryRow[] {
   return [
     ...categories.map(([phrase, plan, color]) => ({ phrase, plan, color, fund: false })),
-    { ...createRow(doc.categories.find((one) => one.fund) ?? fundCat()), plan: fund },
+    { ...createRow(doc.categories.find((one) => one.fund) ?? createCashFundCategory()), plan: fund },
   ];
 }
 

@@ -1,6 +1,6 @@
 /** Calculates and formats the planned weights of categories, which are their target shares of the portfolio. */
 import { clamp } from '../../foundation/helpers';
-import { num } from '../../foundation/text/numbers';
+import { formatNumber } from '../../foundation/text/numbers';
 
 /** The number of steps of 5% from 0 to 100%. */
 const STEPS_PER_WHOLE = 20;
@@ -8,7 +8,7 @@ const SUM_TOLERANCE = 0.0005;
 
 export function formatWeightAsPercentNumber(weight: number): string {
   const value = Math.round(weight * 1000) / 10;
-  return num(value, value % 1 ? 1 : 0);
+  return formatNumber(value, value % 1 ? 1 : 0);
 }
 
 /** Converts a typed percentage into a fraction from 0 to 1. Anything that isn't a number counts as 0. */

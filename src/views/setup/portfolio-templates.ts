@@ -14,7 +14,7 @@ export interface PortfolioTemplate {
  * The portfolio templates in the order in which the setup offers them. The planned weights of a template add up to 1,
  * except for the last one, which has no plan.
  */
-export const TEMPLATES: readonly PortfolioTemplate[] = [
+export const PORTFOLIO_TEMPLATES: readonly PortfolioTemplate[] = [
   {
     id: 'crypto',
     name: 'Крипто',

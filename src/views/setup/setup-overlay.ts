@@ -8,26 +8,26 @@ import { off, on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getCategoryRowName } from './category-rows';
-import { assets } from './steps/assets-step';
+import { assetsStep } from './steps/assets-step';
 import { categoriesStep } from './steps/categories-step';
-import { done } from './steps/done-step';
-import { importStep, start } from './steps/start-step';
+import { doneStep } from './steps/done-step';
+import { importStep, startStep } from './steps/start-step';
 import { appearanceStep } from './steps/appearance-step';
-import { plan } from './steps/plan-step';
-import { getSetupStepIndex, type SetupStep, type SetupStepId, STEPS, SetupWizard } from './setup-wizard';
+import { planStep } from './steps/plan-step';
+import { getSetupStepIndex, type SetupStep, type SetupStepId, SETUP_STEPS, SetupWizard } from './setup-wizard';
 import './setup.css';
-import { haptic, $$, el, $ } from '../../foundation/ui/elements';
+import { vibrate, $$, createElementFromMarkup, $ } from '../../foundation/ui/elements';
 import { focusDialog } from '../../foundation/ui/focus';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
 const STEP_SCREENS: Readonly<Record<SetupStepId, SetupStep>> = {
-  start,
+  start: startStep,
   import: importStep,
   hello: appearanceStep,
   cats: categoriesStep,
-  plan,
-  assets,
-  done,
+  plan: planStep,
+  assets: assetsStep,
+  done: doneStep,
 };
 const FADE_OUT_MS = 320;
 
@@ -49,7 +49,7 @@ const COMMON_HANDLERS: NonNullable<SetupStep['handlers']> = {
 function renderTopBar({ step, hidesSkip }: SetupWizard): Markup | null {
   const stepIndex = getSetupStepIndex(step);
   if (stepIndex < 0) return null;
-  const dots = STEPS.slice(0, -1).map(
+  const dots = SETUP_STEPS.slice(0, -1).map(
     (_, dotIndex) => html`<i class="${dotIndex < stepIndex && 'done'} ${dotIndex === stepIndex && 'on'}"></i>`,
   );
   return html`<span class="setup-dots" aria-hidden="true">${dots}</span>
@@ -76,7 +76,9 @@ function setAppInert(isInert: boolean): void {
 
 export class SetupOverlay {
   readonly wizard: SetupWizard;
-  private readonly root = el(html`<div class="setup no-swipe" tabindex="-1" role="region" aria-label="Jovimar"></div>`);
+  private readonly root = createElementFromMarkup(
+    html`<div class="setup no-swipe" tabindex="-1" role="region" aria-label="Jovimar"></div>`,
+  );
   /**
    * The logo is cached, because each new rendering gets new element IDs and would be drawn again at every key press.
    */
@@ -137,7 +139,7 @@ export class SetupOverlay {
     const button = (target as Element).closest('button');
     const action = button?.closest<HTMLElement>('[data-do]')?.dataset['do'];
     if (!button || !action || wizard.isClosed) return;
-    haptic();
+    vibrate();
     (STEP_SCREENS[wizard.step].handlers?.[action] ?? COMMON_HANDLERS[action])?.(
       wizard,
       button.dataset['of'] ?? '',

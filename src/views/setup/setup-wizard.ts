@@ -21,9 +21,9 @@ import { toast } from '../../foundation/ui/toasts';
 import { sum } from '../../foundation/lists';
 
 /** The main steps of the setup in their order. The step "plan" is skipped if categories are turned off. */
-export const STEPS = ['hello', 'cats', 'plan', 'assets', 'done'] as const;
-/** The steps "start" and "import" come before those in `STEPS`. */
-export type SetupStepId = 'start' | 'import' | (typeof STEPS)[number];
+export const SETUP_STEPS = ['hello', 'cats', 'plan', 'assets', 'done'] as const;
+/** The steps "start" and "import" come before those in `SETUP_STEPS`. */
+export type SetupStepId = 'start' | 'import' | (typeof SETUP_STEPS)[number];
 
 /**
  * The content of one step. `handlers` contains the click handlers by the `data-do` attribute of their buttons. A
@@ -45,7 +45,7 @@ interface WizardFrame {
 }
 
 export function getSetupStepIndex(step: SetupStepId): number {
-  return STEPS.findIndex((one) => one === step);
+  return SETUP_STEPS.findIndex((one) => one === step);
 }
 
 /** Whether the step is shown. The plan is left out if categories are turned off. */
@@ -150,7 +150,7 @@ export class SetupWizard {
       ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: formatWeightAsPercentNumber(this.plannedTotal) })
       : this.saveStep();
     if (problem) toast(problem, 'err');
-    else this.goTo(STEPS.slice(getSetupStepIndex(this.step) + 1).find(isStepNeeded) ?? 'done');
+    else this.goTo(SETUP_STEPS.slice(getSetupStepIndex(this.step) + 1).find(isStepNeeded) ?? 'done');
   }
 
   /** Saves the step and goes back. Input that can't be saved yet stays in the fields. */
@@ -165,7 +165,9 @@ export class SetupWizard {
    */
   get previousSteps(): readonly SetupStepId[] {
     if (this.step === 'import') return ['start'];
-    return this.step === 'done' ? [] : STEPS.slice(0, Math.max(0, getSetupStepIndex(this.step))).filter(isStepNeeded);
+    return this.step === 'done'
+      ? []
+      : SETUP_STEPS.slice(0, Math.max(0, getSetupStepIndex(this.step))).filter(isStepNeeded);
   }
 
   goBack(): void {

@@ -7,9 +7,9 @@ import { hasWebCrypto } from '../../foundation/network/web-crypto';
 import { on } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import { SetupOverlay } from './setup-overlay';
-import { checkServer, hasDiaryData } from './steps/start-step';
-import { TEMPLATES } from './portfolio-templates';
-import { type SetupStepId, STEPS } from './setup-wizard';
+import { checkServerForStartStep, hasDiaryData } from './steps/start-step';
+import { PORTFOLIO_TEMPLATES } from './portfolio-templates';
+import { type SetupStepId, SETUP_STEPS } from './setup-wizard';
 
 /** The pause before the tour of the app starts, in milliseconds. */
 const TOUR_DELAY = 700;
@@ -41,7 +41,7 @@ function needStart(): boolean {
 function open(step?: SetupStepId, { noSkip: hidesSkip = false } = {}): void {
   if (overlay) return;
   overlay = new SetupOverlay(step ?? (needStart() ? 'start' : 'hello'), hidesSkip, close);
-  if (overlay.wizard.step === 'start') checkServer(overlay.wizard);
+  if (overlay.wizard.step === 'start') checkServerForStartStep(overlay.wizard);
 }
 
 /** Closes the setup and marks it as done, so that it doesn't open again. A new user then sees the tour of the app. */
@@ -79,8 +79,8 @@ on('data:changed', () => {
 });
 
 export const portfolioSetup = {
-  STEPS,
-  TEMPLATES,
+  STEPS: SETUP_STEPS,
+  TEMPLATES: PORTFOLIO_TEMPLATES,
   needed,
   needStart,
   open,

@@ -28,11 +28,11 @@ it.each([
     Object.assign(doc.settings, { curList: ['USD', 'PLN', 'BTC'], displayCur: currency });
     const { app, engine } = await startTestApp(doc);
     const { NumberField } = await import('../../forms/fields/number-field');
-    const { assets } = await import('./steps/assets-step');
+    const { assetsStep } = await import('./steps/assets-step');
     engine.setFxLive('PLN', 'cb', { value: 3.6955, date: '', src: 'yahoo', ts: Date.now() });
     app.prices['__BTC'] = { p: 50_000, ts: Date.now() };
     const field = new NumberField(20_000, String);
-    document.body.innerHTML = String(assets.renderBody({ cashField: field, deposit: null } as SetupWizard));
+    document.body.innerHTML = String(assetsStep.renderBody({ cashField: field, deposit: null } as SetupWizard));
     const said = document.querySelector('.setup-cash [role=status]')?.textContent.replaceAll('\u00a0', ' ');
     expect(said).toBe(worth);
   },

@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 export const STARTING_CASH_ASSET = 'USDT';
 
@@ -23,7 +23,7 @@ export function replaceStartingDeposit(usdtAmount: number, previousDeposit: Oper
   // The new deposit keeps the time of the previous one, because purchases made since then may have been paid from it.
   const moment = previousDeposit
     ? { d: previousDeposit.d, t: previousDeposit.t, time: previousDeposit.time }
-    : { d: dayNow(), time: engine.hhmm(Date.now()) };
+    : { d: getToday(), time: engine.hhmm(Date.now()) };
   return engine.addOp({
     ...moment,
     type: 'deposit',

@@ -9,7 +9,7 @@ import { earn, type EarnProduct } from '../../market/rates/earn';
 import { renderStakingWarning } from './staking-calculator';
 import type { StakeEditorModel } from './stake-editor';
 import { formatDayCount, joinWithMiddleDots, formatPercentWithTwoDecimals, formatCompactPercent } from './stake-texts';
-import { fmtQtyShort, num } from '../../foundation/text/numbers';
+import { formatShortQuantity, formatNumber } from '../../foundation/text/numbers';
 
 const MAX_PRODUCTS = 12;
 
@@ -21,8 +21,8 @@ function renderProduct(product: EarnProduct, isFollowed: boolean): Markup {
     product.newUser && T('для новых'),
   );
   const terms = joinWithMiddleDots(
-    bonus ? T('база {b}% + бонус {x}%', { b: num(base, 2), x: num(bonus, 2) }) : T('базовая ставка'),
-    min !== null && T('от {q}', { q: fmtQtyShort(min) }),
+    bonus ? T('база {b}% + бонус {x}%', { b: formatNumber(base, 2), x: formatNumber(bonus, 2) }) : T('базовая ставка'),
+    min !== null && T('от {q}', { q: formatShortQuantity(min) }),
     soldOut && T('распродано'),
   );
   return html`<button type="button" class="row stk-line ${soldOut && 'stk-sold'}" data-product="${product.id}" aria-pressed="${String(isFollowed)}">

@@ -9,7 +9,7 @@ import { renderStakingWarning } from './staking-calculator';
 import { renderStakingFigure } from './staking-card';
 import { findOperationEmptyingRunningStake, isStakeLargerThanHoldings } from './stake-holdings';
 import {
-  changeText,
+  describeStakeChanges,
   formatNumericDate,
   joinWithMiddleDots,
   renderStakeLogo,
@@ -21,9 +21,9 @@ import {
   formatStakeTerm,
   formatValueOfUnits,
 } from './stake-texts';
-import { fmtQty, fmtQtyShort } from '../../foundation/text/numbers';
-import { fmtDate } from '../../foundation/time/date-text';
-import { dayNow, diffDays } from '../../foundation/time/days';
+import { formatQuantity, formatShortQuantity } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
+import { getToday, countDaysBetween } from '../../foundation/time/days';
 import { clamp } from '../../foundation/helpers';
 
 const MAX_LISTED = { rates: 8, changes: 20, pays: 60 };
@@ -91,7 +91,10 @@ function renderFacts(stake: Stake, plan: StakePlan): Markup {
     renderStakingFigure(T('Срок'), joinWithMiddleDots(formatStakeTerm(stake), stake.autoRenew && T('автопродление'))),
     renderKeyDate(stake, plan),
     next && [
-      renderStakingFigure(T('Следующая выплата'), joinWithMiddleDots(formatNumericDate(next.d), fmtQtyShort(next.q))),
+      renderStakingFigure(
+        T('Следующая выплата'),
+        joinWithMiddleDots(formatNumericDate(next.d), formatShortQuantity(next.q)),
+      ),
       renderStakingFigure(T('Выплат'), String(plan.pays.length)),
     ],
   ]}</dl>`;
@@ -99,7 +102,7 @@ function renderFacts(stake: Stake, plan: StakePlan): Markup {
 
 function renderTermProgress({ term }: Stake, { lockEnd }: StakePlan): MarkupPart {
   if (!lockEnd) return null;
-  const percentPassed = (clamp(1 - diffDays(dayNow(), lockEnd) / term, 0, 1) * 100).toFixed(1);
+  const percentPassed = (clamp(1 - countDaysBetween(getToday(), lockEnd) / term, 0, 1) * 100).toFixed(1);
   return html`<div class="stk-progress" role="progressbar" aria-label="${T('Срок')}" aria-valuenow="${percentPassed}"><i style="width:${percentPassed}%"></i></div>`;
 }
 
@@ -124,11 +127,11 @@ function renderRate({ d, apr }: { d: string; apr: number }): Markup {
 }
 
 function renderChange({ d, t, ch, auto, fix }: StakeChange, assetId: string): Markup {
-  const when = fmtDate(d) + (t ? `, ${engine.hhmm(t)}` : '');
+  const when = formatDate(d) + (t ? `, ${engine.hhmm(t)}` : '');
   const source = auto ? T('биржа') : fix && T('с начала');
   return renderEntry(
     html`${when}${source && html`<span class="badge">${source}</span>`}`,
-    changeText(ch, engine.asset(assetId)),
+    describeStakeChanges(ch, engine.asset(assetId)),
   );
 }
 
@@ -138,9 +141,9 @@ function renderPayout({ d, q, n, part: share }: StakePlan['pays'][number], asset
     share !== undefined && T('за {p}% периода', { p: Math.round(share * 100) }),
   );
   return renderEntry(
-    fmtDate(d),
+    formatDate(d),
     description,
-    html`<b class="num pos">+${fmtQty(q)}</b><small class="num">${formatValueOfUnits(q, assetId)}</small>`,
+    html`<b class="num pos">+${formatQuantity(q)}</b><small class="num">${formatValueOfUnits(q, assetId)}</small>`,
   );
 }
 

@@ -7,17 +7,17 @@ import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { renderStakeDetails } from './stake-details-markup';
-import { form } from './stake-form';
+import { openStakeForm } from './stake-form';
 import { findOperationEmptyingRunningStake, getStakeRewardsAndStatus } from './stake-holdings';
 import { formatNumericDate } from './stake-texts';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { fitAll } from '../../foundation/ui/fit-text';
+import { fitMarkedTexts } from '../../foundation/ui/fit-text';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 type StakeEnd = Pick<Stake, 'ended' | 'endedAt'>;
 
-const createEndNow = (): StakeEnd => ({ ended: dayNow(), endedAt: Date.now() });
+const createEndNow = (): StakeEnd => ({ ended: getToday(), endedAt: Date.now() });
 
 /**
  * Asks whether the stake ended today or on the day when its last units left the portfolio. Only the user knows, because
@@ -81,7 +81,7 @@ async function endStake(stake: Stake, plan: StakePlan, sheet: Sheet): Promise<vo
 function renewStake(stake: Stake, plan: StakePlan): void {
   const { asset, apr, term, payout, every, compound, autoRenew, note } = stake;
   const start = engine.stakeEndDay(stake, plan);
-  form(null, { asset, qty: plan.principal, apr, term, payout, every, compound, autoRenew, note, start });
+  openStakeForm(null, { asset, qty: plan.principal, apr, term, payout, every, compound, autoRenew, note, start });
 }
 
 function closeAndRun(action: () => void): SheetButton['onClick'] {
@@ -93,7 +93,7 @@ function closeAndRun(action: () => void): SheetButton['onClick'] {
 
 function createButtons(stake: Stake, plan: StakePlan): SheetButton[] {
   if (isManualEntryLocked()) return [];
-  const editButton = { text: T('Изменить'), icon: 'edit', onClick: closeAndRun(() => form(stake)) };
+  const editButton = { text: T('Изменить'), icon: 'edit', onClick: closeAndRun(() => openStakeForm(stake)) };
   if (plan.status !== 'ended')
     return [
       editButton,
@@ -107,11 +107,11 @@ function createButtons(stake: Stake, plan: StakePlan): SheetButton[] {
 }
 
 /** Opens the sheet with a stake's terms and rewards. Does nothing if the stake doesn't exist. */
-export function detail(stakeId: string): void {
+export function openStakeDetails(stakeId: string): void {
   const stake = engine.stake(stakeId);
   if (!stake) return;
   const plan = getStakeRewardsAndStatus(stake);
-  fitAll(
+  fitMarkedTexts(
     openSheet({ title: T('Стейкинг'), body: renderStakeDetails(stake, plan), buttons: createButtons(stake, plan) })
       .body,
   );

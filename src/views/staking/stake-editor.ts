@@ -4,10 +4,10 @@ import type { Asset, Stake } from '../../diary/types';
 import { type NumberField, type NumberFields } from '../../forms/fields/number-field';
 import { createNumberFormatter } from '../../forms/fields/number-format';
 import { earn, type EarnProduct } from '../../market/rates/earn';
-import { freeQty, getAssetPriceInDollars } from './stake-holdings';
+import { getUnstakedUnits, getAssetPriceInDollars } from './stake-holdings';
 import { createStakeFromDraft, type StakeEdit, createStakeEdit, calculateMaxStakeDeposit } from './stake-record';
 import { getErrorMessage, deepCopy } from '../../foundation/helpers';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 export type StakePreset = { [Key in keyof Stake]?: Stake[Key] | null };
 
@@ -26,7 +26,7 @@ function findLargestHolding(): string {
 
 function createStake(preset: StakePreset): Stake {
   const presetValues = Object.fromEntries(Object.entries(preset).filter(([, value]) => value != null));
-  const start = dayNow();
+  const start = getToday();
   return {
     id: '',
     asset: '',
@@ -71,7 +71,7 @@ export class StakeEditorModel {
     if (draft.src) draft.ex ??= 'mexc';
     else if (!stake) draft.ex ??= engine.primaryEx(draft.asset);
     this.draft = draft;
-    this.edit = stake && createStakeEdit(deepCopy(stake), dayNow());
+    this.edit = stake && createStakeEdit(deepCopy(stake), getToday());
     this.qty = numberFields.add(draft.qty || null);
     this.apr = numberFields.add(draft.apr || null, createNumberFormatter(4));
     this.term = numberFields.add(draft.term || null, createNumberFormatter(0));
@@ -102,7 +102,7 @@ export class StakeEditorModel {
   get available(): number {
     const { asset, id, compound } = this.draft;
     return calculateMaxStakeDeposit(
-      freeQty(asset, id),
+      getUnstakedUnits(asset, id),
       Boolean(compound),
       this.edit?.old.asset === asset ? this.edit : null,
     );

@@ -13,7 +13,7 @@ import { renderStakingCalculator } from './staking-calculator';
 import { type StakeEditorModel, listStakeableAssets, STAKE_TERMS } from './stake-editor';
 import { renderStakingProductList } from './product-list';
 import { formatDayCount, renderStakeLogo, formatUnits } from './stake-texts';
-import { seg, chips, toggle } from '../../foundation/ui/choices';
+import { renderSegmentedControl, renderChoiceChips, renderToggleSwitch } from '../../foundation/ui/choices';
 
 const PAYOUT_PERIODS = [
   ['D', 'Ежедневно'],
@@ -50,7 +50,7 @@ function renderChangeMode({ edit }: StakeEditorModel): MarkupPart {
     : T('Весь стейкинг пересчитается с даты начала, как будто условия были такими сразу.');
   return renderChoice(
     T('Изменения'),
-    html`${seg(modes, edit.fromToday ? 'today' : 'fix', 'apply')}<p class="hint">${effect}</p>`,
+    html`${renderSegmentedControl(modes, edit.fromToday ? 'today' : 'fix', 'apply')}<p class="hint">${effect}</p>`,
   );
 }
 
@@ -81,7 +81,7 @@ function renderRateSource(editor: StakeEditorModel): MarkupPart {
   ] as const;
   const { usesExchangeRate: fromExchange } = editor;
   return [
-    renderChoice(T('Ставка'), seg(modes, fromExchange ? 'mexc' : 'manual', 'rate')),
+    renderChoice(T('Ставка'), renderSegmentedControl(modes, fromExchange ? 'mexc' : 'manual', 'rate')),
     fromExchange && renderStakingProductList(editor),
   ];
 }
@@ -94,10 +94,10 @@ function formatTermOption(term: number): string {
 function renderTerm(editor: StakeEditorModel): MarkupPart {
   const terms = [...STAKE_TERMS.map((term) => [term, formatTermOption(term)] as const), ['own', T('Свой')] as const];
   const renewal = html`<div class="set"><span><b>${T('Автопродление')}</b><small>${T('Когда срок закончится, стейкинг начнётся заново на тот же срок')}</small></span>
-    ${toggle(Boolean(editor.draft.autoRenew), 'renew', T('Автопродление'))}</div>`;
+    ${renderToggleSwitch(Boolean(editor.draft.autoRenew), 'renew', T('Автопродление'))}</div>`;
   const endlessHint = html`<p class="hint">${T('Бессрочный стейкинг не нужно продлевать: награды идут, пока вы его не завершите.')}</p>`;
   return [
-    renderChoice(T('Срок блокировки'), chips(terms, editor.isCustomTerm ? 'own' : editor.termDays, 'term')),
+    renderChoice(T('Срок блокировки'), renderChoiceChips(terms, editor.isCustomTerm ? 'own' : editor.termDays, 'term')),
     editor.isCustomTerm && renderNumberField(editor.term, T('Дней блокировки')),
     editor.termDays > 0 ? renewal : endlessHint,
   ];
@@ -106,7 +106,7 @@ function renderTerm(editor: StakeEditorModel): MarkupPart {
 function renderPayouts({ draft, every }: StakeEditorModel): MarkupPart {
   const periods = PAYOUT_PERIODS.map(([code, name]) => [code, T(name)] as const);
   return [
-    renderChoice(T('Выплата процента'), chips(periods, draft.payout, 'payout')),
+    renderChoice(T('Выплата процента'), renderChoiceChips(periods, draft.payout, 'payout')),
     draft.payout === 'N' && renderNumberField(every, T('Каждые, дней')),
   ];
 }
@@ -116,7 +116,10 @@ function renderInterest({ draft }: StakeEditorModel): Markup {
     ['compound', T('Сложный процент')],
     ['simple', T('Фиксированный')],
   ] as const;
-  return renderChoice(T('Начисление'), seg(kinds, draft.compound ? 'compound' : 'simple', 'interest'));
+  return renderChoice(
+    T('Начисление'),
+    renderSegmentedControl(kinds, draft.compound ? 'compound' : 'simple', 'interest'),
+  );
 }
 
 function renderStartAndNote({ edit }: StakeEditorModel): Markup {

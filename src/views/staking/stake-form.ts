@@ -10,7 +10,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { StakeEditorModel, type StakePreset } from './stake-editor';
 import { renderStakeForm } from './stake-form-markup';
 import { copyStakeWithChangeLogEntry } from './stake-record';
-import { haptic, $ } from '../../foundation/ui/elements';
+import { vibrate, $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
@@ -70,7 +70,7 @@ async function deleteStake({ id }: Stake, sheet: Sheet): Promise<void> {
 }
 
 /** Opens the form for an existing stake, or for a new one with the preset values. */
-export function form(stake: Stake | null = null, preset: StakePreset = {}): void {
+export function openStakeForm(stake: Stake | null = null, preset: StakePreset = {}): void {
   if (refuseManualEntryIfLocked()) return;
   const sheet: Sheet = openSheet({
     title: stake ? T('Стейкинг') : T('Новый стейкинг'),
@@ -111,7 +111,7 @@ export function form(stake: Stake | null = null, preset: StakePreset = {}): void
     const [key = '', value = ''] = Object.entries((target as Element).closest('button')?.dataset ?? {})[0] ?? [];
     const action = CLICK_ACTIONS[key];
     if (!action) return;
-    haptic();
+    vibrate();
     action(editor, value);
     if (key === 'rate') void editor.loadProducts().then(draw);
     draw();

@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Operation, Stake, StakePlan } from '../../diary/types';
 import { sum } from '../../foundation/lists';
-import { dayNow } from '../../foundation/time/days';
+import { getToday } from '../../foundation/time/days';
 
 /**
  * If the portfolio has less than this part of the staked units, the user is warned. The part is less than 1, because a
@@ -17,7 +17,7 @@ const cachedPlans = new WeakMap<Stake, { key: string; plan: StakePlan }>();
  * Returns the stake's rewards and status up to today. They are cached, because a stake may have years of daily payouts.
  */
 export function getStakeRewardsAndStatus(stake: Stake): StakePlan {
-  const key = dayNow() + JSON.stringify(stake);
+  const key = getToday() + JSON.stringify(stake);
   const cached = cachedPlans.get(stake);
   if (cached?.key === key) return cached.plan;
   const plan = engine.stakePlan(stake);
@@ -26,7 +26,7 @@ export function getStakeRewardsAndStatus(stake: Stake): StakePlan {
 }
 
 /** Returns the stakes that haven't ended, of one asset or of all. */
-export function current(assetId?: string): Stake[] {
+export function listCurrentStakes(assetId?: string): Stake[] {
   return engine.stakes(assetId).filter((stake) => getStakeRewardsAndStatus(stake).status !== 'ended');
 }
 
@@ -38,9 +38,9 @@ export function getAssetPriceInDollars(assetId: string): number {
 }
 
 /** Returns the units of an asset that aren't staked. The units of the stake `exceptStakeId` count as free. */
-export function freeQty(assetId: string, exceptStakeId?: string): number {
+export function getUnstakedUnits(assetId: string, exceptStakeId?: string): number {
   if (!assetId) return 0;
-  const otherStakes = current(assetId).filter(({ id }) => id !== exceptStakeId);
+  const otherStakes = listCurrentStakes(assetId).filter(({ id }) => id !== exceptStakeId);
   return Math.max(
     0,
     (engine.qtyNow()[assetId] ?? 0) - sum(otherStakes, (stake) => getStakeRewardsAndStatus(stake).principal),
@@ -57,5 +57,5 @@ export function findOperationEmptyingRunningStake(stake: Stake): Operation | nul
 
 export function isStakeLargerThanHoldings(stake: Stake): boolean {
   const { status, principal } = getStakeRewardsAndStatus(stake);
-  return status !== 'ended' && freeQty(stake.asset, stake.id) < principal * MIN_COVERAGE;
+  return status !== 'ended' && getUnstakedUnits(stake.asset, stake.id) < principal * MIN_COVERAGE;
 }

@@ -2,14 +2,14 @@
 import { engine } from '../../diary/engine';
 import type { Day, EpochMilliseconds, Stake } from '../../diary/types';
 import { earn, type EarnProduct } from '../../market/rates/earn';
-import { current } from './stake-holdings';
-import { getStakeRatesReplacedFromDay } from './stake-record';
-import { dayNow } from '../../foundation/time/days';
+import { listCurrentStakes } from './stake-holdings';
+import { getStakeRatesWithNewRate } from './stake-record';
+import { getToday } from '../../foundation/time/days';
 
 const RATE_TOLERANCE = 1e-6;
 
 function listStakesWithExchangeRate(): Stake[] {
-  return current().filter(({ src }) => src?.ex === 'mexc');
+  return listCurrentStakes().filter(({ src }) => src?.ex === 'mexc');
 }
 
 /**
@@ -32,7 +32,7 @@ export function updateStakeRate(
   const product = stake.src && findCurrentProduct(stake.src, products);
   if (!stake.src || !product || !(product.apr > 0) || Math.abs(product.apr - stake.apr) < RATE_TOLERANCE) return false;
   const hasStarted = stake.start <= today;
-  const rates = getStakeRatesReplacedFromDay(stake, hasStarted ? today : stake.start, product.apr);
+  const rates = getStakeRatesWithNewRate(stake, hasStarted ? today : stake.start, product.apr);
   if (rates.length > 1) stake.rates = rates;
   else delete stake.rates;
   if (hasStarted) (stake.log ??= []).push({ t: now, d: today, ch: [['apr', stake.apr, product.apr]], auto: true });
@@ -45,12 +45,12 @@ export function updateStakeRate(
  * Updates the rates of all current stakes that follow an exchange's product. Returns how many have changed; the caller
  * must save the diary.
  */
-export async function refreshRates(isForced = false): Promise<number> {
+export async function refreshStakeRates(isForced = false): Promise<number> {
   if (listStakesWithExchangeRate().length === 0) return 0;
   const products = await earn.mexc(isForced);
   // The stakes are read again, because one may have been edited, or another portfolio opened, during the request.
   const changed = listStakesWithExchangeRate().filter((stake) =>
-    updateStakeRate(stake, products, dayNow(), Date.now()),
+    updateStakeRate(stake, products, getToday(), Date.now()),
   );
   for (const stake of changed) engine.saveStake(stake);
   return changed.length;

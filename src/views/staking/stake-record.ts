@@ -1,6 +1,6 @@
 /** Converts the input of the stake form into the record that is stored. */
 import { calculateStakePlan } from '../../diary/staking/plan';
-import { STAKE_VKEYS, stakeEvery, stakeSnap } from '../../diary/staking/schedule';
+import { STAKE_VERSION_FIELDS, getPayoutIntervalDays, createStakeVersion } from '../../diary/staking/schedule';
 import type { Day, EpochMilliseconds, Stake, StakeChange } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
 
@@ -27,7 +27,7 @@ const LOGGED_FIELDS = ['qty', 'apr', 'payout', 'every', 'compound', 'term', 'aut
 
 /** Returns the versions of the stake's terms that began before today. The first version is always included. */
 function getEarlierVersions(stake: Stake, today: Day): NonNullable<Stake['vers']> {
-  const versions = stake.vers?.length ? stake.vers : [stakeSnap(stake, stake.start)];
+  const versions = stake.vers?.length ? stake.vers : [createStakeVersion(stake, stake.start)];
   return versions.filter(({ d }, index) => index === 0 || d < today);
 }
 
@@ -37,7 +37,7 @@ function getEarlierVersions(stake: Stake, today: Day): NonNullable<Stake['vers']
  */
 export function createStakeEdit(stake: Stake, today: Day): StakeEdit {
   const versions = getEarlierVersions(stake, today);
-  const { d: _, ...terms } = versions.at(-1) ?? stakeSnap(stake, stake.start);
+  const { d: _, ...terms } = versions.at(-1) ?? createStakeVersion(stake, stake.start);
   const { status } = calculateStakePlan(Object.assign({ ...stake, vers: versions }, terms), today);
   const isRunning = stake.start < today && status !== 'ended' && status !== 'future';
   return { old: stake, isRunning, fromToday: isRunning, today };
@@ -53,7 +53,7 @@ function normalizeValue(value: Stake[(typeof LOGGED_FIELDS)[number]]): string {
  * Returns the history of the rate with a new rate from `firstDay` on. All entries from this day on are replaced. No
  * entry is added if the rate was the same before. The stake itself isn't changed.
  */
-export function getStakeRatesReplacedFromDay(stake: Stake, firstDay: Day, apr: number): NonNullable<Stake['rates']> {
+export function getStakeRatesWithNewRate(stake: Stake, firstDay: Day, apr: number): NonNullable<Stake['rates']> {
   const steps = stake.rates?.length ? stake.rates : [{ d: stake.start, apr: stake.apr }];
   const earlier = steps.filter(({ d }) => d < firstDay);
   return earlier.at(-1)?.apr === apr ? earlier : [...earlier, { d: firstDay, apr }];
@@ -65,14 +65,16 @@ export function getStakeRatesReplacedFromDay(stake: Stake, firstDay: Day, apr: n
  */
 function addVersion(old: Stake, changed: Stake, today: Day): NonNullable<Stake['vers']> {
   const earlier = getEarlierVersions(old, today);
-  const isBack = STAKE_VKEYS.every((key) => normalizeValue(earlier.at(-1)?.[key]) === normalizeValue(changed[key]));
-  return isBack ? earlier : [...earlier, stakeSnap(changed, today)];
+  const isBack = STAKE_VERSION_FIELDS.every(
+    (key) => normalizeValue(earlier.at(-1)?.[key]) === normalizeValue(changed[key]),
+  );
+  return isBack ? earlier : [...earlier, createStakeVersion(changed, today)];
 }
 
 function normalizeStake(draft: Stake): Stake {
   const term = clamp(Math.round(draft.term), 0, MAX_TERM_DAYS);
   const stake = { ...draft, term, autoRenew: term > 0 && Boolean(draft.autoRenew) };
-  if (stake.payout === 'N') stake.every = Math.min(MAX_TERM_DAYS, stakeEvery(stake));
+  if (stake.payout === 'N') stake.every = Math.min(MAX_TERM_DAYS, getPayoutIntervalDays(stake));
   else delete stake.every;
   if (!stake.ex) delete stake.ex;
   return stake;
@@ -87,10 +89,10 @@ export function createStakeFromDraft(draft: Stake, edit: StakeEdit | null): Stak
   if (!edit) return stake;
   const { old, today } = edit;
   const hasNewRate = Math.abs(stake.apr - old.apr) > RATE_TOLERANCE;
-  const hasNewTerms = STAKE_VKEYS.some((key) => normalizeValue(stake[key]) !== normalizeValue(old[key]));
+  const hasNewTerms = STAKE_VERSION_FIELDS.some((key) => normalizeValue(stake[key]) !== normalizeValue(old[key]));
   if (edit.fromToday) {
     Object.assign(stake, { start: old.start, asset: old.asset });
-    if (hasNewRate) stake.rates = getStakeRatesReplacedFromDay(old, today, stake.apr);
+    if (hasNewRate) stake.rates = getStakeRatesWithNewRate(old, today, stake.apr);
     if (hasNewTerms) stake.vers = addVersion(old, stake, today);
     return stake;
   }

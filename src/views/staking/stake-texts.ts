@@ -4,20 +4,20 @@ import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Stake, StakePlan } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
-import { coin, icon } from '../../foundation/icons';
+import { renderAssetIcon, icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { getAssetPriceInDollars } from './stake-holdings';
 import { lowercaseFirstLetter } from '../../foundation/text/letter-case';
-import { fmtQty, num } from '../../foundation/text/numbers';
-import { fmtDate } from '../../foundation/time/date-text';
+import { formatQuantity, formatNumber } from '../../foundation/text/numbers';
+import { formatDate } from '../../foundation/time/date-text';
 
 export function joinWithMiddleDots(...parts: readonly (string | false | null | undefined)[]): string {
   return parts.filter(Boolean).join(' · ');
 }
 
 export function formatNumericDate(day: Day | null): string {
-  return day ? fmtDate(day, 'num') : '—';
+  return day ? formatDate(day, 'num') : '—';
 }
 
 export function formatDayCount(count: number): string {
@@ -25,16 +25,16 @@ export function formatDayCount(count: number): string {
 }
 
 export function formatPercentWithTwoDecimals(percent: number): string {
-  return `${num(percent, 2)}%`;
+  return `${formatNumber(percent, 2)}%`;
 }
 
 /** Formats a percentage: a whole number without decimals, any other number with two. */
 export function formatCompactPercent(percent: number): string {
-  return `${num(percent, percent % 1 ? 2 : 0)}%`;
+  return `${formatNumber(percent, percent % 1 ? 2 : 0)}%`;
 }
 
 export function formatUnits(units: number, assetId: string): string {
-  return `${fmtQty(units)} ${engine.asset(assetId)?.ticker ?? ''}`;
+  return `${formatQuantity(units)} ${engine.asset(assetId)?.ticker ?? ''}`;
 }
 
 export function formatInDisplayCurrency(dollars: number): string {
@@ -48,7 +48,7 @@ export function formatValueOfUnits(units: number, assetId: string): string {
 }
 
 export function renderStakeLogo(assetId: string, className?: string): Markup {
-  return coin(engine.asset(assetId) ?? { ticker: assetId }, className);
+  return renderAssetIcon(engine.asset(assetId) ?? { ticker: assetId }, className);
 }
 
 export function formatStakeTerm({ term }: Stake): string {
@@ -92,7 +92,7 @@ export function renderStakeStatusBadge({ status, lockEnd }: StakePlan): Markup {
 type FormatValue = (value: unknown, asset?: Asset | null) => string;
 
 const CHANGE_FORMATS = new Map<string, readonly [name: string, tell: FormatValue]>([
-  ['qty', ['депозит', (units, asset) => `${fmtQty(Number(units))} ${asset?.ticker ?? ''}`.trim()]],
+  ['qty', ['депозит', (units, asset) => `${formatQuantity(Number(units))} ${asset?.ticker ?? ''}`.trim()]],
   ['apr', ['ставка', (percent) => formatCompactPercent(Number(percent))]],
   ['payout', ['выплата', (code) => lowercaseFirstLetter(T(getPayoutPhrase(String(code)) ?? String(code)), i18n.lang)]],
   ['every', ['период', (n) => formatDayCount(Number(n))]],
@@ -104,7 +104,7 @@ const CHANGE_FORMATS = new Map<string, readonly [name: string, tell: FormatValue
 ]);
 
 /** Describes the changes of one entry in a stake's change log, each with its old and new value. */
-export function changeText(
+export function describeStakeChanges(
   changes: readonly (readonly [key: string, from: unknown, to: unknown])[],
   asset?: Asset | null,
 ): string {

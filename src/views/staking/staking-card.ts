@@ -8,7 +8,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import {
-  current,
+  listCurrentStakes,
   findOperationEmptyingRunningStake,
   getStakeRewardsAndStatus,
   getAssetPriceInDollars,
@@ -26,14 +26,14 @@ import {
   formatValueOfUnits,
 } from './stake-texts';
 import { sum } from '../../foundation/lists';
-import { dayNow } from '../../foundation/time/days';
-import { fmtQtyShort } from '../../foundation/text/numbers';
+import { getToday } from '../../foundation/time/days';
+import { formatShortQuantity } from '../../foundation/text/numbers';
 
 /**
  * Renders a stake as a row of a list. The caller must pass clicks to `staking.handleClick`, which opens the stake's
  * details.
  */
-export function row(stake: Stake): Markup {
+export function renderStakeRow(stake: Stake): Markup {
   const plan = getStakeRewardsAndStatus(stake);
   const status = findOperationEmptyingRunningStake(stake)
     ? html`<span class="badge warn">${T('Нет в портфеле')}</span>`
@@ -49,7 +49,7 @@ export function row(stake: Stake): Markup {
   );
   return html`<button type="button" class="row as stk-row" data-stake="${stake.id}">${renderStakeLogo(stake.asset)}
     <span><span class="row-t"><span class="num">${title}</span>${status}</span><span class="row-s ell">${terms}</span></span>
-    <span class="row-r"><b class="num pos" data-fit="11">+${fmtQtyShort(plan.earned)}</b><small class="num">${formatValueOfUnits(plan.earned, stake.asset)}</small></span></button>`;
+    <span class="row-r"><b class="num pos" data-fit="11">+${formatShortQuantity(plan.earned)}</b><small class="num">${formatValueOfUnits(plan.earned, stake.asset)}</small></span></button>`;
 }
 
 /** Renders a figure and its label. The caller must place them in a `<dl>` element. */
@@ -62,7 +62,7 @@ function getStakedValue(stake: Stake): number {
 }
 
 function renderTotals(stakes: readonly Stake[]): Markup {
-  const today = dayNow();
+  const today = getToday();
   const startedStakes = stakes.filter((stake) => getStakeRewardsAndStatus(stake).status !== 'future');
   const dailyIncome = sum(
     startedStakes,
@@ -87,7 +87,7 @@ function renderAddButton(text: string, assetId = ''): Markup | false {
 
 function renderStakeList(stakes: readonly Stake[], emptyText: string): Markup {
   return stakes.length > 0
-    ? html`<div class="rows">${stakes.map(row)}</div>`
+    ? html`<div class="rows">${stakes.map(renderStakeRow)}</div>`
     : html`<p class="stk-none">${emptyText}</p>`;
 }
 
@@ -95,8 +95,8 @@ function renderStakeList(stakes: readonly Stake[], emptyText: string): Markup {
  * Renders the card for the assets screen with all stakes that haven't ended. Returns empty markup if there are none and
  * the portfolio doesn't allow manual entries.
  */
-export function cardHtml(): Markup {
-  const stakes = current().toSorted((a, b) => b.start.localeCompare(a.start));
+export function renderStakingCard(): Markup {
+  const stakes = listCurrentStakes().toSorted((a, b) => b.start.localeCompare(a.start));
   if (stakes.length === 0 && isManualEntryLocked()) return html``;
   return html`<div class="win"><section class="card stk-card">
     <div class="card-head">${icon('lock')}<h2 class="title">${T('Стейкинг')}</h2>${vc.helpBtn('stake')}${renderAddButton(T('Добавить'))}</div>
@@ -104,7 +104,7 @@ export function cardHtml(): Markup {
 }
 
 /** Renders the section with the current stakes of one asset for the asset's page. */
-export function assetBlock(assetId: string): Markup {
+export function renderAssetStakes(assetId: string): Markup {
   return html`<section class="stk-part"><div class="stk-part-head"><h3 class="title">${T('Стейкинг')}</h3>${renderAddButton(T('В стейкинг'), assetId)}</div>
-    ${renderStakeList(current(assetId), T('Актив не в стейкинге'))}</section>`;
+    ${renderStakeList(listCurrentStakes(assetId), T('Актив не в стейкинге'))}</section>`;
 }

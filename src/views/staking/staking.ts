@@ -2,12 +2,12 @@
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { assetBlock, cardHtml, row } from './staking-card';
-import { detail } from './stake-details';
-import { form } from './stake-form';
-import { current, freeQty } from './stake-holdings';
-import { refreshRates } from './stake-rates';
-import { changeText } from './stake-texts';
+import { renderAssetStakes, renderStakingCard, renderStakeRow } from './staking-card';
+import { openStakeDetails } from './stake-details';
+import { openStakeForm } from './stake-form';
+import { listCurrentStakes, getUnstakedUnits } from './stake-holdings';
+import { refreshStakeRates } from './stake-rates';
+import { describeStakeChanges } from './stake-texts';
 import './staking.css';
 
 const HELP = [
@@ -48,23 +48,23 @@ function handleClick(pressed: Element, beforeOpen?: () => void): boolean {
   if (stakeadd === undefined && stake === undefined) help();
   else {
     beforeOpen?.();
-    if (stake === undefined) form(null, { asset: stakeadd });
-    else detail(stake);
+    if (stake === undefined) openStakeForm(null, { asset: stakeadd });
+    else openStakeDetails(stake);
   }
   return true;
 }
 
 export const staking = {
-  row,
-  cardHtml,
-  assetBlock,
+  row: renderStakeRow,
+  cardHtml: renderStakingCard,
+  assetBlock: renderAssetStakes,
   help,
   handleClick,
-  form,
-  detail,
-  refreshRates,
-  changeText,
-  current,
-  freeQty,
+  form: openStakeForm,
+  detail: openStakeDetails,
+  refreshRates: refreshStakeRates,
+  changeText: describeStakeChanges,
+  current: listCurrentStakes,
+  freeQty: getUnstakedUnits,
 };
 QZ.staking = staking;

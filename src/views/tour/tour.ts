@@ -9,8 +9,8 @@ import { restoreFocus, trapFocus } from '../../foundation/ui/focus';
 import { getTourCardPosition, getTourCardWidth, getSpotlightBounds } from './tour-position';
 import { findTourTarget, type TourStep, TOUR_STEPS } from './tour-steps';
 import './tour.css';
-import { el, hasFinePointer, getTopSafeAreaInset, $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { createElementFromMarkup, hasFinePointer, getTopSafeAreaInset, $ } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 const DELAYS = { menu: 320, layout: 60, fade: 260 };
 /**
@@ -94,7 +94,7 @@ function toggleMenu(activeTour: RunningTour, { isInMenu }: TourStep): boolean {
 
 function renderStep({ card, stepIndex, steps }: RunningTour, { title, text, mouseText }: TourStep): void {
   const stepText = (hasFinePointer() && mouseText) || text;
-  renew(
+  reconcileHtml(
     card,
     html`<p class="hint">${T('{a} из {b}', { a: stepIndex + 1, b: steps.length })}</p><h2 class="title" id="tour-title">${T(title)}</h2><p class="tour-text">${T(stepText)}</p>
     <div class="tour-buttons"><button type="button" class="btn plain sm" data-tour="skip">${T('Пропустить')}</button>
@@ -145,9 +145,9 @@ function start(isForced = false): void {
   const steps = TOUR_STEPS.filter(
     (step) => (step.isInMenu || findTourTarget(step)) && (native.available || !step.needsInstalledApp),
   );
-  const layer = el(html`<div class="tour no-swipe" data-more-presses></div>`);
-  const spot = el(html`<div class="tour-spot"></div>`);
-  const card = el(
+  const layer = createElementFromMarkup(html`<div class="tour no-swipe" data-more-presses></div>`);
+  const spot = createElementFromMarkup(html`<div class="tour-spot"></div>`);
+  const card = createElementFromMarkup(
     html`<section class="tour-card" role="dialog" aria-modal="true" aria-live="polite" aria-labelledby="tour-title" tabindex="-1"></section>`,
   );
   layer.append(spot, card);

@@ -1,7 +1,7 @@
 /** Lets the user resize a list's columns by dragging, and choose them in a menu. */
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { closePopoverAnchoredIn, closePop } from '../../foundation/ui/menus/popover';
+import { closePopoverAnchoredIn, closePopover } from '../../foundation/ui/menus/popover';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { openSmallMenu } from '../kit/small-menu';
 import { saveColumnSettings } from './column-settings';
@@ -83,7 +83,7 @@ export function enableColumnCustomization(listColumns: ListColumns, listElement:
     const button = findClosestTarget(event, '[data-kc]') && $('[data-kcmenu]', listElement);
     if (!button) return;
     event.preventDefault();
-    closePop();
+    closePopover();
     openColumnMenu(listColumns, button, applyWidths, { x: event.clientX, y: event.clientY });
   };
   const openMenuAtButton = (event: MouseEvent): void => {

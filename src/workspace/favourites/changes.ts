@@ -2,19 +2,26 @@
  * All changes of the favourites. Each one is saved, and listeners are notified. The exported functions are members of
  * `QZ.watchlist` under the same names.
  */
-import { clamp, uid } from '../../foundation/helpers';
+import { clamp, createUniqueId } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import {
   type Favourite,
   type FavouriteGroup,
-  markColor,
-  MAX_GROUPS,
-  MAX_ITEMS,
+  getFavouriteColourCode,
+  MAX_FAVOURITE_GROUPS,
+  MAX_FAVOURITES,
   MAX_NAME_LENGTH,
-  quote,
+  parseFavouriteInstrument,
   toTrimmedText,
 } from './favourites-model';
-import { saveFavourites, findFavourite, find, findFavouriteGroup, instruments, state } from './favourites-store';
+import {
+  saveFavourites,
+  findFavourite,
+  findFavouriteById,
+  findFavouriteGroup,
+  listFavouriteInstruments,
+  getFavourites,
+} from './favourites-store';
 
 function insertAt<Item>(list: Item[], item: Item, index: number): void {
   list.splice(clamp(Math.floor(index) || 0, 0, list.length), 0, item);
@@ -32,38 +39,38 @@ function changeAndSave<Found>(found: Found | null | undefined, edit: (found: Fou
 }
 
 function removeFromGroups(group: FavouriteGroup): void {
-  const { groups } = state();
+  const { groups } = getFavourites();
   groups.splice(groups.indexOf(group), 1);
 }
 
-export function createGroup(name: string): FavouriteGroup | null {
-  const { groups } = state();
-  const group = { id: uid(), name: toTrimmedText(name, MAX_NAME_LENGTH), collapsed: false, items: [] };
-  if (!group.name || groups.length >= MAX_GROUPS) return null;
+export function createFavouriteGroup(name: string): FavouriteGroup | null {
+  const { groups } = getFavourites();
+  const group = { id: createUniqueId(), name: toTrimmedText(name, MAX_NAME_LENGTH), collapsed: false, items: [] };
+  if (!group.name || groups.length >= MAX_FAVOURITE_GROUPS) return null;
   groups.push(group);
   saveFavourites();
   return group;
 }
 
-export function renameGroup(id: string, newName: string): boolean {
+export function renameFavouriteGroup(id: string, newName: string): boolean {
   const name = toTrimmedText(newName, MAX_NAME_LENGTH);
   return name !== '' && changeAndSave(findFavouriteGroup(id), (group) => (group.name = name));
 }
 
-export function removeGroup(id: string): boolean {
+export function removeFavouriteGroup(id: string): boolean {
   return changeAndSave(findFavouriteGroup(id), removeFromGroups);
 }
 
 /** Moves a group. `index` is its position among the other groups. */
-export function moveGroup(id: string, index: number): boolean {
+export function moveFavouriteGroup(id: string, index: number): boolean {
   return changeAndSave(findFavouriteGroup(id), (group) => {
     removeFromGroups(group);
-    insertAt(state().groups, group, index);
+    insertAt(getFavourites().groups, group, index);
   });
 }
 
 /** Folds a group, or unfolds it if it is folded. */
-export function collapse(id: string): void {
+export function toggleFavouriteGroup(id: string): void {
   changeAndSave(findFavouriteGroup(id), (group) => (group.collapsed = !group.collapsed));
 }
 
@@ -71,40 +78,43 @@ export function collapse(id: string): void {
  * Adds an instrument to the favourites. If it is already there, it stays in its place and is returned. Returns null if
  * the instrument has no market price or the favourites are full.
  */
-export function add(groupId: string | null, instrument: unknown): Favourite | null {
-  const favouriteInstrument = quote(instrument);
+export function addFavourite(groupId: string | null, instrument: unknown): Favourite | null {
+  const favouriteInstrument = parseFavouriteInstrument(instrument);
   const existing = findFavourite(favouriteInstrument);
   if (existing) return existing;
-  if (!favouriteInstrument || instruments().length >= MAX_ITEMS) return null;
-  const item = { id: uid(), q: favouriteInstrument };
-  changeAndSave(findFavouriteGroup(groupId) ?? state().groups[0] ?? createGroup(T('Избранное')), (group) => {
-    group.items.push(item);
-    group.collapsed = false;
-  });
+  if (!favouriteInstrument || listFavouriteInstruments().length >= MAX_FAVOURITES) return null;
+  const item = { id: createUniqueId(), q: favouriteInstrument };
+  changeAndSave(
+    findFavouriteGroup(groupId) ?? getFavourites().groups[0] ?? createFavouriteGroup(T('Избранное')),
+    (group) => {
+      group.items.push(item);
+      group.collapsed = false;
+    },
+  );
   return item;
 }
 
-export function setMark(id: string, mark: string | null): boolean {
-  return changeAndSave(find(id), ({ item }) => {
-    if (mark && markColor(mark)) item.mark = mark;
+export function setFavouriteColour(id: string, mark: string | null): boolean {
+  return changeAndSave(findFavouriteById(id), ({ item }) => {
+    if (mark && getFavouriteColourCode(mark)) item.mark = mark;
     else delete item.mark;
   });
 }
 
-export function remove(id: string): boolean {
-  return changeAndSave(find(id), ({ group, index }) => group.items.splice(index, 1));
+export function removeFavourite(id: string): boolean {
+  return changeAndSave(findFavouriteById(id), ({ group, index }) => group.items.splice(index, 1));
 }
 
 /** Removes an instrument from the favourites. Returns false if it wasn't among them. */
-export function removeQuote(instrument: unknown): boolean {
-  return remove(findFavourite(instrument)?.id ?? '');
+export function removeFavouriteInstrument(instrument: unknown): boolean {
+  return removeFavourite(findFavourite(instrument)?.id ?? '');
 }
 
 /** Moves a favourite. `index` is its position among the other favourites of the target group, by default the last. */
-export function move(id: string, groupId: string, index?: number | null): boolean {
+export function moveFavourite(id: string, groupId: string, index?: number | null): boolean {
   const target = findFavouriteGroup(groupId);
   if (!target) return false;
-  return changeAndSave(find(id), (from) => {
+  return changeAndSave(findFavouriteById(id), (from) => {
     from.group.items.splice(from.index, 1);
     insertAt(target.items, from.item, index ?? Infinity);
     target.collapsed = false;

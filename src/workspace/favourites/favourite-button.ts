@@ -3,12 +3,12 @@ import { saveDiaryNow } from '../../app/save';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { QuoteItem } from '../../market/types';
-import { add, removeQuote } from './changes';
-import { has } from './favourites-store';
+import { addFavourite, removeFavouriteInstrument } from './changes';
+import { isFavourite } from './favourites-store';
 import { toast } from '../../foundation/ui/toasts';
 
 export function renderFavouriteButton(instrument: QuoteItem): Markup {
-  const isActive = has(instrument);
+  const isActive = isFavourite(instrument);
   const label = isActive ? T('Убрать из избранного') : T('В избранное');
   return html`<button type="button" class="wl-star ${isActive && 'on'}" data-wstar aria-pressed="${String(isActive)}" aria-label="${label}" title="${label}">${isActive ? '★' : '☆'}</button>`;
 }
@@ -22,7 +22,7 @@ export function showFavouriteNotAddedToast(): void {
 }
 
 export function toggleFavourite(instrument: QuoteItem): void {
-  if (removeQuote(instrument)) void saveDiaryAndShowToast(T('Убрано из избранного'));
-  else if (add(null, instrument)) void saveDiaryNow(T('Добавлено в избранное'));
+  if (removeFavouriteInstrument(instrument)) void saveDiaryAndShowToast(T('Убрано из избранного'));
+  else if (addFavourite(null, instrument)) void saveDiaryNow(T('Добавлено в избранное'));
   else showFavouriteNotAddedToast();
 }

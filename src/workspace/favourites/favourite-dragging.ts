@@ -1,8 +1,8 @@
 /** Lets the user reorder favourites and their groups by drag and drop. */
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
-import { move, moveGroup } from './changes';
+import { moveFavourite, moveFavouriteGroup } from './changes';
 import { getDropIndex } from './drop-index';
-import { findFavouriteGroup, state } from './favourites-store';
+import { findFavouriteGroup, getFavourites } from './favourites-store';
 import { $$, $ } from '../../foundation/ui/elements';
 
 type DraggedEntry = { item: string } | { group: string };
@@ -31,13 +31,13 @@ function applyDrop(dragged: DraggedEntry, { section, beside: neighbour, below: i
   const group = findFavouriteGroup(section.dataset['wgroup']);
   if (!group) return;
   if ('group' in dragged) {
-    const ids = state().groups.map(({ id }) => id);
-    moveGroup(dragged.group, getDropIndex(ids.indexOf(dragged.group), ids.indexOf(group.id), isBelow));
+    const ids = getFavourites().groups.map(({ id }) => id);
+    moveFavouriteGroup(dragged.group, getDropIndex(ids.indexOf(dragged.group), ids.indexOf(group.id), isBelow));
     return;
   }
   const ids = group.items.map(({ id }) => id);
   const over = ids.indexOf(neighbour?.dataset['witem'] ?? '');
-  move(dragged.item, group.id, over < 0 ? null : getDropIndex(ids.indexOf(dragged.item), over, isBelow));
+  moveFavourite(dragged.item, group.id, over < 0 ? null : getDropIndex(ids.indexOf(dragged.item), over, isBelow));
 }
 
 export function enableFavouriteDragging(panelElement: HTMLElement, signal: AbortSignal): void {

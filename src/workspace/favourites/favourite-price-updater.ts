@@ -7,10 +7,10 @@ import { getNumberCellCssClass, isFiniteNumber, getChangeCssClass } from '../kit
 import { ElementTextUpdater } from '../kit/text-updater';
 import { PriceChangeHighlighter } from '../kit/price-flashes';
 import type { DisposableStore } from '../kit/disposable-store';
-import { type FavouriteGroup, key } from './favourites-model';
+import { type FavouriteGroup, getFavouriteKey } from './favourites-model';
 import { $$ } from '../../foundation/ui/elements';
-import { compact } from '../../foundation/text/money';
-import { num, pct, priceDec } from '../../foundation/text/numbers';
+import { formatCompactAmount } from '../../foundation/text/money';
+import { formatNumber, formatPercent, getPriceDecimals } from '../../foundation/text/numbers';
 
 export interface FavouritePrice {
   text?: string;
@@ -36,16 +36,16 @@ const MIN_COMPACT_PRICE = 1e9;
  * list, so its change is abbreviated too.
  */
 function formatPriceChange(change: number, price: number): string {
-  if (price < MIN_COMPACT_PRICE) return num(change, priceDec(price), { sign: true });
-  return `${change > 0 ? '+' : ''}${compact(change)}`;
+  if (price < MIN_COMPACT_PRICE) return formatNumber(change, getPriceDecimals(price), { sign: true });
+  return `${change > 0 ? '+' : ''}${formatCompactAmount(change)}`;
 }
 
 /** Returns the texts of the price columns by column id. */
 export function formatFavouritePriceColumns({ text, ch, p }: FavouritePrice): Record<string, string> {
   const hasChange = isFiniteNumber(ch) && isFiniteNumber(p) && ch > -1;
   return {
-    price: isFiniteNumber(p) && p >= MIN_COMPACT_PRICE ? compact(p) : text || '—',
-    chg: pct(ch),
+    price: isFiniteNumber(p) && p >= MIN_COMPACT_PRICE ? formatCompactAmount(p) : text || '—',
+    chg: formatPercent(ch),
     abs: hasChange ? formatPriceChange(p - p / (1 + ch), p) : '—',
   };
 }
@@ -89,7 +89,7 @@ export class FavouriteRowUpdater {
       return q ? [{ element, q, cells: findPriceCells(element) }] : [];
     });
     this.rows = new Map(rows.map((row) => [row.element, row]));
-    this.rowsByInstrument = new Map(rows.map((row) => [key(row.q), row]));
+    this.rowsByInstrument = new Map(rows.map((row) => [getFavouriteKey(row.q), row]));
     this.markActive('');
     this.flashes.forgetPrices();
     this.visibilityObserver.disconnect();

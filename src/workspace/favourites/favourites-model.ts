@@ -1,9 +1,14 @@
 /** Describes how the favourites are stored. The functions read them from a stored value and skip invalid entries. */
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { isValidLogoId } from '../../foundation/pictures/logos/images';
 import { isRecord } from '../../foundation/type-guards';
-import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, is } from '../../market/exchanges/exchanges';
+import {
+  getCommonPairSymbol,
+  AVERAGE_EXCHANGE,
+  DEFAULT_EXCHANGE,
+  isExchangeOrAverage,
+} from '../../market/exchanges/exchanges';
 import type { QuoteItem } from '../../market/types';
 
 export interface Favourite {
@@ -28,13 +33,13 @@ export interface Favourites {
   groups: FavouriteGroup[];
 }
 
-export const MAX_GROUPS = 40;
+export const MAX_FAVOURITE_GROUPS = 40;
 /** The maximum number of favourites in all groups together. */
-export const MAX_ITEMS = 500;
+export const MAX_FAVOURITES = 500;
 export const MAX_NAME_LENGTH = 64;
 
 /** The colour marks that the user can give to a favourite. The labels are Russian phrases. */
-export const MARKS: readonly (readonly [name: string, colour: string, label: string])[] = [
+export const FAVOURITE_COLOURS: readonly (readonly [name: string, colour: string, label: string])[] = [
   ['red', '#F2495C', 'Красная'],
   ['orange', '#FF9F43', 'Оранжевая'],
   ['yellow', '#F6C744', 'Жёлтая'],
@@ -46,8 +51,8 @@ export const MARKS: readonly (readonly [name: string, colour: string, label: str
 ];
 
 /** Returns the colour of a mark as a hex code, or null if there is no mark of this name. */
-export function markColor(mark: unknown): string | null {
-  return MARKS.find(([name]) => name === mark)?.[1] ?? null;
+export function getFavouriteColourCode(mark: unknown): string | null {
+  return FAVOURITE_COLOURS.find(([name]) => name === mark)?.[1] ?? null;
 }
 
 export function toTrimmedText(value: unknown, maxLength = 120): string {
@@ -59,11 +64,11 @@ export function toTrimmedText(value: unknown, maxLength = 120): string {
  * If it is an exchange's pair against USDT, its source is replaced by the average price of all exchanges, so that the
  * same coin from two exchanges is one favourite.
  */
-export function quote(value: unknown): QuoteItem | null {
+export function parseFavouriteInstrument(value: unknown): QuoteItem | null {
   if (!isRecord(value)) return null;
   const [source, symbol] = [toTrimmedText(value['src'], 24) || DEFAULT_EXCHANGE, toTrimmedText(value['sym'], 100)];
-  if (!symbol || (source !== 'tv' && !is(source))) return null;
-  const pair = aggregateSymbol(source, symbol);
+  if (!symbol || (source !== 'tv' && !isExchangeOrAverage(source))) return null;
+  const pair = getCommonPairSymbol(source, symbol);
   const sym = pair ?? symbol;
   const item: QuoteItem = {
     src: pair ? AVERAGE_EXCHANGE : source,
@@ -83,15 +88,15 @@ export function quote(value: unknown): QuoteItem | null {
 }
 
 /** The key by which the favourites recognise an instrument; empty if it has no market price. */
-export function key(value: unknown): string {
-  const item = quote(value);
+export function getFavouriteKey(value: unknown): string {
+  const item = parseFavouriteInstrument(value);
   return item ? `${item.src}:${item.sym}` : '';
 }
 
 /** Returns the stored id, or a new one if it is empty or already used. */
 function getUniqueId(stored: unknown, usedIds: Set<string>): string {
   let id = toTrimmedText(stored, 80);
-  while (!id || usedIds.has(id)) id = uid();
+  while (!id || usedIds.has(id)) id = createUniqueId();
   usedIds.add(id);
   return id;
 }
@@ -106,12 +111,12 @@ export function parseFavourites(stored: unknown): Favourites {
   const listed: unknown[] = isRecord(stored) && Array.isArray(stored['groups']) ? stored['groups'] : [DEFAULT_GROUP];
   const [groupIds, itemIds, keys] = [new Set<string>(), new Set<string>(), new Set<string>()];
   const favourite = (entry: unknown): Favourite[] => {
-    if (!isRecord(entry) || keys.size >= MAX_ITEMS) return [];
+    if (!isRecord(entry) || keys.size >= MAX_FAVOURITES) return [];
     const { id, mark } = entry;
-    const q = quote(entry['q']);
-    if (!q || keys.has(key(q))) return [];
-    keys.add(key(q));
-    return [{ id: getUniqueId(id, itemIds), q, ...(markColor(mark) && { mark: String(mark) }) }];
+    const q = parseFavouriteInstrument(entry['q']);
+    if (!q || keys.has(getFavouriteKey(q))) return [];
+    keys.add(getFavouriteKey(q));
+    return [{ id: getUniqueId(id, itemIds), q, ...(getFavouriteColourCode(mark) && { mark: String(mark) }) }];
   };
   const group = ({ id, name, collapsed, items }: Record<string, unknown>): FavouriteGroup => ({
     id: getUniqueId(id, groupIds),
@@ -119,5 +124,5 @@ export function parseFavourites(stored: unknown): Favourites {
     collapsed: Boolean(collapsed),
     items: Array.isArray(items) ? items.flatMap(favourite) : [],
   });
-  return { v: 1, groups: listed.slice(0, MAX_GROUPS).filter(isRecord).map(group) };
+  return { v: 1, groups: listed.slice(0, MAX_FAVOURITE_GROUPS).filter(isRecord).map(group) };
 }

@@ -7,18 +7,25 @@ import type { QuoteItem } from '../../market/types';
 import { ListColumns } from '../columns/list-columns';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { DisposableStore } from '../kit/disposable-store';
-import { add, collapse, remove } from './changes';
+import { addFavourite, toggleFavouriteGroup, removeFavourite } from './changes';
 import { enableFavouriteDragging } from './favourite-dragging';
 import { FavouriteRowUpdater, type FavouritePrice } from './favourite-price-updater';
 import { openFavouriteGroupSheet } from './group-sheet';
 import { openFavouriteColourMenu } from './mark-menu';
 import { FAVOURITE_COLUMNS, renderFavouritesPanelFrame, renderFavouriteGroups } from './markup';
-import { find, fromSpec, findFavouriteGroup, has, onFavouritesChange, state } from './favourites-store';
+import {
+  findFavouriteById,
+  toFavouriteInstrument,
+  findFavouriteGroup,
+  isFavourite,
+  onFavouritesChange,
+  getFavourites,
+} from './favourites-store';
 import { showFavouriteNotAddedToast, saveDiaryAndShowToast } from './favourite-button';
 import './favourites.css';
 import { toast } from '../../foundation/ui/toasts';
-import { haptic, $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { vibrate, $ } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 export interface FavouritesPanelHooks {
   open?(q: QuoteItem, event: MouseEvent): void;
@@ -39,8 +46,8 @@ const getFavouriteId = (element: Element): string =>
 const getGroupId = (element: Element): string => element.closest<HTMLElement>('[data-wgroup]')?.dataset['wgroup'] ?? '';
 
 function removeWithMessage(id: string): void {
-  const q = find(id)?.item.q;
-  if (q && remove(id)) void saveDiaryAndShowToast(T('Убрано из избранного: {n}', { n: getQuoteName(q) }));
+  const q = findFavouriteById(id)?.item.q;
+  if (q && removeFavourite(id)) void saveDiaryAndShowToast(T('Убрано из избранного: {n}', { n: getQuoteName(q) }));
 }
 
 export class FavouritesPanel {
@@ -71,9 +78,9 @@ export class FavouritesPanel {
 
   refresh(): void {
     if (this.disposables.isDisposed) return;
-    const { groups } = state();
-    renew($('.kc-head', this.host), this.columns.head());
-    renew($('.wl-groups', this.host), renderFavouriteGroups(groups, this.columns.shown()));
+    const { groups } = getFavourites();
+    reconcileHtml($('.kc-head', this.host), this.columns.head());
+    reconcileHtml($('.wl-groups', this.host), renderFavouriteGroups(groups, this.columns.shown()));
     this.prices.setRows(groups);
     this.live();
   }
@@ -97,12 +104,12 @@ export class FavouritesPanel {
   private createClickHandlers(): ButtonHandlers {
     return {
       wlmark: (_, button) => {
-        haptic();
+        vibrate();
         openFavouriteColourMenu(getFavouriteId(button), button);
       },
       wlnew: () => openFavouriteGroupSheet(this.disposables),
       wladd: (_, button) => this.addToGroup(getGroupId(button)),
-      wlfold: (_, button) => collapse(getGroupId(button)),
+      wlfold: (_, button) => toggleFavouriteGroup(getGroupId(button)),
       wledit: (_, button) => openFavouriteGroupSheet(this.disposables, findFavouriteGroup(getGroupId(button))),
       wlremove: (_, button) => removeWithMessage(getFavouriteId(button)),
     };
@@ -110,16 +117,16 @@ export class FavouritesPanel {
 
   private openInstrument(event: MouseEvent): void {
     const button = findClosestTarget(event, '[data-wlopen]');
-    const q = button && find(getFavouriteId(button))?.item.q;
+    const q = button && findFavouriteById(getFavouriteId(button))?.item.q;
     if (q) this.hooks.open?.(q, event);
   }
 
   private addToGroup(group: string): void {
     this.hooks.pick?.((request) => {
       if (this.disposables.isDisposed) return;
-      const q = fromSpec(request);
-      if (has(q)) toast(T('Инструмент уже в избранном'));
-      else if (!add(group, q)) showFavouriteNotAddedToast();
+      const q = toFavouriteInstrument(request);
+      if (isFavourite(q)) toast(T('Инструмент уже в избранном'));
+      else if (!addFavourite(group, q)) showFavouriteNotAddedToast();
     });
   }
 }

@@ -3,11 +3,18 @@
  * by the user.
  */
 import { runAllOrLogErrors } from '../../app/run-or-log-error';
-import { save } from '../../app/save';
+import { saveDiaryLater } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import type { QuoteItem } from '../../market/types';
-import { parseFavourites, type Favourite, type Favourites, type FavouriteGroup, key, quote } from './favourites-model';
+import {
+  parseFavourites,
+  type Favourite,
+  type Favourites,
+  type FavouriteGroup,
+  getFavouriteKey,
+  parseFavouriteInstrument,
+} from './favourites-model';
 
 const SETTING = 'watchlist';
 
@@ -39,7 +46,7 @@ function createCacheEntry(model: Favourites): CachedFavourites {
   const items = model.groups.flatMap((group) => group.items);
   return {
     model,
-    byKey: new Map(items.map((item) => [key(item.q), item])),
+    byKey: new Map(items.map((item) => [getFavouriteKey(item.q), item])),
     storedValue: readStoredFavourites(),
     storedText: JSON.stringify(readStoredFavourites()),
     language: i18n.wording,
@@ -55,7 +62,7 @@ function getCached(): CachedFavourites {
 /**
  * Returns the favourites of the open diary. Callers may change the object, but must call `saveFavourites` afterwards.
  */
-export function state(): Favourites {
+export function getFavourites(): Favourites {
   return getCached().model;
 }
 
@@ -66,11 +73,11 @@ export function onFavouritesChange(listener: () => void): () => void {
 }
 
 export function saveFavourites(): void {
-  const model = state();
+  const model = getFavourites();
   const settings = engine.get()?.settings;
   if (settings) settings[SETTING] = model;
   cached = createCacheEntry(model);
-  save();
+  saveDiaryLater();
   runAllOrLogErrors('favourites', [...listeners]);
 }
 
@@ -85,31 +92,31 @@ export function reloadFavourites(): void {
 }
 
 export function findFavourite(instrument: unknown): Favourite | undefined {
-  return getCached().byKey.get(key(instrument));
+  return getCached().byKey.get(getFavouriteKey(instrument));
 }
 
 /** Whether an instrument is a favourite. A coin's pair against USDT counts as the same favourite on every exchange. */
-export function has(instrument: unknown): boolean {
+export function isFavourite(instrument: unknown): boolean {
   return findFavourite(instrument) !== undefined;
 }
 
 /** The name of an instrument's colour mark; null if it has none. */
-export function markOf(instrument: unknown): string | null {
+export function getFavouriteColourName(instrument: unknown): string | null {
   return findFavourite(instrument)?.mark ?? null;
 }
 
 /** Returns the instruments of all groups in the order in which they are listed. */
-export function instruments(): QuoteItem[] {
+export function listFavouriteInstruments(): QuoteItem[] {
   return Array.from(getCached().byKey.values(), ({ q }) => q);
 }
 
 export function findFavouriteGroup(id: string | null | undefined): FavouriteGroup | undefined {
-  return state().groups.find((group) => group.id === id);
+  return getFavourites().groups.find((group) => group.id === id);
 }
 
 /** Finds a favourite by its own id, which isn't the key of its instrument. `index` is its position in the group. */
-export function find(id: string): { group: FavouriteGroup; item: Favourite; index: number } | null {
-  for (const group of state().groups) {
+export function findFavouriteById(id: string): { group: FavouriteGroup; item: Favourite; index: number } | null {
+  for (const group of getFavourites().groups) {
     const item = group.items.find((favourite) => favourite.id === id);
     if (item) return { group, item, index: group.items.indexOf(item) };
   }
@@ -120,12 +127,12 @@ export function find(id: string): { group: FavouriteGroup; item: Favourite; inde
  * Returns the instrument to store when an asset or a quote is added to the favourites. `a` is the asset's id. Returns
  * null if there is no market price.
  */
-export function fromSpec(request: { a?: string; q?: QuoteItem } | null | undefined): QuoteItem | null {
-  if (request?.q) return quote(request.q);
+export function toFavouriteInstrument(request: { a?: string; q?: QuoteItem } | null | undefined): QuoteItem | null {
+  if (request?.q) return parseFavouriteInstrument(request.q);
   const asset = engine.asset(request?.a ?? '');
   if (!asset) return null;
   const named = { name: asset.ticker || asset.id, sub2: asset.name, cur: asset.cur };
   return engine.isTv(asset)
-    ? quote({ ...named, src: 'tv', sym: asset.tv, type: asset.tvType })
-    : quote({ ...named, src: asset.source, sym: asset.sym, type: 'crypto' });
+    ? parseFavouriteInstrument({ ...named, src: 'tv', sym: asset.tv, type: asset.tvType })
+    : parseFavouriteInstrument({ ...named, src: asset.source, sym: asset.sym, type: 'crypto' });
 }

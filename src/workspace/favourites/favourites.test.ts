@@ -3,11 +3,26 @@ import { mergeSettings } from '../../account/merge/merge-settings';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { i18n } from '../../foundation/i18n';
-import { add, createGroup, move, moveGroup, removeGroup, removeQuote, renameGroup, setMark } from './changes';
+import {
+  addFavourite,
+  createFavouriteGroup,
+  moveFavourite,
+  moveFavouriteGroup,
+  removeFavouriteGroup,
+  removeFavouriteInstrument,
+  renameFavouriteGroup,
+  setFavouriteColour,
+} from './changes';
 import { getDropIndex } from './drop-index';
 import { formatFavouritePriceColumns } from './favourite-price-updater';
-import { parseFavourites, key, quote } from './favourites-model';
-import { has, markOf, onFavouritesChange, reloadFavourites, state } from './favourites-store';
+import { parseFavourites, getFavouriteKey, parseFavouriteInstrument } from './favourites-model';
+import {
+  isFavourite,
+  getFavouriteColourName,
+  onFavouritesChange,
+  reloadFavourites,
+  getFavourites,
+} from './favourites-store';
 
 vi.mock('../../app/save');
 
@@ -19,7 +34,7 @@ const group = (id: string, bases: readonly string[]) => ({
 });
 const settings = (): Partial<Settings> => engine.get()?.settings ?? {};
 const listed = (): string =>
-  state()
+  getFavourites()
     .groups.map(({ name, items }) => `${name}:${items.map(({ q }) => q.name).join('')}`)
     .join(' ');
 const many = (count: number): string[] => Array.from({ length: count }, (_, i) => `C${i}`);
@@ -38,11 +53,11 @@ test.each<[unknown, string]>([
   [{ src: 'constructor', sym: 'X' }, ''],
   [{ sym: 5 }, ''],
   ['BTCUSDT', ''],
-])('the key of %j is "%s"', (given, expected) => expect(key(given)).toBe(expected));
+])('the key of %j is "%s"', (given, expected) => expect(getFavouriteKey(given)).toBe(expected));
 
 test('a favourite keeps only valid text fields, and no logo with a path to another folder', () => {
   const given = { src: 'tv', sym: 'X', name: {}, sub2: 1, logo: '../x', alt: many(12), tr: 1, cur: ' EUR ' };
-  expect(quote(given)).toEqual({ src: 'tv', sym: 'X', name: 'X', cur: 'EUR', alt: many(8) });
+  expect(parseFavouriteInstrument(given)).toEqual({ src: 'tv', sym: 'X', name: 'X', cur: 'EUR', alt: many(8) });
 });
 
 test.each([undefined, null, 5, [], { groups: 'x' }, { groups: [{ name: 7, items: [null, 1, { q: [] }] }, 'x'] }])(
@@ -56,22 +71,26 @@ test('reading removes duplicates and whatever exceeds the limits', () => {
     groups: [group('g', ['A']), { id: 'g', items: [{ q: { src: 'okx', sym: 'A-USDT' } }, twice] }],
   });
   expect(groups[1]?.id).not.toBe('g');
-  expect(groups[1]?.items).toEqual([{ id: expect.not.stringMatching(/^A$/), q: quote(coin('B')) }]);
+  expect(groups[1]?.items).toEqual([{ id: expect.not.stringMatching(/^A$/), q: parseFavouriteInstrument(coin('B')) }]);
   const crowded = parseFavourites({ groups: many(45).map((id) => group(id, many(501))) }).groups;
   expect([crowded.length, crowded.flatMap(({ items }) => items).length]).toEqual([40, 500]);
 });
 
 test.each<[string, () => unknown, string]>([
-  ['a move inside its group', () => move('A', 'one', 1), 'one:BAC two:D'],
-  ['a move past the end', () => move('A', 'one', 99), 'one:BCA two:D'],
-  ['a move into another group', () => move('B', 'two'), 'one:AC two:DB'],
-  ['a move into no group', () => move('B', 'none', 0), 'one:ABC two:D'],
-  ['a group moved', () => moveGroup('two', NaN), 'two:D one:ABC'],
-  ['adding to an unknown group', () => add('none', coin('E')), 'one:ABCE two:D'],
-  ['adding what is there', () => add('two', { src: 'okx', sym: 'A-USDT' }), 'one:ABC two:D'],
-  ['adding without groups', () => [removeGroup('one'), removeGroup('two'), add(null, coin('E'))], 'Избранное:E'],
-  ['removing by instrument', () => removeQuote({ src: 'gate', sym: 'B_USDT' }), 'one:AC two:D'],
-  ['names of blanks', () => [createGroup('  '), renameGroup('one', ' ')], 'one:ABC two:D'],
+  ['a move inside its group', () => moveFavourite('A', 'one', 1), 'one:BAC two:D'],
+  ['a move past the end', () => moveFavourite('A', 'one', 99), 'one:BCA two:D'],
+  ['a move into another group', () => moveFavourite('B', 'two'), 'one:AC two:DB'],
+  ['a move into no group', () => moveFavourite('B', 'none', 0), 'one:ABC two:D'],
+  ['a group moved', () => moveFavouriteGroup('two', NaN), 'two:D one:ABC'],
+  ['adding to an unknown group', () => addFavourite('none', coin('E')), 'one:ABCE two:D'],
+  ['adding what is there', () => addFavourite('two', { src: 'okx', sym: 'A-USDT' }), 'one:ABC two:D'],
+  [
+    'adding without groups',
+    () => [removeFavouriteGroup('one'), removeFavouriteGroup('two'), addFavourite(null, coin('E'))],
+    'Избранное:E',
+  ],
+  ['removing by instrument', () => removeFavouriteInstrument({ src: 'gate', sym: 'B_USDT' }), 'one:AC two:D'],
+  ['names of blanks', () => [createFavouriteGroup('  '), renameFavouriteGroup('one', ' ')], 'one:ABC two:D'],
 ])('the groups are right after this change: %s', (_, change, after) => {
   change();
   expect(listed()).toBe(after);
@@ -82,15 +101,15 @@ test.each<[string, () => unknown, string]>([
 
 test('nothing can be added to full lists, and an unknown color removes the mark', () => {
   settings().watchlist = { groups: many(40).map((id) => group(id, many(500))) };
-  expect([add(null, coin('NEW')), createGroup('more')]).toEqual([null, null]);
-  const marks = ['red', 'purple'].map((mark) => setMark('C1', mark) && markOf(coin('C1')));
+  expect([addFavourite(null, coin('NEW')), createFavouriteGroup('more')]).toEqual([null, null]);
+  const marks = ['red', 'purple'].map((mark) => setFavouriteColour('C1', mark) && getFavouriteColourName(coin('C1')));
   expect(marks).toEqual(['red', null]);
 });
 
 test('reading empty favourites stores nothing, so the first group’s name follows the language', () => {
   onTestFinished(() => void i18n.set('ru'));
   engine.set(engine.newDb());
-  expect([listed(), has(coin('A')), settings().watchlist]).toEqual(['Избранное:', false, undefined]);
+  expect([listed(), isFavourite(coin('A')), settings().watchlist]).toEqual(['Избранное:', false, undefined]);
   i18n.add('en', { Избранное: 'Favorites' });
   i18n.set('en');
   expect(listed()).toBe('Favorites:');
@@ -99,7 +118,7 @@ test('reading empty favourites stores nothing, so the first group’s name follo
 test('the first favourites of two devices are merged into one group', () => {
   const devices = ['A', 'B'].map((base) => {
     engine.set(engine.newDb());
-    add(null, coin(base));
+    addFavourite(null, coin(base));
     return { watchlist: settings().watchlist };
   });
   Object.assign(settings(), mergeSettings({}, devices[0], devices[1]));
@@ -110,12 +129,12 @@ test('favourites added by another tab are shown, and stay after the next change 
   const stored = settings().watchlist as { groups: object[] };
   const heard = vi.fn<() => void>();
   onTestFinished(onFavouritesChange(heard));
-  state();
+  getFavourites();
   reloadFavourites();
   stored.groups.push(group('theirs', ['T']));
   reloadFavourites();
   expect(heard).toHaveBeenCalledOnce();
-  add('two', coin('E'));
+  addFavourite('two', coin('E'));
   expect(listed()).toBe('one:ABC two:DE theirs:T');
 });
 

@@ -5,9 +5,9 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { DisposableStore } from '../kit/disposable-store';
 import { openSheetOwnedBy } from '../kit/owned-sheet';
-import { createGroup, moveGroup, removeGroup, renameGroup } from './changes';
+import { createFavouriteGroup, moveFavouriteGroup, removeFavouriteGroup, renameFavouriteGroup } from './changes';
 import { type FavouriteGroup, MAX_NAME_LENGTH } from './favourites-model';
-import { state } from './favourites-store';
+import { getFavourites } from './favourites-store';
 import { $, setText } from '../../foundation/ui/elements';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
@@ -29,7 +29,7 @@ function confirmRemoval(): Promise<boolean> {
 export function openFavouriteGroupSheet(ownerDisposables: DisposableStore, group?: FavouriteGroup): void {
   const save = (): void => {
     const name = field?.value.trim();
-    if (name && (group ? renameGroup(group.id, name) : createGroup(name))) sheet.close();
+    if (name && (group ? renameFavouriteGroup(group.id, name) : createFavouriteGroup(name))) sheet.close();
     else setText($('.err', sheet.body), name ? T('Не удалось сохранить раздел') : T('Введите название раздела'));
   };
   const { sheet, life: disposables } = openSheetOwnedBy(ownerDisposables, {
@@ -45,10 +45,11 @@ export function openFavouriteGroupSheet(ownerDisposables: DisposableStore, group
   field?.select();
   if (!group) return;
   bindButtonClicks(sheet.body, disposables.signal, {
-    step: (offset) => moveGroup(group.id, state().groups.findIndex(({ id }) => id === group.id) + Number(offset)),
+    step: (offset) =>
+      moveFavouriteGroup(group.id, getFavourites().groups.findIndex(({ id }) => id === group.id) + Number(offset)),
     async delete() {
       if (!(await confirmRemoval())) return;
-      removeGroup(group.id);
+      removeFavouriteGroup(group.id);
       sheet.close();
     },
   });

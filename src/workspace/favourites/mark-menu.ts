@@ -4,15 +4,15 @@ import { html } from '../../foundation/text/markup';
 import { closeMenuAndRestoreFocus } from '../../foundation/ui/menus/menus';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { openSmallMenu } from '../kit/small-menu';
-import { setMark } from './changes';
-import { MARKS } from './favourites-model';
-import { find } from './favourites-store';
-import { haptic } from '../../foundation/ui/elements';
+import { setFavouriteColour } from './changes';
+import { FAVOURITE_COLOURS } from './favourites-model';
+import { findFavouriteById } from './favourites-store';
+import { vibrate } from '../../foundation/ui/elements';
 
 export function openFavouriteColourMenu(favouriteId: string, anchor: HTMLElement): void {
-  const item = find(favouriteId)?.item;
+  const item = findFavouriteById(favouriteId)?.item;
   if (!item) return;
-  const swatches = MARKS.map(
+  const swatches = FAVOURITE_COLOURS.map(
     ([name, colour, label]) =>
       html`<button type="button" role="menuitemradio" aria-checked="${String(name === item.mark)}" value="${name}" style="--c:${colour}" aria-label="${T(label)}" title="${T(label)}"></button>`,
   );
@@ -22,8 +22,8 @@ export function openFavouriteColourMenu(favouriteId: string, anchor: HTMLElement
   menu?.element.addEventListener('click', (event) => {
     const button = findClosestTarget(event, 'button');
     if (!button) return;
-    haptic();
+    vibrate();
     closeMenuAndRestoreFocus(anchor, menu.element, menu.close);
-    setMark(favouriteId, button.getAttribute('value'));
+    setFavouriteColour(favouriteId, button.getAttribute('value'));
   });
 }

@@ -5,7 +5,7 @@ import { icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { ColumnDefinition } from '../columns/column-widths';
-import { type Favourite, type FavouriteGroup, markColor } from './favourites-model';
+import { type Favourite, type FavouriteGroup, getFavouriteColourCode } from './favourites-model';
 
 export const FAVOURITE_COLUMNS: readonly ColumnDefinition[] = [
   { id: 'name', title: 'Инструмент', min: 78, fixed: true },
@@ -29,7 +29,7 @@ export function renderFavouritesPanelFrame(): Markup {
 function renderFavouriteRow({ id, q, mark }: Favourite, cells: Markup): Markup {
   const title = getQuoteName(q);
   const tooltip = [title, q.sub2, q.sym].filter(Boolean).join(' · ');
-  return html`<div class="wl-row ${mark && 'marked'}" draggable="true" data-witem="${id}" style="--wl-mark:${markColor(mark) ?? 'transparent'}">
+  return html`<div class="wl-row ${mark && 'marked'}" draggable="true" data-witem="${id}" style="--wl-mark:${getFavouriteColourCode(mark) ?? 'transparent'}">
     <span class="wl-grip" title="${T('Перетащите, чтобы изменить порядок')}">⠿</span>
     <button type="button" class="wl-mark" data-wlmark aria-haspopup="menu" aria-label="${T('Цветная метка')}" title="${T('Цветная метка')}"></button>
     <button type="button" class="kc-row" data-wlopen title="${tooltip}"><span class="kc-name">${logos.badge(q)}<span><b class="ell">${title}</b><small class="ell">${q.sub2}</small></span></span>${cells}</button>

@@ -1,5 +1,5 @@
 import type { Markup } from '../../foundation/text/markup';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 /**
  * Updates the rows of a list whose order may change with each price. Elements are reused, and the row with the focus is
@@ -19,7 +19,7 @@ export class KeyedListRenderer {
     this.elements = new Map();
     for (const [key, markup] of rows) {
       const element = this.elements.get(key) ?? oldElements.get(key) ?? document.createElement('div');
-      renew(element, markup);
+      reconcileHtml(element, markup);
       this.elements.set(key, element);
     }
     for (const [key, element] of oldElements) if (!this.elements.has(key)) element.remove();

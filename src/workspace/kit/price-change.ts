@@ -1,14 +1,14 @@
 /** Formats price changes and chooses their colour. The rounded text decides about the colour, so "0.00%" has none. */
 import { html, type Markup } from '../../foundation/text/markup';
-import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
-import { signClass } from '../../foundation/helpers';
+import { getFormattedNumberSign, formatPercent } from '../../foundation/text/numbers';
+import { getSignClass } from '../../foundation/helpers';
 
 export function isFiniteNumber(value: number | null | undefined): value is number {
   return Number.isFinite(value);
 }
 
 export function getChangeCssClass(changeText: string): string {
-  return signClass(getFormattedNumberSign(changeText));
+  return getSignClass(getFormattedNumberSign(changeText));
 }
 
 /**
@@ -21,7 +21,7 @@ export function getNumberCellCssClass(numberText: string, changeClass = ''): str
 
 /** Returns the text and CSS classes of a change. The text is empty while the change is unknown. */
 export function formatPercentChange(fraction: number | null | undefined): [text: string, classes: string] {
-  const text = isFiniteNumber(fraction) ? pct(fraction) : '';
+  const text = isFiniteNumber(fraction) ? formatPercent(fraction) : '';
   return [text, `num ${text && getChangeCssClass(text)}`];
 }
 

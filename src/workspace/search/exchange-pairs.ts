@@ -7,7 +7,7 @@ import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex, type MarketPair } from '../../market/ex';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { baseKind, type InstrumentType, formatTokenTicker, getTokenDescription } from './instrument-types';
+import { getTokenType, type InstrumentType, formatTokenTicker, getTokenDescription } from './instrument-types';
 
 export interface ExchangePair {
   src: string;
@@ -54,7 +54,7 @@ export function pickOnePairPerCoin(
     if (!base || pairs.has(base)) return;
     const [name, sub] = [formatTokenTicker(base), getTokenDescription(base)];
     const searchText = { name: normalizeForSearch(name), sub: normalizeForSearch(sub) };
-    pairs.set(base, { src, sym, base, p, kind: baseKind(base), name, sub, searchText });
+    pairs.set(base, { src, sym, base, p, kind: getTokenType(base), name, sub, searchText });
   };
   for (const entry of exchangePairs) addPair(DEFAULT_EXCHANGE, entry);
   for (const entry of averagePairs) addPair(AVERAGE_EXCHANGE, entry);

@@ -15,9 +15,9 @@ import type { SearchResult } from './search-results';
 import { loadExchangePairs } from './exchange-pairs';
 import { shouldSearchTradingView, type SearchCategory, type SearchState, getSearchSections } from './search-sections';
 import './search.css';
-import { haptic, $, $$ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { chips } from '../../foundation/ui/choices';
+import { vibrate, $, $$ } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { renderChoiceChips } from '../../foundation/ui/choices';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const CATEGORY_RECORD = 'qz-pick-cat';
@@ -127,7 +127,7 @@ class InstrumentSearchSheet {
   }
 
   private setCategory(category: SearchCategory): void {
-    haptic();
+    vibrate();
     this.search.category = category;
     store.saveAux(CATEGORY_RECORD, category);
     this.updateQuery();
@@ -138,14 +138,14 @@ class InstrumentSearchSheet {
     const sections = getSearchSections(this.search);
     const categories = CATEGORY_CHOICES.map(([id, label]) => [id, T(label)] as const);
     this.rows = sections.flatMap(({ rows }) => rows);
-    renew($('.pick-cats', this.sheet.body), chips(categories, this.search.category, 'category'));
-    renew(this.resultsElement, renderSearchResults(sections));
+    reconcileHtml($('.pick-cats', this.sheet.body), renderChoiceChips(categories, this.search.category, 'category'));
+    reconcileHtml(this.resultsElement, renderSearchResults(sections));
   }
 
   private toggleFavouriteResult(result: SearchResult | undefined): void {
     const favourite = result && convertSearchResultToFavourite(result);
     if (!favourite) return;
-    haptic();
+    vibrate();
     toggleFavourite(favourite);
     this.draw();
   }
@@ -153,13 +153,16 @@ class InstrumentSearchSheet {
   private choose(result: SearchResult | undefined): void {
     const request = result && ('q' in result ? { q: result.q } : findAssetOrQuoteByCellKey(result.key));
     if (!request) return;
-    haptic();
+    vibrate();
     this.sheet.close();
     this.onChosen(request);
   }
 }
 
 /** Opens the search. `onChosen` is called after the sheet has closed, and only if the user chose an instrument. */
-export function pick(onChosen: (request: OpenInstrumentRequest) => void, options: InstrumentSearchOptions = {}): Sheet {
+export function openChartInstrumentSearch(
+  onChosen: (request: OpenInstrumentRequest) => void,
+  options: InstrumentSearchOptions = {},
+): Sheet {
   return new InstrumentSearchSheet(onChosen, options).sheet;
 }

@@ -23,7 +23,7 @@ const FUND_TOKEN = /^(?:[XR]([A-Z]{3,4})|([A-Z]{3,4})(?:ON|[XGB]))$/;
 const COMMODITY_TICKER = /GOLD|SILVER|OIL|XAU|XAG|XPT|XPD|PLATINUM|PALLADIUM|COPPER|BRENT|WTI/;
 
 /** The commodity that a token represents; null for any other token. */
-export function commodityOf(token: string): Commodity | null {
+export function getCommodityOfToken(token: string): Commodity | null {
   const upperCaseToken = token.toUpperCase();
   const base = NAME_WITH_TOKEN.exec(upperCaseToken)?.[2] ?? upperCaseToken;
   const fund = FUND_TOKEN.exec(base);
@@ -31,9 +31,9 @@ export function commodityOf(token: string): Commodity | null {
 }
 
 /** The instrument type of a token on a crypto exchange. Tokens of index funds count as stocks. */
-export function baseKind(token: string): InstrumentType {
+export function getTokenType(token: string): InstrumentType {
   const base = token.toUpperCase();
-  if (commodityOf(base)) return 'commodity';
+  if (getCommodityOfToken(base)) return 'commodity';
   if (CURRENCY_TOKENS.has(base)) return 'currency';
   const isShare =
     INDEX_TOKENS.has(base) ||
@@ -43,7 +43,7 @@ export function baseKind(token: string): InstrumentType {
 }
 
 /** The instrument type by the details that TradingView gives; empty if it is unknown. */
-export function tvKind(givenType = '', typespecs = '', ticker = ''): InstrumentType | '' {
+export function getTypeFromTradingView(givenType = '', typespecs = '', ticker = ''): InstrumentType | '' {
   const [type, specs] = [givenType.toLowerCase(), typespecs.toLowerCase()];
   const is = (...types: string[]): boolean => types.includes(type);
   if (is('crypto', 'spot', 'swap') || (specs.includes('crypto') && !is('futures'))) return 'crypto';
@@ -60,9 +60,9 @@ export function getInstrumentType({
   quote,
   market,
 }: Pick<InstrumentInfo, 'asset' | 'quote' | 'market'>): InstrumentType | '' {
-  if (market.src === 'tv') return tvKind(asset?.tvType ?? quote?.type, '', market.sym);
-  if (asset && isStockToken(asset.ticker)) return baseKind(asset.ticker);
-  return isStockToken(quote?.name) ? 'stock' : baseKind(market.sym.replace(/[-_]?USDT$/i, ''));
+  if (market.src === 'tv') return getTypeFromTradingView(asset?.tvType ?? quote?.type, '', market.sym);
+  if (asset && isStockToken(asset.ticker)) return getTokenType(asset.ticker);
+  return isStockToken(quote?.name) ? 'stock' : getTokenType(market.sym.replace(/[-_]?USDT$/i, ''));
 }
 
 export function formatTokenTicker(token: string): string {
@@ -76,9 +76,9 @@ export function formatTokenTicker(token: string): string {
  * text for coins and currencies.
  */
 export function getTokenDescription(token: string): string {
-  const commodity = commodityOf(token);
+  const commodity = getCommodityOfToken(token);
   const index = INDEX_TOKENS.get(token);
   if (commodity) return `${T(commodity[0])} · ${commodity[1]}`;
   if (index) return `${T('Индексный фонд')} · ${index}`;
-  return baseKind(token) === 'stock' ? T('Токен акции') : '';
+  return getTokenType(token) === 'stock' ? T('Токен акции') : '';
 }

@@ -3,7 +3,7 @@ import { icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { QuoteItem } from '../../market/types';
-import { fromSpec } from '../favourites/favourites-store';
+import { toFavouriteInstrument } from '../favourites/favourites-store';
 import { renderFavouriteButton } from '../favourites/favourite-button';
 import { getAssetOrQuoteKey } from '../tabs/tab-layouts';
 import { getInstrumentPriceTextAndChange } from '../tabs/instrument-info';
@@ -17,7 +17,7 @@ export function renderSearchForm(searchText: string): Markup {
 }
 
 export function convertSearchResultToFavourite(result: SearchResult): QuoteItem | null {
-  return 'favourite' in result ? result.favourite : fromSpec({ a: result.asset?.id, q: result.quote });
+  return 'favourite' in result ? result.favourite : toFavouriteInstrument({ a: result.asset?.id, q: result.quote });
 }
 
 function renderSearchRow(result: SearchResult, index: number): Markup {

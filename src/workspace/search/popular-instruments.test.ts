@@ -4,7 +4,7 @@ import { net } from '../../foundation/net';
 import { DAY } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { AndroidAppRequiredError } from '../../market/shares/history';
-import { POPULAR } from './popular-instruments';
+import { POPULAR_INSTRUMENTS } from './popular-instruments';
 
 /** Instruments for which only TradingView has candles. A browser can't load these candles, but the Android app can. */
 const ELSEWHERE = ['CRYPTOCAP:TOTAL', 'CRYPTOCAP:BTC.D', 'MOEX:IMOEX', 'CME:XRP1!'];
@@ -16,7 +16,7 @@ test('each suggested index and future has candles in a browser, or its chart say
     return { status, text: body.toString() };
   });
   const [without, empty]: [string[], string[]] = [[], []];
-  for (const [ticker] of [...POPULAR.index, ...POPULAR.futures]) {
+  for (const [ticker] of [...POPULAR_INSTRUMENTS.index, ...POPULAR_INSTRUMENTS.futures]) {
     const asked = candles.direct(candles.instrument('tv', ticker), '1D', Date.now() - 30 * DAY);
     const found = await asked.catch((error: unknown) => error);
     if (found instanceof AndroidAppRequiredError) without.push(ticker);

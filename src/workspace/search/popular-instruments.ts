@@ -64,7 +64,7 @@ const FUTURES: readonly SuggestedInstrument[] = [
  * The coins, indices and futures that the search suggests. A coin is listed with its trading pair, its ticker and its
  * English name.
  */
-export const POPULAR = {
+export const POPULAR_INSTRUMENTS = {
   crypto: COINS.map((ticker) => [`${ticker}USDT`, ticker, findEnglishCoinName(ticker)] as const),
   index: INDICES,
   futures: FUTURES,

@@ -3,11 +3,11 @@ import { getQuoteName } from '../../app/quotes/quote-rows';
 import { T } from '../../foundation/i18n';
 import { findEnglishCoinName } from '../../market/exchanges/coin-names';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { USDT } from '../../market/rates/instruments';
+import { USDT_INSTRUMENT } from '../../market/rates/instruments';
 import type { TradingViewSearchResult } from '../../market/shares/search';
 import type { QuoteItem } from '../../market/types';
 import type { InstrumentInfo } from '../tabs/instrument-info';
-import { getTokenDescription, tvKind } from './instrument-types';
+import { getTokenDescription, getTypeFromTradingView } from './instrument-types';
 import type { ExchangePair } from './exchange-pairs';
 import type { SuggestedInstrument } from './popular-instruments';
 import { deepCopy } from '../../foundation/helpers';
@@ -58,9 +58,9 @@ export function createStablecoinResult([sym, ticker, name]: PopularCoin): NewIns
 }
 
 export function createTetherResult(): NewInstrumentResult {
-  const sub = T(USDT.sub2 ?? '');
-  const q = { ...deepCopy(USDT), sub2: sub };
-  return { title: getQuoteName(USDT), sub, q, favourite: q };
+  const sub = T(USDT_INSTRUMENT.sub2 ?? '');
+  const q = { ...deepCopy(USDT_INSTRUMENT), sub2: sub };
+  return { title: getQuoteName(USDT_INSTRUMENT), sub, q, favourite: q };
 }
 
 export function createSuggestedInstrumentResult(
@@ -81,7 +81,7 @@ export function createTradingViewResult({
   cur,
   logo,
 }: TradingViewSearchResult): NewInstrumentResult {
-  const instrumentType = tvKind(type, typespecs, sym) === 'futures' ? 'futures' : type;
+  const instrumentType = getTypeFromTradingView(type, typespecs, sym) === 'futures' ? 'futures' : type;
   const favourite = { src: 'tv', sym, name: symbol, sub2: name, type: instrumentType, ...(logo && { logo }) };
   return { title: `${symbol} · ${exchange}`, sub: name, note: cur, q: { ...favourite, cur }, favourite };
 }

@@ -1,13 +1,18 @@
 /** Creates the sections of the search results for a query and a category. */
 import { T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
-import { baseOf, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { getCoinOfPair, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { CoinSearchQuery } from '../../market/exchanges/find-coins';
-import { FX, STABLE } from '../../market/rates/instruments';
+import { CURRENCY_PAIRS, STABLECOIN_INSTRUMENTS } from '../../market/rates/instruments';
 import type { TradingViewSearchResult } from '../../market/shares/search';
 import type { InstrumentInfo } from '../tabs/instrument-info';
 import { compareByCharacterCode, type InstrumentGroup } from '../tabs/assets-and-quotes';
-import { commodityOf, type InstrumentType, getInstrumentType, tvKind } from './instrument-types';
+import {
+  getCommodityOfToken,
+  type InstrumentType,
+  getInstrumentType,
+  getTypeFromTradingView,
+} from './instrument-types';
 import {
   createCoinResult,
   type SearchResult,
@@ -18,7 +23,7 @@ import {
   createTradingViewResult,
 } from './search-results';
 import type { ExchangePair } from './exchange-pairs';
-import { POPULAR } from './popular-instruments';
+import { POPULAR_INSTRUMENTS } from './popular-instruments';
 
 export type SearchCategory = InstrumentType | 'all';
 
@@ -52,7 +57,7 @@ const compareBases = (a: ExchangePair, b: ExchangePair): number => compareByChar
  * before letters.
  */
 function getCommoditySortKey({ base }: ExchangePair): string {
-  const phrase = commodityOf(base)?.[0] ?? '';
+  const phrase = getCommodityOfToken(base)?.[0] ?? '';
   return TOP_COMMODITIES.includes(phrase) ? String(TOP_COMMODITIES.indexOf(phrase)) : phrase;
 }
 
@@ -62,7 +67,7 @@ function compareCommodities(a: ExchangePair, b: ExchangePair): number {
 
 function createOtherCoinsSection(pairs: SearchState['pairs']): SearchSection {
   if (!pairs) return createNoteSection(T('Загрузка…'));
-  const popular = new Set(POPULAR.crypto.map(([, ticker]) => ticker));
+  const popular = new Set(POPULAR_INSTRUMENTS.crypto.map(([, ticker]) => ticker));
   const coins = pairs.filter(({ kind, base }) => kind === 'crypto' && !popular.has(base)).toSorted(compareBases);
   return {
     title: `${T('Все пары бирж')} · ${coins.length}`,
@@ -89,18 +94,27 @@ function createSuggestions({ category, pairs }: SearchState): SearchSection[] {
     case 'all':
       return [];
     case 'crypto':
-      return [{ title: T('Популярные'), rows: POPULAR.crypto.map(createCoinResult) }, createOtherCoinsSection(pairs)];
+      return [
+        { title: T('Популярные'), rows: POPULAR_INSTRUMENTS.crypto.map(createCoinResult) },
+        createOtherCoinsSection(pairs),
+      ];
     case 'currency':
       return [
-        { title: T('Стейблкоины'), rows: [createTetherResult(), ...STABLE.map(createStablecoinResult)] },
-        { title: T('Валютные пары'), rows: FX.map((pair) => createSuggestedInstrumentResult(pair, 'currency')) },
+        {
+          title: T('Стейблкоины'),
+          rows: [createTetherResult(), ...STABLECOIN_INSTRUMENTS.map(createStablecoinResult)],
+        },
+        {
+          title: T('Валютные пары'),
+          rows: CURRENCY_PAIRS.map((pair) => createSuggestedInstrumentResult(pair, 'currency')),
+        },
       ];
     case 'index':
     case 'futures':
       return [
         {
           title: T('Популярные'),
-          rows: POPULAR[category].map((listed) => createSuggestedInstrumentResult(listed, category)),
+          rows: POPULAR_INSTRUMENTS[category].map((listed) => createSuggestedInstrumentResult(listed, category)),
         },
       ];
     default:
@@ -145,7 +159,7 @@ export function shouldSearchTradingView(category: SearchCategory): boolean {
 }
 
 const getResultType = ({ type, typespecs, tv: ticker }: TradingViewSearchResult): string =>
-  tvKind(type, typespecs, ticker);
+  getTypeFromTradingView(type, typespecs, ticker);
 
 function createTradingViewSection({ category, tv, favorites, assetsAndQuotes: own }: SearchState): SearchSection {
   const title = 'TradingView';
@@ -171,7 +185,7 @@ export function getSearchSections(search: SearchState): SearchSection[] {
   const coins = new CoinSearchQuery(search.text);
   const isFound = ({ title, name, src, market }: InstrumentInfo): boolean =>
     normalizeForSearch(`${title} ${name} ${src}`).includes(query) ||
-    (market.src !== 'tv' && coins.matchesTicker(baseOf(market.src, market.sym)));
+    (market.src !== 'tv' && coins.matchesTicker(getCoinOfPair(market.src, market.sym)));
   const own = search.assetsAndQuotes.map(({ title, rows }) => ({
     title,
     rows: rows.filter((row) => isInCategory(getInstrumentType(row), search.category) && isFound(row)),

@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import { ex, type MarketPair } from '../../market/ex';
 import type { TradingViewSearchResult } from '../../market/shares/search';
 import { listChartableAssetsAndQuotes } from '../tabs/assets-and-quotes';
-import { baseKind, formatTokenTicker, getTokenDescription, tvKind } from './instrument-types';
+import { getTokenType, formatTokenTicker, getTokenDescription, getTypeFromTradingView } from './instrument-types';
 import { loadExchangePairs, pickOnePairPerCoin } from './exchange-pairs';
 import { type SearchState, getSearchSections } from './search-sections';
 
@@ -23,7 +23,7 @@ test.each([
   ['TON', 'crypto', 'TON', ''],
   ['constructor', 'crypto', 'constructor', ''],
 ])('the token %s is of the kind "%s" and written as %s', (base, ...expected) => {
-  expect([baseKind(base), formatTokenTicker(base), getTokenDescription(base)]).toEqual(expected);
+  expect([getTokenType(base), formatTokenTicker(base), getTokenDescription(base)]).toEqual(expected);
 });
 
 test.each([
@@ -36,7 +36,7 @@ test.each([
   ['bond', '', 'x:silver', 'commodity'],
   ['bond', '', 'TVC:US10Y', ''],
 ])('a TradingView instrument of type %s (%s) with the ticker %s is of the kind "%s"', (type, specs, ticker, kind) =>
-  expect(tvKind(type, specs, ticker)).toBe(kind),
+  expect(getTypeFromTradingView(type, specs, ticker)).toBe(kind),
 );
 
 const entries = (bases: string): MarketPair[] =>

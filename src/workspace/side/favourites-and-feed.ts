@@ -2,19 +2,19 @@
  * Creates two of the side panel's contents, which are implemented in other folders: the favourites and the community's
  * feed.
  */
-import { tick } from '../../app/live/tick';
-import { pull24 } from '../../app/live/tickers';
-import { quoteData } from '../../app/quotes/quote-display';
-import { featureOk } from '../../app/pages/feature-access';
+import { updatePricesAndFigures } from '../../app/live/tick';
+import { fetch24HourChanges } from '../../app/live/tickers';
+import { getQuoteFigures } from '../../app/quotes/quote-display';
+import { canOpenPage } from '../../app/pages/feature-access';
 import { state } from '../../app/state';
 import { type View, views } from '../../app/views';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { ex } from '../../market/ex';
-import { key } from '../favourites/favourites-model';
+import { getFavouriteKey } from '../favourites/favourites-model';
 import { FavouritesPanel } from '../favourites/favourites-panel';
-import { instruments } from '../favourites/favourites-store';
+import { listFavouriteInstruments } from '../favourites/favourites-store';
 import { getTabOptionsFromClick } from '../kit/events';
-import { pick } from '../search/instrument-search';
+import { openChartInstrumentSearch } from '../search/instrument-search';
 import type { InstrumentInfo } from '../tabs/instrument-info';
 import type { PostPicture, CreateSidePanelContent } from './types';
 
@@ -23,22 +23,22 @@ import type { PostPicture, CreateSidePanelContent } from './types';
  * regular update.
  */
 function loadNewFavouritePrices(): void {
-  const keys = instruments().flatMap(({ src, sym }) => (src === 'tv' ? [] : ex.marketKey(src, sym)));
+  const keys = listFavouriteInstruments().flatMap(({ src, sym }) => (src === 'tv' ? [] : ex.marketKey(src, sym)));
   const unknown = keys.filter((market) => state.quotes[market]?.ch24 == null);
-  if (unknown.length > 0) ignoreFailure(pull24(unknown));
-  void tick(true);
+  if (unknown.length > 0) ignoreFailure(fetch24HourChanges(unknown));
+  void updatePricesAndFigures(true);
 }
 
 export const createFavouritesPanel: CreateSidePanelContent = (host, charts, disposables) => {
   const panel = new FavouritesPanel(host, {
     price(q) {
-      const { p, ch, text } = quoteData(q);
+      const { p, ch, text } = getQuoteFigures(q);
       return { p, ch, text: p ? text : '—' };
     },
-    active: () => key(charts.getActiveCell().meta.market),
+    active: () => getFavouriteKey(charts.getActiveCell().meta.market),
     open: (q, event) => charts.open({ q }, getTabOptionsFromClick(event)),
     pick(done) {
-      const sheet = pick(done, { favorites: true });
+      const sheet = openChartInstrumentSearch(done, { favorites: true });
       disposables.add(() => sheet.close());
     },
     changed: loadNewFavouritePrices,
@@ -60,7 +60,7 @@ interface CommunityView extends View {
 const getCommunityView = (): CommunityView | undefined => views['voice'];
 
 export function isCommunityFeedAvailable(): boolean {
-  return getCommunityView()?.panel !== undefined && featureOk('voice');
+  return getCommunityView()?.panel !== undefined && canOpenPage('voice');
 }
 
 function getPostCoin({ asset, market, title, name }: InstrumentInfo): ReturnType<FeedPanelHooks['coin']> {

@@ -13,8 +13,8 @@ import {
   findAssetOrQuoteByCellKey,
 } from '../tabs/assets-and-quotes';
 import type { SidePanelHost, CreateSidePanelContent } from './types';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { haptic } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { vibrate } from '../../foundation/ui/elements';
 
 /**
  * Opens an instrument when its row is clicked. The row's attribute `data-opens` must contain the instrument's `key`.
@@ -23,7 +23,7 @@ export function openInstrumentOnRowClick(listElement: HTMLElement, tab: SidePane
   listElement.addEventListener('click', (event) => {
     const request = findAssetOrQuoteByCellKey(findClosestTarget(event, '[data-opens]')?.dataset['opens'] ?? '');
     if (!request) return;
-    haptic();
+    vibrate();
     tab.open(request, getTabOptionsFromClick(event));
   });
 }
@@ -47,7 +47,7 @@ function renderInstrumentGroups(groups: readonly InstrumentGroup[], activeKey: s
 
 export const createInstrumentList: CreateSidePanelContent = (host, charts, disposables) => {
   const draw = (): unknown =>
-    renew(host, renderInstrumentGroups(listChartableAssetsAndQuotes(), charts.getActiveCell().meta.key));
+    reconcileHtml(host, renderInstrumentGroups(listChartableAssetsAndQuotes(), charts.getActiveCell().meta.key));
   openInstrumentOnRowClick(host, charts);
   draw();
   return { onActiveChartChange: draw, updatePrices: throttleUpdates(disposables, draw) };

@@ -2,15 +2,15 @@
  * Details of the active chart's instrument. They are in the side panel, or in the Windows program in a sheet, because
  * its side panel has other contents.
  */
-import { pctPill } from '../../app/kit/pills';
+import { renderPercentPill } from '../../app/kit/pills';
 import { renderDayOpenHighLow, getQuoteReceivedAt } from '../../app/quotes/quote-sheet';
 import { requireElement } from '../../charts/widgets/chart-controls';
-import { assetForInst } from '../../charts/widgets/annotations/find-assets';
+import { findAssetOfInstrument } from '../../charts/widgets/annotations/find-assets';
 import { engine } from '../../diary/engine';
-import { assetBody } from '../../forms/asset-sheet/asset-body';
+import { mountAssetBody } from '../../forms/asset-sheet/asset-body';
 import { findAddableInstrument } from '../../forms/asset/addable-instrument';
-import { assetForm } from '../../forms/asset/asset-form';
-import { marketListingHtml } from '../../forms/asset/market-listing';
+import { openAssetForm } from '../../forms/asset/asset-form';
+import { renderMarketListing } from '../../forms/asset/market-listing';
 import { isManualEntryLocked } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -23,10 +23,10 @@ import { openSheetOwnedBy } from '../kit/owned-sheet';
 import { type InstrumentInfo, getInstrumentInfo as metaOf, getNewestPriceTextAndChange } from '../tabs/instrument-info';
 import type { ChartCell } from '../tabs/types';
 import type { CreateSidePanelContent } from './types';
-import { $, setHtml, haptic } from '../../foundation/ui/elements';
+import { $, setHtml, vibrate } from '../../foundation/ui/elements';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { relTime } from '../../foundation/time/date-text';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { formatRelativeTime } from '../../foundation/time/date-text';
 
 interface InstrumentPanelHost {
   host: HTMLElement;
@@ -45,8 +45,8 @@ function renderHeading({ title, name }: InstrumentInfo, category?: string): Mark
 function renderQuote(meta: InstrumentInfo): Markup {
   const { text, ch } = getNewestPriceTextAndChange(meta);
   const at = meta.quote && getQuoteReceivedAt(meta.quote);
-  return html`<p class="quote-p"><b class="fig num">${text}</b>${pctPill(ch)}</p>
-    <p class="sub">${renderDotSeparatedUnbreakableItems([meta.src, at && relTime(at)])}</p>${meta.quote && renderDayOpenHighLow(meta.quote)}`;
+  return html`<p class="quote-p"><b class="fig num">${text}</b>${renderPercentPill(ch)}</p>
+    <p class="sub">${renderDotSeparatedUnbreakableItems([meta.src, at && formatRelativeTime(at)])}</p>${meta.quote && renderDayOpenHighLow(meta.quote)}`;
 }
 
 function renderAddAssetButton(): Markup {
@@ -62,16 +62,16 @@ function drawQuoteDetails({ host, disposables, close }: InstrumentPanelHost, met
     html`${renderHeading(meta)}<div class="quote-head"></div><div class="ts-listings"></div>${canBeAsset && renderAddAssetButton()}`,
   );
   const box = requireElement(host, '.quote-head');
-  const draw = (): unknown => renew(box, renderQuote(meta));
+  const draw = (): unknown => reconcileHtml(box, renderQuote(meta));
   for (const tick of ['live', 'quotes'] as const) disposables.add(on(tick, draw));
   disposables.add(onRealTimePrice((key) => key === meta.inst.key && draw()));
   draw();
   $('.ts-add', host)?.addEventListener('click', () => {
-    haptic();
+    vibrate();
     close?.();
     // The instrument is read again here, so that the form gets the current price.
     const instrument = meta.quote && findAddableInstrument(meta.quote);
-    assetForm(null, null, instrument ? { instrument } : {});
+    openAssetForm(null, null, instrument ? { instrument } : {});
   });
 }
 
@@ -80,7 +80,7 @@ function drawQuoteDetails({ host, disposables, close }: InstrumentPanelHost, met
  * shows another exchange. Otherwise returns `meta`.
  */
 function preferHeldAsset(meta: InstrumentInfo): InstrumentInfo {
-  const held = meta.asset ?? assetForInst(meta.inst);
+  const held = meta.asset ?? findAssetOfInstrument(meta.inst);
   return (held && metaOf({ a: held.id })) ?? meta;
 }
 
@@ -89,7 +89,7 @@ function drawInstrument(panelHost: InstrumentPanelHost, meta: InstrumentInfo, { 
   if (!meta.asset) return drawQuoteDetails(panelHost, meta);
   setInnerHtml(host, html`${renderHeading(meta, engine.category(cat)?.name)}<div></div>`);
   const options = { chart: false, live: true, watch: false, reopen: redraw, close };
-  const body = assetBody(requireElement(host, 'div'), meta.asset.id, { cat }, options);
+  const body = mountAssetBody(requireElement(host, 'div'), meta.asset.id, { cat }, options);
   disposables.add(() => body.destroy());
 }
 
@@ -119,9 +119,9 @@ async function loadAndDrawListings(
   const pair = ex.aggregateSymbol(src, sym);
   if (!pair) return;
   const market = { kind: 'market', source: src, sym } as const;
-  setHtml(listingsElement, marketListingHtml(market, ex.aggregateInfo(pair)));
+  setHtml(listingsElement, renderMarketListing(market, ex.aggregateInfo(pair)));
   const listings = await ex.where(src, sym).catch(() => null);
-  if (listings && !disposables.isDisposed) setHtml(listingsElement, marketListingHtml(market, listings));
+  if (listings && !disposables.isDisposed) setHtml(listingsElement, renderMarketListing(market, listings));
 }
 
 export function openInstrumentInfoSheet(

@@ -14,9 +14,9 @@ import { createPortfolioPanel } from './portfolio/portfolio-table';
 import type { SidePanelHost, SidePanelContent, CreateSidePanelContent } from './types';
 import { enableSidePanelResizing } from './side-panel-width';
 import './side.css';
-import { el, $ } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
-import { seg } from '../../foundation/ui/choices';
+import { createElementFromMarkup, $ } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
+import { renderSegmentedControl } from '../../foundation/ui/choices';
 
 type SidePanelChoice = readonly [id: SidePanelMode, label: string, start: CreateSidePanelContent];
 
@@ -44,13 +44,13 @@ function findChoice(side: string): SidePanelChoice {
 
 function renderHeader(): Markup {
   const modes = getAvailableChoices().map(([id, label]) => [id, T(label)] as const);
-  return html`${seg(modes, findChoice(getWorkspaceState().side)[0], 'wmode')}
+  return html`${renderSegmentedControl(modes, findChoice(getWorkspaceState().side)[0], 'wmode')}
     ${isDesktopApp() && renderChartToolButton('winfo', T('Информация об инструменте'), icon('info'))}
     ${renderChartToolButton('wleft', T('Перенести панель на другую сторону'), icon('swap'))}`;
 }
 
 export class SidePanel {
-  private readonly element = el(html`<aside class="term-side ${isDesktopApp() && 'with-columns'}">
+  private readonly element = createElementFromMarkup(html`<aside class="term-side ${isDesktopApp() && 'with-columns'}">
     <i data-tsresize title="${T('Потяните, чтобы изменить ширину панели')}"></i><div class="ts-head"></div></aside>`);
   private shownContent: { start: CreateSidePanelContent; mode: SidePanelContent; life: DisposableStore } | null = null;
 
@@ -108,13 +108,13 @@ export class SidePanel {
     const { side } = getWorkspaceState();
     const createContent = side === 'off' ? undefined : findChoice(side)[2];
     this.applyPosition();
-    renew($('.ts-head', this.element), renderHeader());
+    reconcileHtml($('.ts-head', this.element), renderHeader());
     if (createContent === this.shownContent?.start) return;
     this.shownContent?.life.dispose();
     this.shownContent = null;
     if (!createContent) return;
     const disposables = this.disposables.createChild();
-    const host = this.element.appendChild(el(html`<div class="ts-body"></div>`));
+    const host = this.element.appendChild(createElementFromMarkup(html`<div class="ts-body"></div>`));
     disposables.add(() => {
       closePopoverAnchoredIn(host);
       host.remove();

@@ -1,5 +1,5 @@
 /** The instruments that the user already has: the portfolio's assets with a chart, and the quote list. */
-import { quoteList } from '../../app/quotes/quote-list';
+import { getQuoteList } from '../../app/quotes/quote-list';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { getAssetOrQuoteKey } from './tab-layouts';
@@ -19,7 +19,7 @@ export function compareByCharacterCode(a: string, b: string): number {
 
 /** Returns copies of the entries of the quote list, so that later changes of the list don't affect open tabs. */
 function getQuoteListRequests(): OpenInstrumentRequest[] {
-  return quoteList().flatMap((item) => {
+  return getQuoteList().flatMap((item) => {
     const q = parseStoredQuote(item);
     return q ? [{ q }] : [];
   });

@@ -1,15 +1,19 @@
 /** Describes the instrument of a chart cell: its name, price, logo and number format. */
-import { dayChange } from '../../app/days/day-change';
-import { quoteData } from '../../app/quotes/quote-display';
+import { getMarketChangeToday } from '../../app/days/day-change';
+import { getQuoteFigures } from '../../app/quotes/quote-display';
 import { getQuoteName } from '../../app/quotes/quote-rows';
 import { getQuoteInstrument, formatQuotePrice } from '../../app/quotes/quote-sheet';
 import { state } from '../../app/state';
 import type { ValueFormatter } from '../../charts/model/types';
-import { type GetAveragePrice, avgForInst, isQuotedInDollars } from '../../charts/widgets/annotations/find-assets';
-import { hasMovingPrice } from '../../diary/document/price-sources';
+import {
+  type GetAveragePrice,
+  createAveragePriceGetter,
+  isQuotedInDollars,
+} from '../../charts/widgets/annotations/find-assets';
+import { hasMarketDependentPrice } from '../../diary/document/price-sources';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
-import { coin } from '../../foundation/icons';
+import { renderAssetIcon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import type { Markup } from '../../foundation/text/markup';
 import { candles } from '../../market/candles';
@@ -52,8 +56,8 @@ export interface InstrumentInfo {
 const formatDollarPrice: ValueFormatter = (price, like) => formatUsd(price, false, like);
 
 /** Whether an asset has a price chart. Archived assets, stablecoins and assets without a market have none. */
-export function chartable(asset: Asset | null | undefined): asset is Asset {
-  if (!asset || asset.archived || !hasMovingPrice(asset)) return false;
+export function isChartableAsset(asset: Asset | null | undefined): asset is Asset {
+  if (!asset || asset.archived || !hasMarketDependentPrice(asset)) return false;
   return engine.isTv(asset) || Boolean(asset.sym);
 }
 
@@ -67,7 +71,7 @@ function findMarketSymbol({ a, q }: OpenInstrumentRequest): MarketSymbol | null 
     return q?.sym && (src === 'tv' || ex.is(src)) ? { src, sym: q.sym } : null;
   }
   const asset = engine.asset(a);
-  if (!chartable(asset)) return null;
+  if (!isChartableAsset(asset)) return null;
   if (engine.isTv(asset)) return { src: 'tv', sym: asset.tv ?? '' };
   return { src: asset.source && ex.is(asset.source) ? asset.source : DEFAULT_EXCHANGE, sym: asset.sym ?? '' };
 }
@@ -86,7 +90,7 @@ function describeAsset(asset: Asset, { src, sym }: MarketSymbol): InstrumentDeta
     asset,
     title: asset.ticker || asset.id,
     name: asset.name === asset.ticker ? '' : (asset.name ?? ''),
-    coin: (size = 'sm') => coin(asset, size),
+    coin: (size = 'sm') => renderAssetIcon(asset, size),
     inst: candles.instrument(src, sym),
     fmt: src === 'tv' ? (p, like) => tv.fmt({ p, cur: asset.cur || 'USD' }, asset.tvType, like) : formatDollarPrice,
     avg: isQuotedInDollars(asset) ? () => engine.avgPrice(asset.id) : null,
@@ -102,7 +106,7 @@ function describeQuote(quote: QuoteItem): InstrumentDetails {
     coin: (size) => logos.badge(quote, size),
     inst,
     fmt: quote.src === 'tv' ? (p, like) => formatQuotePrice(quote, p, like) : formatDollarPrice,
-    avg: avgForInst(inst),
+    avg: createAveragePriceGetter(inst),
   };
 }
 
@@ -139,7 +143,7 @@ export function getInstrumentPriceTextAndChange({ asset, quote, market }: Instru
   ch: number | null;
 } {
   if (quote) {
-    const { p, text, ch } = quoteData(quote);
+    const { p, text, ch } = getQuoteFigures(quote);
     return { text: p ? text : '—', ch };
   }
   if (market.src === 'tv') {
@@ -149,5 +153,5 @@ export function getInstrumentPriceTextAndChange({ asset, quote, market }: Instru
   const key = ex.marketKey(market.src, market.sym);
   const entry = state.quotes[key];
   const price = state.prices[asset?.id ?? '']?.p || entry?.p;
-  return { text: price ? formatUsd(price) : '—', ch: dayChange(key, entry) };
+  return { text: price ? formatUsd(price) : '—', ch: getMarketChangeToday(key, entry) };
 }

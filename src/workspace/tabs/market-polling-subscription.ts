@@ -1,5 +1,5 @@
-import { tick } from '../../app/live/tick';
-import { tvTick } from '../../app/live/tv-loop';
+import { updatePricesAndFigures } from '../../app/live/tick';
+import { updateStockQuotes } from '../../app/live/tv-loop';
 import { startPollingMarket } from '../../app/quotes/watched-markets';
 import { state } from '../../app/state';
 import { isPriceFreshEnoughToTrade } from '../../charts/widgets/asset/running-candle';
@@ -24,12 +24,12 @@ export class MarketPollingSubscription {
       src === 'tv' ? startPollingMarket(sym, 'tv') : startPollingMarket(ex.marketKey(src, sym)),
     );
     for (const unsubscribe of oldUnsubscribers) unsubscribe();
-    if (markets.some(({ src }) => src === 'tv')) void tvTick();
+    if (markets.some(({ src }) => src === 'tv')) void updateStockQuotes();
     if (
       markets.some(
         ({ src, sym }) => src !== 'tv' && !isPriceFreshEnoughToTrade(state.quotes[ex.marketKey(src, sym)]?.ts),
       )
     )
-      void tick();
+      void updatePricesAndFigures();
   }
 }

@@ -1,8 +1,8 @@
 /** Reads the stored state of the workspace, which may be old or damaged. */
-import { uid } from '../../foundation/helpers';
+import { createUniqueId } from '../../foundation/helpers';
 import { isRecord } from '../../foundation/type-guards';
 import type { QuoteItem } from '../../market/types';
-import { findTabLayout, MAX_CELLS } from './tab-layouts';
+import { findTabLayout, MAX_CHARTS_PER_TAB } from './tab-layouts';
 import { MAX_TABS, DEFAULT_TIMEFRAME } from './tab-rules';
 import {
   type ChartCell,
@@ -48,11 +48,11 @@ function parseCell(stored: unknown): ChartCell[] {
 function parseTabs(stored: readonly unknown[]): WorkspaceTab[] {
   const tabs: WorkspaceTab[] = [];
   for (const { id, lay, cells: listed } of stored.slice(0, MAX_TABS).filter(isRecord)) {
-    const cells = Array.isArray(listed) ? listed.flatMap(parseCell).slice(0, MAX_CELLS) : [];
+    const cells = Array.isArray(listed) ? listed.flatMap(parseCell).slice(0, MAX_CHARTS_PER_TAB) : [];
     const storedId = isText(id) || typeof id === 'number' ? String(id) : '';
     const isIdFree = storedId !== '' && !tabs.some((tab) => tab.id === storedId);
     if (cells.length > 0)
-      tabs.push({ id: isIdFree ? storedId : uid(), lay: findTabLayout(lay)?.id ?? '1', cells, act: 0 });
+      tabs.push({ id: isIdFree ? storedId : createUniqueId(), lay: findTabLayout(lay)?.id ?? '1', cells, act: 0 });
   }
   return tabs;
 }

@@ -1,6 +1,6 @@
 /** The layouts of a tab with one to four charts, and what happens to the charts when the layout changes. */
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { TF_LIST } from '../../market/bars/timeframes';
+import { CHART_TIMEFRAMES } from '../../market/bars/timeframes';
 import type { ChartCell, LayoutId, OpenInstrumentRequest, WorkspaceTab } from './types';
 
 export interface TabLayout {
@@ -9,7 +9,7 @@ export interface TabLayout {
   name: string;
 }
 
-export const MAX_CELLS = 4;
+export const MAX_CHARTS_PER_TAB = 4;
 
 export const TAB_LAYOUTS: readonly TabLayout[] = [
   { id: '1', cells: 1, name: 'Один график' },
@@ -39,8 +39,8 @@ function createNextCell(tab: WorkspaceTab, sourceCell: ChartCell): ChartCell {
   const used = new Set(
     tab.cells.filter((cell) => getAssetOrQuoteKey(cell) === getAssetOrQuoteKey(sourceCell)).map(({ tf }) => tf),
   );
-  const after = TF_LIST.findIndex((tf) => tf === sourceCell.tf) + 1;
-  const timeframes = [...TF_LIST.slice(after), ...TF_LIST.slice(0, after)];
+  const after = CHART_TIMEFRAMES.findIndex((tf) => tf === sourceCell.tf) + 1;
+  const timeframes = [...CHART_TIMEFRAMES.slice(after), ...CHART_TIMEFRAMES.slice(0, after)];
   return { ...sourceCell, tf: timeframes.find((tf) => !used.has(tf)) ?? sourceCell.tf };
 }
 
@@ -54,7 +54,7 @@ function getAllCells({ cells, aside = [] }: WorkspaceTab): ChartCell[] {
  * Adds or hides cells until the tab has as many as its layout. The active cell always stays visible. A larger layout
  * first shows hidden cells again and then adds new ones.
  */
-export function fitCellsToLayout(tab: WorkspaceTab): void {
+export function fitChartsToTabLayout(tab: WorkspaceTab): void {
   const count = findTabLayout(tab.lay)?.cells ?? 1;
   const active = tab.cells[tab.act] ?? tab.cells[0];
   if (!active) return;
@@ -66,14 +66,14 @@ export function fitCellsToLayout(tab: WorkspaceTab): void {
   tab.act = tab.cells.indexOf(active);
 }
 
-export function shrinkLayoutToCellCount(tab: WorkspaceTab): void {
+export function shrinkTabLayoutToChartCount(tab: WorkspaceTab): void {
   const { length } = tab.cells;
   if (length < (findTabLayout(tab.lay)?.cells ?? 1)) tab.lay = length >= 3 ? '3' : length === 2 ? '2h' : '1';
 }
 
-export function removeCell(tab: WorkspaceTab, index: number): void {
+export function removeChartFromTab(tab: WorkspaceTab, index: number): void {
   if (tab.cells.length < 2) return;
   tab.cells.splice(index, 1);
   tab.act = Math.min(tab.act > index ? tab.act - 1 : tab.act, tab.cells.length - 1);
-  shrinkLayoutToCellCount(tab);
+  shrinkTabLayoutToChartCount(tab);
 }

@@ -1,8 +1,8 @@
 /**
  * Rules for tabs: where an instrument opens, and which tabs are closed. An instrument has at most one tab of its own.
  */
-import { uid } from '../../foundation/helpers';
-import { getAssetOrQuoteKey, shrinkLayoutToCellCount } from './tab-layouts';
+import { createUniqueId } from '../../foundation/helpers';
+import { getAssetOrQuoteKey, shrinkTabLayoutToChartCount } from './tab-layouts';
 import type { ChartCell, OpenInstrumentOptions, OpenInstrumentRequest, WorkspaceTab, TabRow } from './types';
 
 export const MAX_TABS = 16;
@@ -22,7 +22,7 @@ export function getCurrentTab({ tabs, cur }: TabRow): WorkspaceTab | null {
  * Removes charts that are no longer available, and duplicate tabs of the same instrument. Returns whether the tabs must
  * be saved again.
  */
-export function removeUnavailableCellsAndDuplicateTabs(tabRow: TabRow, getInstrumentKey: GetInstrumentKey): boolean {
+export function removeUnavailableChartsAndDuplicateTabs(tabRow: TabRow, getInstrumentKey: GetInstrumentKey): boolean {
   const count = (): number => tabRow.tabs.flatMap(({ cells }) => cells).length;
   const before = count();
   const singleInstruments = new Set<string | null>();
@@ -31,7 +31,7 @@ export function removeUnavailableCellsAndDuplicateTabs(tabRow: TabRow, getInstru
     tab.cells = tab.cells.filter((cell) => getInstrumentKey(cell) !== null);
     tab.aside = tab.aside?.filter((cell) => cell === null || getInstrumentKey(cell) !== null);
     tab.act = active ? Math.max(0, tab.cells.indexOf(active)) : 0;
-    shrinkLayoutToCellCount(tab);
+    shrinkTabLayoutToChartCount(tab);
     const [first, second] = tab.cells;
     if (!first || second) return first !== undefined;
     const key = getInstrumentKey(first);
@@ -95,7 +95,7 @@ export function openInstrumentInTabs(
     }
   } else if (tab) showExistingCell(tab, cell, isSame, options.tf ? request.tf : undefined);
   else {
-    tab = { id: uid(), lay: '1', cells: [cell], act: 0 };
+    tab = { id: createUniqueId(), lay: '1', cells: [cell], act: 0 };
     tabRow.tabs = [...tabRow.tabs, tab].slice(-MAX_TABS);
   }
   tabRow.cur = tab.id;
@@ -115,7 +115,7 @@ export function closeTab(tabRow: TabRow, id: string): boolean {
 }
 
 /** Returns the chart cells that a change would remove or hide. The change is tried on a copy of the tabs. */
-export function previewRemovedCells(tabRow: TabRow, change: (tabRow: TabRow) => unknown): ChartCell[] {
+export function listChartsRemovedByChange(tabRow: TabRow, change: (tabRow: TabRow) => unknown): ChartCell[] {
   const originalCells = new Map<ChartCell, ChartCell>();
   const copyOf = (cell: ChartCell): ChartCell => {
     const copy = { ...cell };

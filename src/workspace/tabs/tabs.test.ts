@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest';
-import { fitCellsToLayout, removeCell } from './tab-layouts';
+import { fitChartsToTabLayout, removeChartFromTab } from './tab-layouts';
 import {
   closeTab,
-  previewRemovedCells,
+  listChartsRemovedByChange,
   type GetInstrumentKey,
   getNeighbourTabIdOrDiary,
   openInstrumentInTabs,
-  removeUnavailableCellsAndDuplicateTabs,
+  removeUnavailableChartsAndDuplicateTabs,
 } from './tab-rules';
 import { parseWorkspaceState } from './parse-workspace-state';
 import type { ChartCell, LayoutId, OpenInstrumentOptions, WorkspaceTab, TabRow } from './types';
@@ -79,7 +79,7 @@ test.each([
   ['>2v: BTC *ETH', '>2v: BTC *ETH', false],
 ])('without unavailable charts and duplicate tabs, "%s" becomes "%s"', (before, after, changed) => {
   const tabs = row(before);
-  expect([removeUnavailableCellsAndDuplicateTabs(tabs, instKey), shown(tabs)]).toEqual([changed, after]);
+  expect([removeUnavailableChartsAndDuplicateTabs(tabs, instKey), shown(tabs)]).toEqual([changed, after]);
   expect(tabs.cur === null).toBe(!after.includes('>'));
 });
 
@@ -101,7 +101,7 @@ test.each<[string, (tabs: TabRow) => unknown, string[]]>([
   ['1: BTC | >2h: SOL *ETH', (tabs) => closeTab(tabs, '1'), ['SOL', 'ETH']],
 ])('in "%s", a preview lists the charts that a change would remove', (before, change, gone) => {
   const tabs = row(before);
-  expect(previewRemovedCells(tabs, change).map(({ a }) => a)).toEqual(gone);
+  expect(listChartsRemovedByChange(tabs, change).map(({ a }) => a)).toEqual(gone);
   expect(shown(tabs)).toBe(before);
 });
 
@@ -124,7 +124,7 @@ test.each([
   ['3: A *B C D', '3: A *B C'],
 ])('the tab "%s" becomes "%s" when its cells are fitted to its layout', (before, after) => {
   const one = tab(before);
-  fitCellsToLayout(one);
+  fitChartsToTabLayout(one);
   expect(written(one)).toBe(after);
 });
 
@@ -132,14 +132,14 @@ test('charts that a smaller layout hides return with a larger one, unless they w
   const one = tab('4: A B *C GONE');
   const turn = (lay: LayoutId): string => {
     one.lay = lay;
-    fitCellsToLayout(one);
+    fitChartsToTabLayout(one);
     return written(one);
   };
   expect([turn('1'), turn('2h'), turn('4')]).toEqual(['1: C', '2h: A *C', '4: A B *C GONE']);
   turn('2v');
   openInstrumentInTabs({ tabs: [one], cur: one.id }, cell('D'), { here: true }, instKey);
-  removeCell(one, 0);
-  removeUnavailableCellsAndDuplicateTabs({ tabs: [one], cur: one.id }, instKey);
+  removeChartFromTab(one, 0);
+  removeUnavailableChartsAndDuplicateTabs({ tabs: [one], cur: one.id }, instKey);
   expect([written(one), turn('4')]).toEqual(['1: D', '4: *D B D@1D D@1W']);
 });
 
@@ -150,7 +150,7 @@ test.each([
   ['2v: *A B', 1, '1: A'],
 ])('the tab "%s" without cell %i becomes "%s"', (before, index, after) => {
   const one = tab(before);
-  removeCell(one, index);
+  removeChartFromTab(one, index);
   expect(written(one)).toBe(after);
 });
 

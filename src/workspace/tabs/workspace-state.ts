@@ -1,5 +1,5 @@
 /** Stores the workspace's tabs and settings on this device. They are part of neither backups nor synchronisation. */
-import { wide } from '../../app/wide';
+import { isWideScreen } from '../../app/wide';
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
 import { parseWorkspaceState } from './parse-workspace-state';
@@ -26,10 +26,13 @@ export function isWorkspaceDisabledByFlag(): boolean {
  * Whether instruments open in tabs. This is the case on computers and in wide windows. It stays true if the window is
  * made narrow while a tab is visible.
  */
-export function enabled(): boolean {
+export function isWorkspaceEnabled(): boolean {
   if (isWorkspaceDisabledByFlag()) return false;
   return (
-    isDesktopApp() || wide() || matchMedia('(hover: hover) and (pointer: fine)').matches || Boolean(workspaceState?.cur)
+    isDesktopApp() ||
+    isWideScreen() ||
+    matchMedia('(hover: hover) and (pointer: fine)').matches ||
+    Boolean(workspaceState?.cur)
   );
 }
 

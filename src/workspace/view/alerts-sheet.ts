@@ -1,9 +1,9 @@
 /** The sheet with all alerts, which opens with the toolbar's bell. A click on an alert opens its chart. */
-import { markRead } from '../../alerts/firing/alert-history';
+import { markAlertsAsRead } from '../../alerts/firing/alert-history';
 import { AlertBoard, type BoardTab } from '../../alerts/sheets/alert-board';
-import { chartAlert } from '../../charts/widgets/asset/asset-chart';
-import { type AlertTarget, setAlertFocus } from '../../charts/widgets/annotations/reference-lines';
-import { assetDetail } from '../../forms/asset-sheet/asset-sheet';
+import { openChartAlertSheet } from '../../charts/widgets/asset/asset-chart';
+import { type AlertTarget, highlightAlertPrice } from '../../charts/widgets/annotations/reference-lines';
+import { openAssetSheet } from '../../forms/asset-sheet/asset-sheet';
 import { T } from '../../foundation/i18n';
 import { getTabOptionsFromClick } from '../kit/events';
 import { openSheetOwnedBy } from '../kit/owned-sheet';
@@ -13,8 +13,8 @@ let lastTab: BoardTab | undefined;
 let isOpen = false;
 
 function openAlert(view: TabView, target: AlertTarget, event: MouseEvent): void {
-  setAlertFocus(target);
-  if (!view.open(target, getTabOptionsFromClick(event)) && target.a) assetDetail(target.a);
+  highlightAlertPrice(target);
+  if (!view.open(target, getTabOptionsFromClick(event)) && target.a) openAssetSheet(target.a);
   view.refreshLines();
 }
 
@@ -27,7 +27,7 @@ export function openAllAlertsSheet(view: TabView): void {
   });
   disposables.add(() => {
     isOpen = false;
-    markRead();
+    markAlertsAsRead();
   });
   const board = new AlertBoard(sheet.body, {
     tab: lastTab,
@@ -39,7 +39,7 @@ export function openAllAlertsSheet(view: TabView): void {
     },
     add() {
       sheet.close();
-      chartAlert(view.getActiveCell().widget);
+      openChartAlertSheet(view.getActiveCell().widget);
     },
   });
   disposables.add(board.destroy);

@@ -1,20 +1,20 @@
 /** The actions of the buttons in the toolbar and in the headers of charts and the side panel, by data attribute. */
-import { save } from '../../app/save';
-import { studiesSheet } from '../../charts/indicators/sheets/study-catalogue-sheet';
+import { saveDiaryLater } from '../../app/save';
+import { openStudyCatalogue } from '../../charts/indicators/sheets/study-catalogue-sheet';
 import { getOpenDiarySettings } from '../../charts/model/chart-settings';
 import { parsePriceChartType } from '../../charts/widgets/chart-controls';
 import { toggleFavourite } from '../favourites/favourite-button';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
-import { pick } from '../search/instrument-search';
+import { openChartInstrumentSearch } from '../search/instrument-search';
 import { openInstrumentInfoSheet } from '../side/instrument-panel';
-import { fitCellsToLayout, findTabLayout, removeCell } from '../tabs/tab-layouts';
+import { fitChartsToTabLayout, findTabLayout, removeChartFromTab } from '../tabs/tab-layouts';
 import { saveWorkspace } from '../tabs/workspace-state';
 import { openAllAlertsSheet } from './alerts-sheet';
 import type { ChartCellView } from './chart-cell-view';
 import { saveChartImage } from './chart-image';
 import type { TabView } from './tab-view';
 import { toggleReplay, openLiquidationBot } from './trading-tools';
-import { haptic } from '../../foundation/ui/elements';
+import { vibrate } from '../../foundation/ui/elements';
 
 interface ButtonClick {
   view: TabView;
@@ -33,7 +33,7 @@ function setChartType({ cellView, value }: ButtonClick): void {
 function toggleAverageLine({ view, cellView }: ButtonClick): void {
   const on = !cellView.widget.state.avg;
   getOpenDiarySettings().chartAvg = on;
-  save();
+  saveDiaryLater();
   for (const { widget } of view.cellViews) widget.setAvg(on);
 }
 
@@ -47,19 +47,19 @@ function changeLayout({ view: { tab, tabHost }, value }: ButtonClick): void {
   if (!layout || layout.id === tab.lay) return;
   tabHost.changeTab(tab, (changed) => {
     changed.lay = layout.id;
-    fitCellsToLayout(changed);
+    fitChartsToTabLayout(changed);
   });
 }
 
 function removeChart({ view, cellView }: ButtonClick): void {
   const cellIndex = view.cellViews.indexOf(cellView);
-  view.tabHost.changeTab(view.tab, (tab) => removeCell(tab, cellIndex));
+  view.tabHost.changeTab(view.tab, (tab) => removeChartFromTab(tab, cellIndex));
 }
 
 const BUTTON_ACTIONS: Readonly<Record<string, (press: ButtonClick) => unknown>> = {
-  wsearch: ({ view }) => pick((request) => view.open(request, { here: true })),
+  wsearch: ({ view }) => openChartInstrumentSearch((request) => view.open(request, { here: true })),
   wtype: setChartType,
-  wstudies: () => studiesSheet(),
+  wstudies: () => openStudyCatalogue(),
   wavg: toggleAverageLine,
   wbell: ({ view }) => openAllAlertsSheet(view),
   wshot: ({ cellView }) => saveChartImage(cellView),
@@ -84,7 +84,7 @@ export function handleTabButtonClick(view: TabView, event: MouseEvent): void {
   const [name = '', value = ''] = Object.entries(button?.dataset ?? {})[0] ?? [];
   const action = BUTTON_ACTIONS[name];
   if (!button || !action) return;
-  haptic();
+  vibrate();
   action({
     view,
     button,

@@ -1,26 +1,26 @@
 /** A chart in a tab of the workspace, with its own header. */
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartOptions } from '../../charts/widgets/asset/types';
-import { venueMenu } from '../../charts/widgets/asset/exchange-menu';
+import { openExchangeMenu } from '../../charts/widgets/asset/exchange-menu';
 import { requireElement } from '../../charts/widgets/chart-controls';
-import { tfLabel } from '../../charts/widgets/timeframes';
+import { getChartTimeframeLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
 import { openSelectMenu } from '../../foundation/ui/menus/menus';
-import { TF_LIST } from '../../market/bars/timeframes';
+import { CHART_TIMEFRAMES } from '../../market/bars/timeframes';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { QuoteItem } from '../../market/types';
-import { fromSpec } from '../favourites/favourites-store';
+import { toFavouriteInstrument } from '../favourites/favourites-store';
 import { renderFavouriteButton } from '../favourites/favourite-button';
 import { formatPercentChange } from '../kit/price-change';
 import { ElementTextUpdater } from '../kit/text-updater';
 import { type InstrumentInfo, getNewestPriceTextAndChange } from '../tabs/instrument-info';
 import { isDesktopApp, saveWorkspace } from '../tabs/workspace-state';
 import type { ChartCell } from '../tabs/types';
-import { $$, el } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { $$, createElementFromMarkup } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 export interface ChartCellOptions {
   /** Whether the tab has other charts, so that this one can be removed. */
@@ -32,7 +32,7 @@ export interface ChartCellOptions {
 const DETACHED_OPTIONS: ChartCellOptions = { removable: false, hooks: {} };
 
 export class ChartCellView {
-  readonly element = el(
+  readonly element = createElementFromMarkup(
     html`<section class="term-cell"><div class="tc-head"></div><div class="tc-chart"></div></section>`,
   );
   readonly widget: AssetChart;
@@ -128,12 +128,12 @@ export class ChartCellView {
   }
 
   getFavourite(): QuoteItem | null {
-    return isDesktopApp() ? fromSpec(this.cell) : null;
+    return isDesktopApp() ? toFavouriteInstrument(this.cell) : null;
   }
 
   drawHeader(): void {
     this.shownSource = this.widget.sourceLabel();
-    renew(this.element.firstElementChild, this.renderHeader());
+    reconcileHtml(this.element.firstElementChild, this.renderHeader());
     this.priceTexts = $$('.tc-price > *', this.element).map((element) => new ElementTextUpdater(element));
     this.writePrice();
   }
@@ -148,7 +148,7 @@ export class ChartCellView {
   openTimeframeMenu(anchor: HTMLElement): void {
     openSelectMenu(anchor, {
       cls: 'term-tfs',
-      items: TF_LIST.map((tf) => [tf, tfLabel(tf)]),
+      items: CHART_TIMEFRAMES.map((tf) => [tf, getChartTimeframeLabel(tf)]),
       value: this.widget.state.tf,
       onPick: (tf) => {
         this.widget.setTf(tf);
@@ -163,7 +163,7 @@ export class ChartCellView {
   }
 
   openExchangeMenu(anchor: HTMLElement): void {
-    venueMenu(this.widget, anchor, () => this.drawHeader());
+    openExchangeMenu(this.widget, anchor, () => this.drawHeader());
   }
 
   private renderHeader(): Markup {
@@ -174,7 +174,7 @@ export class ChartCellView {
     const canPickExchange = widget.canPickVenue();
     const remove = html`<button type="button" class="tc-close" data-wremove aria-label="${T('Убрать график')}" title="${T('Убрать график')}">${icon('close')}</button>`;
     return html`<span class="tc-name">${meta.coin('xs')}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small></span>${favourite && renderFavouriteButton(favourite)}
-      <button type="button" class="tc-pick" data-wtf title="${T('Таймфрейм')}" aria-haspopup="listbox" aria-expanded="false">${tfLabel(widget.state.tf)}${icon('chevD')}</button>
+      <button type="button" class="tc-pick" data-wtf title="${T('Таймфрейм')}" aria-haspopup="listbox" aria-expanded="false">${getChartTimeframeLabel(widget.state.tf)}${icon('chevD')}</button>
       <span class="tc-price">${price}</span>
       <button type="button" class="tc-pick tc-venue" data-wvenue title="${T('Биржа графика')}" ${canPickExchange ? html`aria-haspopup="listbox" aria-expanded="false"` : 'disabled'}>${icon('globe', 'tc-globe')}<span class="ell">${this.shownSource}</span>${canPickExchange && icon('chevD')}</button>${this.options.removable && remove}`;
   }

@@ -1,7 +1,7 @@
 /** Creates images of a chart: a PNG to save, and a JPEG for a post in the community. */
 import { SANS_FONT_STACK } from '../../foundation/text/fonts';
-import { theme } from '../../charts/paint/theme-colours';
-import { tfLabel } from '../../charts/widgets/timeframes';
+import { getChartColors } from '../../charts/paint/theme-colours';
+import { getChartTimeframeLabel } from '../../charts/widgets/timeframes';
 import { T, appendReason } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import type { PostPicture } from '../side/types';
@@ -10,8 +10,8 @@ import type { ChartCellView } from './chart-cell-view';
 import { toast } from '../../foundation/ui/toasts';
 import { getErrorMessage } from '../../foundation/helpers';
 import { base64ToBytes } from '../../foundation/bytes';
-import { dayNow } from '../../foundation/time/days';
-import { fmtDate } from '../../foundation/time/date-text';
+import { getToday } from '../../foundation/time/days';
+import { formatDate } from '../../foundation/time/date-text';
 
 const POST_IMAGE_LIMITS = { side: 1600, bytes: 850 * 1024, qualities: [0.92, 0.82, 0.72, 0.62, 0.52, 0.42, 0.32] };
 
@@ -28,14 +28,14 @@ function drawChartWithHeader({ widget, meta }: ChartCellView): HTMLCanvasElement
   const toCanvasPixels = (size: number): number => Math.round(size * scale);
   const header = toCanvasPixels(36);
   const context = createCanvasContext(canvas.width, canvas.height + header);
-  const { bg, text, axis } = theme();
+  const { bg, text, axis } = getChartColors();
   context.fillStyle = bg;
   context.fillRect(0, 0, canvas.width, context.canvas.height);
   context.textBaseline = 'middle';
 
   // During a replay the current price is left out, because the chart doesn't show it.
   const price = widget.replay ? [] : [getInstrumentPriceTextAndChange(meta).text];
-  const title = [meta.title, tfLabel(widget.state.tf), ...price].join(' · ');
+  const title = [meta.title, getChartTimeframeLabel(widget.state.tf), ...price].join(' · ');
   Object.assign(context, {
     fillStyle: text,
     font: `700 ${toCanvasPixels(14)}px ${SANS_FONT_STACK}`,
@@ -50,7 +50,7 @@ function drawChartWithHeader({ widget, meta }: ChartCellView): HTMLCanvasElement
     font: `500 ${toCanvasPixels(11.5)}px ${SANS_FONT_STACK}`,
     textAlign: 'right',
   });
-  const signatures = [`Jovimar · ${fmtDate(dayNow())}`, 'Jovimar'];
+  const signatures = [`Jovimar · ${formatDate(getToday())}`, 'Jovimar'];
   const signature = signatures.find((words) => context.measureText(words).width <= availableWidth);
   context.fillText(signature ?? '', canvas.width - toCanvasPixels(12), header / 2);
 
@@ -102,7 +102,7 @@ export async function createPostPicture(cellView: ChartCellView): Promise<PostPi
 }
 
 export async function saveChartImage(cellView: ChartCellView): Promise<void> {
-  const name = `chart-${cellView.meta.title}-${cellView.widget.state.tf}-${dayNow()}`.replace(/[^\w.-]+/g, '_');
+  const name = `chart-${cellView.meta.title}-${cellView.widget.state.tf}-${getToday()}`.replace(/[^\w.-]+/g, '_');
   try {
     const chartImage = captureChart(cellView, 'private');
     if (!chartImage) return;

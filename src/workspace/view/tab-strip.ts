@@ -1,5 +1,5 @@
 /** The row of tabs: the diary, and then the open instruments with their change of the day. */
-import { netHtml, updateNet } from '../../app/frame/network-status';
+import { renderNetworkIndicator, updateNetworkIndicators } from '../../app/frame/network-status';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -11,8 +11,8 @@ import { getWorkspaceState } from '../tabs/workspace-state';
 import type { WorkspaceTab } from '../tabs/types';
 import { MarketPollingSubscription } from '../tabs/market-polling-subscription';
 import './tab-strip.css';
-import { haptic, $, $$, el } from '../../foundation/ui/elements';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { vibrate, $, $$, createElementFromMarkup } from '../../foundation/ui/elements';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 interface TabStripHooks {
   activate(id: string | null): void;
@@ -44,7 +44,9 @@ function renderTabList(tabs: readonly WorkspaceTab[]): Markup {
 }
 
 export class TabStrip {
-  readonly element = el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
+  readonly element = createElementFromMarkup(
+    html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`,
+  );
   /**
    * Keeps the prices of the tabs' instruments up to date. Without regular requests, a tab could still show yesterday's
    * price change as today's.
@@ -77,18 +79,18 @@ export class TabStrip {
     const { tabs, cur } = getWorkspaceState();
     const instruments = tabs.map(getActiveInstrument);
     const isDiaryActive = cur === null;
-    renew(
+    reconcileHtml(
       element.firstElementChild,
       html`${renderTabList(tabs)}<button type="button" class="wtab ${isDiaryActive && 'active'}" role="tab" id="wtab" aria-selected="${String(isDiaryActive)}" data-wtab="">${icon('overview')}<b>${T('Дневник')}</b></button>
         <div class="wtabs-list">${tabs.map((tab, i) => renderTab(tab, instruments[i] ?? null))}</div>
-        <button type="button" data-wadd aria-label="${T('Открыть график')}" title="${T('Открыть график')}">${icon('plus')}</button>${netHtml()}`,
+        <button type="button" data-wadd aria-label="${T('Открыть график')}" title="${T('Открыть график')}">${icon('plus')}</button>${renderNetworkIndicator()}`,
     );
     element.classList.toggle('wtabs-home', isDiaryActive);
     this.visibilityObserver.disconnect();
     this.changeUpdaters.clear();
     for (const [i, place] of $$('[data-wch] small', element).entries()) this.trackChange(place, instruments[i]);
     this.polledMarkets.set(instruments.flatMap((instrument) => instrument?.market ?? []));
-    updateNet();
+    updateNetworkIndicators();
     this.scrollToActiveTab();
   }
 
@@ -121,7 +123,7 @@ export class TabStrip {
     const clickedElement = findClosestTarget(event, '[data-wclose], [data-wadd], [data-wtab]');
     if (!clickedElement) return;
     const { wclose, wtab } = clickedElement.dataset;
-    haptic();
+    vibrate();
     if (wclose !== undefined) this.hooks.close(wclose);
     else if (wtab !== undefined) this.hooks.activate(wtab || null);
     else this.hooks.add();

@@ -1,5 +1,5 @@
 /** The trading panel below the charts. It shows the demo account, or the account of the active chart's replay. */
-import { toolOk, toolTry } from '../../app/pages/feature-access';
+import { canUseTool, canOpenToolOrWarn } from '../../app/pages/feature-access';
 import type { AssetChartOptions, TradeContext } from '../../charts/widgets/asset/types';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { TradingPanel } from '../../trading/panel/trading-panel';
@@ -41,7 +41,7 @@ export class TabTradingPanel {
 
   toggle(): void {
     const isTradingOn = !getWorkspaceState().trade;
-    if (isTradingOn && !toolTry('demo')) return;
+    if (isTradingOn && !canOpenToolOrWarn('demo')) return;
     isPanelHidden = false;
     saveWorkspace({ trade: isTradingOn });
     this.update();
@@ -54,7 +54,7 @@ export class TabTradingPanel {
     const state = getWorkspaceState();
     const active = view.getActiveCell();
     const isReplay = active.widget.replay !== null;
-    state.trade &&= toolOk('demo');
+    state.trade &&= canUseTool('demo');
     const isVisible = state.trade || isReplay;
     for (const cellView of view.cellViews) cellView.widget.setTrade(state.trade && cellView === active);
     host.hidden = !isVisible || isPanelHidden;

@@ -1,18 +1,18 @@
 /** The visible tab: its toolbar, drawing tools, charts, side panel and trading panel. */
 import { runAllOrLogErrors } from '../../app/run-or-log-error';
-import { tick } from '../../app/live/tick';
+import { updatePricesAndFigures } from '../../app/live/tick';
 import { onStudiesRefresh } from '../../charts/indicators/refresh-studies';
-import { setActive } from '../../charts/kit/active-kit';
+import { setChartForKeyboardShortcuts } from '../../charts/kit/active-kit';
 import { requireElement } from '../../charts/widgets/chart-controls';
 import { on } from '../../foundation/bus';
 import { html } from '../../foundation/text/markup';
 import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
-import { instruments, onFavouritesChange } from '../favourites/favourites-store';
+import { listFavouriteInstruments, onFavouritesChange } from '../favourites/favourites-store';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import type { DisposableStore } from '../kit/disposable-store';
 import { SidePanel } from '../side/side-panel';
 import type { SidePanelHost, PostPicture } from '../side/types';
-import { fitCellsToLayout } from '../tabs/tab-layouts';
+import { fitChartsToTabLayout } from '../tabs/tab-layouts';
 import { getInstrumentInfo } from '../tabs/instrument-info';
 import { isDesktopApp, saveWorkspace, getWorkspaceState } from '../tabs/workspace-state';
 import type { ChartCell, OpenInstrumentOptions, OpenInstrumentRequest, WorkspaceTab } from '../tabs/types';
@@ -24,7 +24,7 @@ import type { HiddenTabChartCache } from './hidden-tab-charts';
 import { createPostPicture } from './chart-image';
 import { handleTabButtonClick } from './button-actions';
 import './tab.css';
-import { el } from '../../foundation/ui/elements';
+import { createElementFromMarkup } from '../../foundation/ui/elements';
 
 /** The functions of the workspace that a tab uses. */
 export interface TabHost {
@@ -56,13 +56,13 @@ export class TabView implements SidePanelHost {
     readonly tabHost: TabHost,
     readonly disposables: DisposableStore,
   ) {
-    fitCellsToLayout(tab);
+    fitChartsToTabLayout(tab);
     this.activeIndex = tab.act;
     this.element =
-      el(html`<div class="term-tab"><div class="term-bar"></div><div class="term-body"><div class="term-tools"></div>
+      createElementFromMarkup(html`<div class="term-tab"><div class="term-bar"></div><div class="term-body"><div class="term-tools"></div>
       <div class="term-main"><div class="term-grid" data-lay="${tab.lay}"></div><div class="term-trade" hidden></div></div></div></div>`);
     host.append(this.element);
-    disposables.add(() => setActive(null));
+    disposables.add(() => setChartForKeyboardShortcuts(null));
     disposables.add(() => this.element.remove());
     disposables.add(() => closePopoverAnchoredIn(this.element));
     disposables.add(() => this.polledMarkets.set([]));
@@ -139,7 +139,7 @@ export class TabView implements SidePanelHost {
       cellView.element.classList.toggle('active', cellView === active && this.cellViews.length > 1);
     closePopoverAnchoredIn(tools);
     tools.replaceChildren(kit?.drawings.toolbar({ vertical: true, studies: false }) ?? '');
-    setActive(kit);
+    setChartForKeyboardShortcuts(kit);
     this.tradingPanel.update();
   }
 
@@ -158,7 +158,7 @@ export class TabView implements SidePanelHost {
     this.cellViews[this.activeIndex] = this.createCellView(cell, (element) => old.element.replaceWith(element));
     this.updatePolledMarkets();
     this.onActiveChartChange();
-    void tick(true);
+    void updatePricesAndFigures(true);
   }
 
   /**
@@ -186,7 +186,7 @@ export class TabView implements SidePanelHost {
    * TradingView. Favourites from exchanges needn't be added, because the price loop polls them anyway.
    */
   private updatePolledMarkets(): void {
-    const favourites = isDesktopApp() ? instruments().filter(({ src }) => src === 'tv') : [];
+    const favourites = isDesktopApp() ? listFavouriteInstruments().filter(({ src }) => src === 'tv') : [];
     this.polledMarkets.set([...this.cellViews.map((cellView) => cellView.meta.market), ...favourites]);
   }
 

@@ -1,6 +1,6 @@
 /** The toolbar above the charts. Buttons that concern a single chart refer to the active one. */
-import { unread } from '../../alerts/firing/alert-history';
-import { studies } from '../../charts/indicators/enabled-studies';
+import { countUnreadAlerts } from '../../alerts/firing/alert-history';
+import { listEnabledStudies } from '../../charts/indicators/enabled-studies';
 import { ICON_REPLAY, ICON_TRADE, renderChartTypeButtons } from '../../charts/widgets/chart-controls';
 import { LINE_COLOURS } from '../../charts/widgets/annotations/reference-lines';
 import { T } from '../../foundation/i18n';
@@ -11,7 +11,7 @@ import { getWorkspaceState } from '../tabs/workspace-state';
 import type { LayoutId, WorkspaceTab } from '../tabs/types';
 import type { ChartCellView } from './chart-cell-view';
 import { isReplayActiveOrStarting, getAllowedTradingTools } from './trading-tools';
-import { renew } from '../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 type IconRectangle = readonly [x: number, y: number, width: number, height: number];
 
@@ -50,7 +50,7 @@ function renderToolbarButton(name: string, { picture, title, label, on, count }:
 }
 
 function renderChartButtons({ widget }: ChartCellView): MarkupPart[] {
-  const unreadAlerts = unread();
+  const unreadAlerts = countUnreadAlerts();
   const averageIcon = html`<i class="tb-avg" style="--c:${LINE_COLOURS.average}"></i>`;
   return [
     renderChartTypeButtons(widget.state.type, 'wtype'),
@@ -58,7 +58,7 @@ function renderChartButtons({ widget }: ChartCellView): MarkupPart[] {
       picture: renderLayoutIcon([], STUDIES_ICON_PATH),
       title: T('Индикаторы'),
       label: T('Индикаторы'),
-      count: studies().length,
+      count: listEnabledStudies().length,
     }),
     (widget.avgFn?.() ?? 0) > 0 &&
       renderToolbarButton('wavg', {
@@ -116,7 +116,7 @@ export function drawWorkspaceToolbar(toolbarElement: HTMLElement, tab: Workspace
     title: T('Панель актива'),
     on: getWorkspaceState().side !== 'off',
   };
-  renew(
+  reconcileHtml(
     toolbarElement,
     html`<button type="button" class="tb tb-name" data-wsearch title="${T('Сменить инструмент')}">${meta.coin()}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small>${icon('chevD')}</button>
       <div class="tb-set">${renderChartButtons(activeChart)}</div><div class="tb-set">${renderTradingButtons(activeChart)}</div>

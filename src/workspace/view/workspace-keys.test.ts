@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type KeyContext, getKeyAction } from './workspace-keys';
+import { type KeyContext, getKeyboardShortcutAction } from './workspace-keys';
 
 const PLAIN = { code: '', ctrlKey: false, metaKey: false, altKey: false, shiftKey: false, defaultPrevented: false };
 
@@ -18,5 +18,5 @@ test.each<[Partial<KeyboardEvent> & { key: string }, Partial<KeyContext>, string
   [{ key: 'h', altKey: true }, {}, null],
   [{ key: 'F5' }, {}, null],
 ])('the key %j in the situation %j means %s', (key, scene, meaning) => {
-  expect(getKeyAction({ ...PLAIN, ...key }, { hasTabs: true, overChart: true, ...scene })).toBe(meaning);
+  expect(getKeyboardShortcutAction({ ...PLAIN, ...key }, { hasTabs: true, overChart: true, ...scene })).toBe(meaning);
 });

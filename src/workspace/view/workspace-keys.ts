@@ -16,7 +16,7 @@ export interface KeyContext {
 
 export type KeyAction = 'next' | 'previous' | 'close' | 'search';
 
-export function getKeyAction(event: KeyPress, { hasTabs, overChart }: KeyContext): KeyAction | null {
+export function getKeyboardShortcutAction(event: KeyPress, { hasTabs, overChart }: KeyContext): KeyAction | null {
   const { key, code, shiftKey, altKey } = event;
   const hasModifier = event.ctrlKey || event.metaKey;
   if (hasModifier && key === 'Tab') return hasTabs ? (shiftKey ? 'previous' : 'next') : null;

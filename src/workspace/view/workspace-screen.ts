@@ -10,26 +10,26 @@ import { html } from '../../foundation/text/markup';
 import { isPopoverOpen } from '../../foundation/ui/menus/popover';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { DisposableStore } from '../kit/disposable-store';
-import { pick } from '../search/instrument-search';
+import { openChartInstrumentSearch } from '../search/instrument-search';
 import { isCommunityFeedAvailable } from '../side/favourites-and-feed';
 import { getChartInstrumentKey } from '../tabs/instrument-info';
 import {
   closeTab,
   getCurrentTab,
-  previewRemovedCells,
+  listChartsRemovedByChange,
   getNeighbourTabIdOrDiary,
   openInstrumentInTabs,
-  removeUnavailableCellsAndDuplicateTabs,
+  removeUnavailableChartsAndDuplicateTabs,
 } from '../tabs/tab-rules';
-import { enabled, saveWorkspace, getWorkspaceState } from '../tabs/workspace-state';
+import { isWorkspaceEnabled, saveWorkspace, getWorkspaceState } from '../tabs/workspace-state';
 import type { ChartCell, OpenInstrumentOptions, OpenInstrumentRequest, WorkspaceTab, TabRow } from '../tabs/types';
 import type { ChartCellView } from './chart-cell-view';
 import { HiddenTabChartCache } from './hidden-tab-charts';
-import { getKeyAction } from './workspace-keys';
+import { getKeyboardShortcutAction } from './workspace-keys';
 import { TabStrip } from './tab-strip';
 import { type TabHost, TabView } from './tab-view';
-import { sheetOpen } from '../../foundation/ui/sheets/stack';
-import { $, $$, el } from '../../foundation/ui/elements';
+import { isSheetOpen } from '../../foundation/ui/sheets/stack';
+import { $, $$, createElementFromMarkup } from '../../foundation/ui/elements';
 
 const EDITABLE_SELECTOR = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 
@@ -44,11 +44,11 @@ function getDrawingKey(): string {
 export class WorkspaceScreen implements TabHost {
   tabView: TabView | null = null;
   readonly hiddenTabCharts = new HiddenTabChartCache();
-  private readonly element = el(html`<div class="term no-swipe" id="term"></div>`);
+  private readonly element = createElementFromMarkup(html`<div class="term no-swipe" id="term"></div>`);
   private readonly tabStrip = new TabStrip({
     activate: (id) => this.activate(id),
     close: (id) => this.close(id),
-    add: () => pick((request) => this.open(request, { newTab: true })),
+    add: () => openChartInstrumentSearch((request) => this.open(request, { newTab: true })),
   });
   private tabDisposables: DisposableStore | null = null;
   private drawingKey = '';
@@ -98,11 +98,11 @@ export class WorkspaceScreen implements TabHost {
 
   /** Changes the tabs. If this would stop a running bot or lose the trades of a replay, the user is asked first. */
   private changeTabsIfConfirmed<T>(change: (tabRow: TabRow) => T, onChanged: (changed: T) => void): void {
-    const removedCells = previewRemovedCells(getWorkspaceState(), change);
+    const removedCells = listChartsRemovedByChange(getWorkspaceState(), change);
     const charts = removedCells.flatMap((cell) => this.findCellView(cell)?.widget ?? []);
     confirmAndCloseCharts(charts, () => {
       // The tabs may have changed while the question was open.
-      if (previewRemovedCells(getWorkspaceState(), change).every((cell) => removedCells.includes(cell)))
+      if (listChartsRemovedByChange(getWorkspaceState(), change).every((cell) => removedCells.includes(cell)))
         onChanged(change(getWorkspaceState()));
     });
   }
@@ -176,14 +176,14 @@ export class WorkspaceScreen implements TabHost {
   private updateShellClasses(isTabVisible: boolean): void {
     const app = $('#app');
     const wasVisible = app?.classList.contains('term-on');
-    app?.classList.toggle('term-enabled', enabled());
+    app?.classList.toggle('term-enabled', isWorkspaceEnabled());
     for (const holder of [app, this.element.parentElement]) holder?.classList.toggle('term-on', isTabVisible);
     if (isTabVisible !== wasVisible) emit('term:shown', isTabVisible);
   }
 
   /** Shows the current tab, or the diary if no tab is current. If the tab is already visible, it isn't drawn again. */
   private showCurrentTab(): void {
-    const tab = enabled() ? getCurrentTab(getWorkspaceState()) : null;
+    const tab = isWorkspaceEnabled() ? getCurrentTab(getWorkspaceState()) : null;
     this.updateShellClasses(tab !== null);
     const isUnchanged = tab !== null && tab === this.tabView?.tab;
     if (!isUnchanged) this.removeTabView();
@@ -224,7 +224,7 @@ export class WorkspaceScreen implements TabHost {
 
   private onDataChange(): void {
     this.replaceMissingAssets();
-    if (removeUnavailableCellsAndDuplicateTabs(getWorkspaceState(), getChartInstrumentKey)) saveWorkspace();
+    if (removeUnavailableChartsAndDuplicateTabs(getWorkspaceState(), getChartInstrumentKey)) saveWorkspace();
     if (this.tabView?.tab !== getCurrentTab(getWorkspaceState()) || !this.tabView?.refreshInstruments())
       this.removeTabView();
     this.draw();
@@ -237,13 +237,14 @@ export class WorkspaceScreen implements TabHost {
 
   private onKey(event: KeyboardEvent): void {
     // When a browser fills in a field automatically, this event has no key.
-    if (!event.key || !enabled() || sheetOpen() || lock.isLocked()) return;
+    if (!event.key || !isWorkspaceEnabled() || isSheetOpen() || lock.isLocked()) return;
     const overChart =
       this.tabView !== null && !findClosestTarget(event, EDITABLE_SELECTOR) && !isPopoverOpen() && !state.overlay;
-    const action = getKeyAction(event, { hasTabs: getWorkspaceState().tabs.length > 0, overChart });
+    const action = getKeyboardShortcutAction(event, { hasTabs: getWorkspaceState().tabs.length > 0, overChart });
     if (!action) return;
     event.preventDefault();
-    if (action === 'search') pick((request) => this.open(request, { here: true }), { text: event.key });
+    if (action === 'search')
+      openChartInstrumentSearch((request) => this.open(request, { here: true }), { text: event.key });
     else if (action === 'close') this.close(getWorkspaceState().cur ?? '');
     else this.activate(getNeighbourTabIdOrDiary(getWorkspaceState(), action === 'next' ? 1 : -1));
   }

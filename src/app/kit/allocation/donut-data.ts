@@ -6,8 +6,8 @@ import { engine } from '../../../diary/engine';
 import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { type Color, GREY, sanitizeColor } from '../../../foundation/pictures/colors';
-import { categoriesOn } from '../../pages/tabs';
-import { displayCur } from '../../rates/display-currency';
+import { areCategoriesEnabled } from '../../pages/tabs';
+import { getDisplayCurrency } from '../../rates/display-currency';
 import { sum } from '../../../foundation/lists';
 
 export interface AllocationSegment {
@@ -57,7 +57,7 @@ const getFraction = (value: number, total: number): number => (total > 0 ? value
 const compareByValue = (a: { value: number }, b: { value: number }): number => b.value - a.value;
 
 function getLargestAssets(live: LiveView): AllocationDonutData {
-  const rows = engine.assetRows(live, displayCur()).toSorted((a, b) => b.v - a.v);
+  const rows = engine.assetRows(live, getDisplayCurrency()).toSorted((a, b) => b.v - a.v);
   const { total } = engine.allocation(live);
   const toSegment = (name: string, color: Color, value: number): AllocationSegment => ({
     name,
@@ -117,6 +117,6 @@ function getCategories(live: LiveView): AllocationDonutData {
  * turned categories off, the largest assets are returned.
  */
 export function buildAllocationDonutData(live: LiveView, openCategory: string | null): AllocationDonutData {
-  if (!categoriesOn()) return getLargestAssets(live);
+  if (!areCategoriesEnabled()) return getLargestAssets(live);
   return (openCategory === null ? null : getAssetsOfCategory(openCategory, live)) ?? getCategories(live);
 }

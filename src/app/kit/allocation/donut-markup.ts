@@ -4,11 +4,11 @@ import { icon } from '../../../foundation/icons';
 import { renderColorSwatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { QZ } from '../../../foundation/qz';
-import { displayCur } from '../../rates/display-currency';
-import { conv, formatMoneyToCents } from '../format-money';
+import { getDisplayCurrency } from '../../rates/display-currency';
+import { convertDollars, formatMoneyToCents } from '../format-money';
 import type { AllocationSegment, AllocationDonutData } from './donut-data';
-import { compact } from '../../../foundation/text/money';
-import { pct } from '../../../foundation/text/numbers';
+import { formatCompactAmount } from '../../../foundation/text/money';
+import { formatPercent } from '../../../foundation/text/numbers';
 
 export interface AllocationDonutStyle {
   /** The diameter of the ring in px. */
@@ -27,7 +27,7 @@ export interface AllocationDonutStyle {
 function renderLegendRow(segment: AllocationSegment, live: LiveView, hasAmount: boolean): Markup {
   const { color, name, sub, value, share, cat, id } = segment;
   const amount = hasAmount && html`<b class="num">${formatMoneyToCents(value, live)}</b>`;
-  const inner = html`${renderColorSwatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${amount}<span class="num">${pct(share, 1, false)}</span>`;
+  const inner = html`${renderColorSwatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${amount}<span class="num">${formatPercent(share, 1, false)}</span>`;
   if (cat !== undefined) return html`<li><button type="button" data-sdcat="${cat}">${inner}</button></li>`;
   return id === undefined
     ? html`<li><p>${inner}</p></li>`
@@ -35,8 +35,8 @@ function renderLegendRow(segment: AllocationSegment, live: LiveView, hasAmount: 
 }
 
 function renderDonutCentre({ total, openCategory }: AllocationDonutData, live: LiveView, hasAmounts: boolean): Markup {
-  const cur = displayCur();
-  const figure = hasAmounts ? formatMoneyToCents(total, live) : compact(conv(total, live), cur);
+  const cur = getDisplayCurrency();
+  const figure = hasAmounts ? formatMoneyToCents(total, live) : formatCompactAmount(convertDollars(total, live), cur);
   return html`<div class="ring-c">${openCategory && html`<small class="ell">${T(openCategory.cat)}</small>`}<b class="fig" data-fit="10">${figure}</b></div>`;
 }
 

@@ -8,7 +8,7 @@ import { QZ } from '../../../foundation/qz';
 import { sum } from '../../../foundation/lists';
 import { fitDonutToBox } from './fit-donut';
 import { buildAllocationDonutData } from './donut-data';
-import { StructDonut } from './donut';
+import { createAllocationDonut } from './donut';
 
 /**
  * Two category names that could be mistaken for a built-in property and for HTML. The first category holds the four
@@ -58,7 +58,7 @@ it('a category opens and closes again, and clicks during the animation are ignor
   const card = vi.fn<() => void>();
   document.body.addEventListener('click', card, { once: true });
   const pill = document.createElement('b');
-  const ring = StructDonut(host, { onPaint, pill });
+  const ring = createAllocationDonut(host, { onPaint, pill });
   ring.open('constructor');
   ring.update(live);
   expect([legend(), arcs(), pill.textContent]).toEqual([
@@ -102,7 +102,7 @@ it('a category opens and closes again, and clicks during the animation are ignor
 
 it('shows all categories when the open one has been emptied', () => {
   const live = open();
-  const ring = StructDonut(host);
+  const ring = createAllocationDonut(host);
   ring.update(live);
   ring.open('"<b>');
   vi.advanceTimersByTime(460);
@@ -114,7 +114,7 @@ it('shows all categories when the open one has been emptied', () => {
 });
 
 it('without categories the donut shows seven parts, the last for all other assets, and nothing can be clicked', () => {
-  const ring = StructDonut(host);
+  const ring = createAllocationDonut(host);
   ring.update(open(false));
   expect(legend()).toEqual(['C822,2%', 'C719,4%', 'C616,7%', 'C513,9%', 'C411,1%', 'C38,3%', 'Прочее8,3%']);
   expect([arcs().filter(Boolean), host.querySelectorAll('button').length]).toEqual([[], 0]);
@@ -141,7 +141,7 @@ describe('the donut fits a box', () => {
   });
 
   it('the donut returns to its plain layout when the box is too small', () => {
-    const ring = StructDonut(host);
+    const ring = createAllocationDonut(host);
     ring.update(open());
     ring.fit(400, 500);
     expect([host.style.getPropertyValue('--sd-f'), host.style.getPropertyValue('--sd-ring')]).toEqual([

@@ -2,14 +2,14 @@
 import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
-import { categoriesOn } from '../../pages/tabs';
+import { areCategoriesEnabled } from '../../pages/tabs';
 import { fitDonutToBox } from './fit-donut';
 import { renderAllocationDonut } from './donut-markup';
 import { buildAllocationDonutData } from './donut-data';
 import './donut.css';
-import { fitAll } from '../../../foundation/ui/fit-text';
-import { haptic, setText } from '../../../foundation/ui/elements';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { fitMarkedTexts } from '../../../foundation/ui/fit-text';
+import { vibrate, setText } from '../../../foundation/ui/elements';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 
 export interface AllocationDonutOptions {
   /** The diameter of the ring in px. */
@@ -42,7 +42,7 @@ const LEAVES_MS = 200;
 const ENTERS_MS = 260;
 
 /** Creates the allocation chart in `host`. It is empty until the first `update`. */
-export function StructDonut(host: HTMLElement, options: AllocationDonutOptions = {}): AllocationDonut {
+export function createAllocationDonut(host: HTMLElement, options: AllocationDonutOptions = {}): AllocationDonut {
   const { size = 150, thick = 20, stack = false, money = false, pill, onPaint } = options;
   const life = new AbortController();
   let live: LiveView | null = null;
@@ -57,18 +57,18 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
     openedCategory = ring.openCategory?.cat ?? null;
     rows = ring.segments.length + (openedCategory === null ? 0 : 1);
     if (
-      renew(
+      reconcileHtml(
         host,
         renderAllocationDonut(ring, live, {
           size,
           thickness: thick,
           hasLegendBelow: stack,
           hasAmounts: money,
-          canOpenCategories: categoriesOn(),
+          canOpenCategories: areCategoriesEnabled(),
         }),
       )
     )
-      fitAll(host);
+      fitMarkedTexts(host);
     const n = ring.segments.length;
     if (pill) setText(pill, openedCategory === null ? T('{n} категорий', { n }) : T('Активов: {n}', { n }));
   }
@@ -83,7 +83,7 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
       if (name) body?.classList.add(name);
     };
     busy = true;
-    haptic();
+    vibrate();
     state('leaves');
     timer = setTimeout(() => {
       openedCategory = cat;
@@ -115,7 +115,7 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
 
   function pressRing(target: Element): boolean {
     const key = target.closest('[data-key]')?.getAttribute('data-key');
-    if (!categoriesOn() || (openedCategory === null && !key?.startsWith('c:'))) return false;
+    if (!areCategoriesEnabled() || (openedCategory === null && !key?.startsWith('c:'))) return false;
     open(openedCategory === null ? key?.slice(2) : null);
     return true;
   }
@@ -138,7 +138,7 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
       const found = fitDonutToBox(width, height, rows, size);
       host.style.setProperty('--sd-f', found ? found.scale.toFixed(2) : '');
       host.style.setProperty('--sd-ring', found ? `${found.ring}px` : '');
-      fitAll(host);
+      fitMarkedTexts(host);
     },
     drill: () => openedCategory,
     open,

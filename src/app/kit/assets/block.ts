@@ -2,11 +2,11 @@
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { LiveView } from '../../../diary/types';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { wide } from '../../wide';
-import { assetListItem } from './rows';
+import { isWideScreen } from '../../wide';
+import { renderAssetListItem } from './rows';
 import {
   type AssetGroup,
-  assetTable,
+  renderAssetTable,
   type AssetTotals,
   renderGroupedAssetTable,
   type AssetRowRenderer,
@@ -15,14 +15,14 @@ import {
 import './groups.css';
 
 function renderListItems(rows: readonly AssetRow[], live: LiveView, renderRow: AssetRowRenderer): Markup[] {
-  return rows.map((row) => assetListItem(row, live, renderRow));
+  return rows.map((row) => renderAssetListItem(row, live, renderRow));
 }
 
 /**
  * Renders the assets as a table on a wide screen, and otherwise as a list. The list shows `phoneRows` instead of `rows`
  * if they are given.
  */
-export function assetsBlock(
+export function renderAssetTableOrList(
   rows: readonly AssetRow[],
   live: LiveView,
   phoneRows?: readonly AssetRow[] | null,
@@ -30,7 +30,8 @@ export function assetsBlock(
   totals?: AssetTotals | null,
   renderRow = renderRowImmediately,
 ): Markup {
-  if (wide()) return html`<div class="only-wide">${assetTable(rows, live, limit, totals, renderRow)}</div>`;
+  if (isWideScreen())
+    return html`<div class="only-wide">${renderAssetTable(rows, live, limit, totals, renderRow)}</div>`;
   return html`<div class="only-narrow rows">${renderListItems(phoneRows ?? rows, live, renderRow)}</div>`;
 }
 
@@ -40,7 +41,7 @@ export function renderGroupedAssets(
   live: LiveView,
   renderRow = renderRowImmediately,
 ): Markup {
-  if (wide()) return html`<div class="only-wide">${renderGroupedAssetTable(groups, live, renderRow)}</div>`;
+  if (isWideScreen()) return html`<div class="only-wide">${renderGroupedAssetTable(groups, live, renderRow)}</div>`;
   const lists = groups.map(
     ({ head, rows }) => html`<div class="grp-h">${head}</div>${renderListItems(rows, live, renderRow)}`,
   );

@@ -4,26 +4,26 @@ import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { type Amount, toWholeCents, money, type RatesOfDay } from '../format-money';
-import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
+import { type Amount, toWholeCents, formatConvertedDollars, type RatesOfDay } from '../format-money';
+import { formatShortQuantity, formatPercent } from '../../../foundation/text/numbers';
 import { clamp } from '../../../foundation/helpers';
 import { QZ } from '../../../foundation/qz';
 
 export function formatAssetWeight(weightFraction: number): string {
-  return pct(weightFraction, 1, false);
+  return formatPercent(weightFraction, 1, false);
 }
 
 /**
  * Returns the length of the line under an asset, which shows the asset's weight in the portfolio: "12.3" for 12.3%.
  * With more decimals the line would move at every small price change.
  */
-export function formatWeightBarPercentWithoutUnit(weightFraction: number): string {
+export function formatWeightBarLength(weightFraction: number): string {
   return (clamp(weightFraction, 0, 1) * 100).toFixed(1);
 }
 
 /** Formats a gain or loss in the display currency. A gain that rounds to zero cents has no plus sign. */
 export function formatGainInDisplayCurrency(usd: Amount, dayRates: RatesOfDay): string {
-  return money(usd, dayRates, undefined, { sign: toWholeCents(usd) > 0 });
+  return formatConvertedDollars(usd, dayRates, undefined, { sign: toWholeCents(usd) > 0 });
 }
 
 export function getTickerOrId({ asset, id }: Pick<AssetRow, 'asset' | 'id'>): string {
@@ -53,5 +53,7 @@ export function isSoldOut({ q }: AssetRow): boolean {
 /** Renders a badge with the number of staked units; null if none are staked. */
 export function renderStakedUnitsBadge(assetId: string): Markup | null {
   const { q, n } = engine.stakedQty(assetId);
-  return n > 0 ? html`<span class="badge" title="${T('В стейкинге')}">${icon('lock')}${fmtQtyShort(q)}</span>` : null;
+  return n > 0
+    ? html`<span class="badge" title="${T('В стейкинге')}">${icon('lock')}${formatShortQuantity(q)}</span>`
+    : null;
 }

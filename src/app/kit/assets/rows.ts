@@ -2,23 +2,23 @@
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
-import { coin } from '../../../foundation/icons';
+import { renderAssetIcon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import {
   getPriceWarning,
   formatGainInDisplayCurrency,
   isSoldOut,
   getValueIfPriced,
-  formatWeightBarPercentWithoutUnit,
+  formatWeightBarLength,
   formatAssetWeight,
   renderStakedUnitsBadge,
   getTickerOrId,
 } from './format-asset';
 import { getAssetSort } from './sort';
 import { renderRowImmediately } from './table';
-import { money, price } from '../format-money';
-import { moneyPill, pctPill } from '../pills';
-import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
+import { formatConvertedDollars, formatUnitPrice } from '../format-money';
+import { renderMoneyPill, renderPercentPill } from '../pills';
+import { formatShortQuantity, formatPercent } from '../../../foundation/text/numbers';
 
 /**
  * Returns the two figures at the right of a row: a small text and a coloured pill. Normally they are the asset's weight
@@ -27,16 +27,16 @@ import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
  * change in per cent and as an amount.
  */
 function getChangeTexts(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
-  if (isSoldOut(row)) return [pct(row.dayPct), moneyPill(row.dayAbs, live)];
+  if (isSoldOut(row)) return [formatPercent(row.dayPct), renderMoneyPill(row.dayAbs, live)];
   switch (getAssetSort().key) {
     case 'dayAbs':
-      return [pct(row.dayPct), moneyPill(row.dayAbs, live)];
+      return [formatPercent(row.dayPct), renderMoneyPill(row.dayAbs, live)];
     case 'gain':
-      return [pct(row.gainPct), moneyPill(row.gain, live)];
+      return [formatPercent(row.gainPct), renderMoneyPill(row.gain, live)];
     case 'gainPct':
-      return [formatGainInDisplayCurrency(row.gain, live), pctPill(row.gainPct)];
+      return [formatGainInDisplayCurrency(row.gain, live), renderPercentPill(row.gainPct)];
     default:
-      return [formatAssetWeight(row.share), pctPill(row.dayPct)];
+      return [formatAssetWeight(row.share), renderPercentPill(row.dayPct)];
   }
 }
 
@@ -48,13 +48,13 @@ function renderBadges(row: AssetRow): Markup {
 function renderAssetContent(row: AssetRow, live: LiveView): Markup {
   const [small, pill] = getChangeTexts(row, live);
   const held = !isSoldOut(row);
-  return html`${coin(row.asset)}
+  return html`${renderAssetIcon(row.asset)}
     <span><span class="row-t"><span class="ell">${getTickerOrId(row)}</span>${held && renderBadges(row)}</span>
-      <span class="row-s ell" data-fit="10">${held ? `${fmtQtyShort(row.q)} × ${price(row.p, live, true)}` : T('Позиция закрыта')}</span></span>
-    <span class="row-r">${held && html`<b class="num" data-fit="11">${money(getValueIfPriced(row), live)}</b>`}<small class="num">${small}</small> ${pill}</span>`;
+      <span class="row-s ell" data-fit="10">${held ? `${formatShortQuantity(row.q)} × ${formatUnitPrice(row.p, live, true)}` : T('Позиция закрыта')}</span></span>
+    <span class="row-r">${held && html`<b class="num" data-fit="11">${formatConvertedDollars(getValueIfPriced(row), live)}</b>`}<small class="num">${small}</small> ${pill}</span>`;
 }
 
 /** An asset as a row of the list on a phone. */
-export function assetListItem(row: AssetRow, live: LiveView, renderRow = renderRowImmediately): Markup {
-  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatWeightBarPercentWithoutUnit(row.share)}">${renderRow(row.id, () => renderAssetContent(row, live))}</button>`;
+export function renderAssetListItem(row: AssetRow, live: LiveView, renderRow = renderRowImmediately): Markup {
+  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatWeightBarLength(row.share)}">${renderRow(row.id, () => renderAssetContent(row, live))}</button>`;
 }

@@ -7,13 +7,13 @@ import type { ChoiceOption } from '../../../foundation/ui/choices';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { displayCur } from '../../rates/display-currency';
-import { save } from '../../save';
+import { getDisplayCurrency } from '../../rates/display-currency';
+import { saveDiaryLater } from '../../save';
 import { state } from '../../state';
-import { wide } from '../../wide';
-import { toWholeCents, sym } from '../format-money';
+import { isWideScreen } from '../../wide';
+import { toWholeCents, getDisplayCurrencySign } from '../format-money';
 import { getHeldAssetRows } from '../today-change';
-import { chips } from '../../../foundation/ui/choices';
+import { renderChoiceChips } from '../../../foundation/ui/choices';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 import { scrollToHorizontalCenter } from '../../../foundation/ui/scroll-to-center';
 
@@ -29,8 +29,8 @@ export function getAssetSort(): AssetSort {
  * Returns the options of the buttons that sort the asset list on narrow screens. Wide screens show a table instead,
  * which can also be sorted by other columns, such as the name.
  */
-export function sorts(): ChoiceOption[] {
-  const c = sym();
+export function listAssetSortOptions(): ChoiceOption[] {
+  const c = getDisplayCurrencySign();
   return [
     ['value', T('Стоимость')],
     ['dayPct', T('Изм. за день, %')],
@@ -49,14 +49,14 @@ function renderGroupButton(on: boolean): Markup {
  * Renders the chips that change the sort order, and the button that groups the assets by category. A wide screen has no
  * chips, because a table is sorted by its headings.
  */
-export function sortBar(sort: AssetSort, { noGroup = false }: { noGroup?: boolean } = {}): Markup {
-  const choices = !wide() && chips(sorts(), sort.key, 'sort');
+export function renderAssetSortBar(sort: AssetSort, { noGroup = false }: { noGroup?: boolean } = {}): Markup {
+  const choices = !isWideScreen() && renderChoiceChips(listAssetSortOptions(), sort.key, 'sort');
   const group = !noGroup && renderGroupButton(sort.group);
   return choices || group ? html`<div class="sort-bar">${choices}${group}</div>` : html``;
 }
 
 /** Scrolls the chosen chip to the middle of its row. */
-export function centerSort(bar: Element | null | undefined): void {
+export function scrollToChosenSort(bar: Element | null | undefined): void {
   scrollToHorizontalCenter(bar?.querySelector('[data-sort].active'));
 }
 
@@ -69,7 +69,7 @@ function changeSortKey(sort: AssetSort, key: string): AssetSort {
 /**
  * Handles the clicks on the sort controls and headings in `root`. `redraw` is called after every change of the order.
  */
-export function bindSort(root: HTMLElement, redraw: () => void): void {
+export function handleAssetSortClicks(root: HTMLElement, redraw: () => void): void {
   root.addEventListener('click', (event) => {
     const button = findClosestTarget(event, '[data-sort],[data-group]');
     const settings = engine.get()?.settings;
@@ -77,7 +77,7 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
     const sort = getAssetSort();
     const key = button.dataset['sort'];
     settings.sort = key === undefined ? { ...sort, group: !sort.group } : changeSortKey(sort, key);
-    save();
+    saveDiaryLater();
     redraw();
   });
 }
@@ -87,12 +87,14 @@ export function bindSort(root: HTMLElement, redraw: () => void): void {
  * the change of the whole portfolio.
  */
 export function getAssetRowsIncludingSoldToday(live: LiveView): AssetRow[] {
-  const sold = state.catchingUp ? [] : engine.soldRows(live, displayCur()).filter(({ dayAbs }) => toWholeCents(dayAbs));
+  const sold = state.catchingUp
+    ? []
+    : engine.soldRows(live, getDisplayCurrency()).filter(({ dayAbs }) => toWholeCents(dayAbs));
   return [...getHeldAssetRows(live), ...sold];
 }
 
 /** The asset rows in the order that the user has chosen. */
-export function assetRowsSorted(live: LiveView, rows = getHeldAssetRows(live)): AssetRow[] {
+export function listSortedAssetRows(live: LiveView, rows = getHeldAssetRows(live)): AssetRow[] {
   const { key, dir } = getAssetSort();
   return engine.sortRows(rows, key, dir);
 }

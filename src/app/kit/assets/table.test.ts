@@ -8,10 +8,17 @@ import { html, setInnerHtml } from '../../../foundation/text/markup';
 import { QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
 import { state } from '../../state';
-import { assetListItem } from './rows';
-import { assetRowsSorted, bindSort, centerSort, getAssetSort, getAssetRowsIncludingSoldToday, sortBar } from './sort';
-import { assetTotals } from './table';
-import { assetsBlock, renderGroupedAssets } from './block';
+import { renderAssetListItem } from './rows';
+import {
+  listSortedAssetRows,
+  handleAssetSortClicks,
+  scrollToChosenSort,
+  getAssetSort,
+  getAssetRowsIncludingSoldToday,
+  renderAssetSortBar,
+} from './sort';
+import { calculateAssetTotals } from './table';
+import { renderAssetTableOrList, renderGroupedAssets } from './block';
 
 const PRICES: PriceTable = { BTC: { p: 110, ch24: 0.1 }, ETH: { p: 45, ch24: -0.1 } };
 
@@ -64,14 +71,14 @@ it('amounts in billions are shortened, so that tickers keep their space', () => 
   open();
   engine.addOp(createOperation('2024-03-05', 'buy', { asset: 'BTC', qty: 2e11, price: 120, fund: 'ext' }));
   const live = engine.liveView(PRICES);
-  const cells = textOf(assetsBlock(assetRowsSorted(live), live), '[data-asset=BTC] td');
+  const cells = textOf(renderAssetTableOrList(listSortedAssetRows(live), live), '[data-asset=BTC] td');
   expect([cells[2], cells[6], cells[7]]).toEqual(['22 000,00B $', '−2 000,00B $', '−8,33%']);
 });
 
 it('the table shows a row for each asset, its totals, and which assets have no quote', () => {
   const live = open();
-  const rows = assetRowsSorted(live);
-  const table = assetsBlock(rows, live, null, 3, assetTotals(rows, live));
+  const rows = listSortedAssetRows(live);
+  const table = renderAssetTableOrList(rows, live, null, 3, calculateAssetTotals(rows, live));
   expect(textOf(table, 'thead th')).toEqual([
     'Актив',
     'Кол-во',
@@ -108,9 +115,9 @@ it('the table shows a row for each asset, its totals, and which assets have no q
     '−5,67%',
     '100%',
   ]);
-  expect(textOf(assetsBlock(rows, live), 'small')).toEqual(['Bitcoin', 'нет котировки']);
+  expect(textOf(renderAssetTableOrList(rows, live), 'small')).toEqual(['Bitcoin', 'нет котировки']);
   media(false);
-  expect(textOf(assetsBlock(rows, live), '[data-asset=SBER] .badge, [data-asset=USDT] .badge')).toEqual([
+  expect(textOf(renderAssetTableOrList(rows, live), '[data-asset=SBER] .badge, [data-asset=USDT] .badge')).toEqual([
     'нет котировки',
   ]);
 });
@@ -120,7 +127,7 @@ it('an asset whose price isn’t known yet shows dashes instead of zero', () => 
   engine.addAsset({ id: 'PLN', ticker: 'PLN', source: 'tv', tv: 'FX_IDC:PLNUSD' });
   engine.addOp(createOperation('2024-03-06', 'deposit', { asset: 'PLN', qty: 100 }));
   const live = engine.liveView(PRICES);
-  const figures = textOf(assetsBlock(assetRowsSorted(live), live), '[data-asset=PLN] td');
+  const figures = textOf(renderAssetTableOrList(listSortedAssetRows(live), live), '[data-asset=PLN] td');
   expect(figures.slice(1, 4)).toEqual(['100', '—', '—']);
 });
 
@@ -129,7 +136,7 @@ it('while today’s change is pending no asset shows one, and assets are sorted 
   Object.assign(engine.get()?.settings ?? {}, { sort: { key: 'dayPct', dir: 'desc', group: false } });
   state.catchingUp = true;
   onTestFinished(() => void (state.catchingUp = false));
-  const rows = assetRowsSorted(live, getAssetRowsIncludingSoldToday(live));
+  const rows = listSortedAssetRows(live, getAssetRowsIncludingSoldToday(live));
   expect(rows.map(({ id, dayAbs, dayPct }) => [id, dayAbs, dayPct])).toEqual(
     ['ETH', 'BTC', 'USDT', 'SBER'].map((id) => [id, null, null]),
   );
@@ -138,10 +145,10 @@ it('while today’s change is pending no asset shows one, and assets are sorted 
 it('a share whose split isn’t entered yet is marked', () => {
   QZ.forms = { missesSplit: ({ id }) => id === 'BTC' } as typeof QZ.forms;
   const live = open();
-  const rows = assetRowsSorted(live);
-  expect(textOf(assetsBlock(rows, live), '[data-asset=BTC] small')).toEqual(['сплит не учтён · Bitcoin']);
+  const rows = listSortedAssetRows(live);
+  expect(textOf(renderAssetTableOrList(rows, live), '[data-asset=BTC] small')).toEqual(['сплит не учтён · Bitcoin']);
   media(false);
-  expect(textOf(assetsBlock(rows, live), '[data-asset=BTC] .badge')[0]).toBe('сплит не учтён');
+  expect(textOf(renderAssetTableOrList(rows, live), '[data-asset=BTC] .badge')[0]).toBe('сплит не учтён');
   delete QZ.forms;
 });
 
@@ -154,8 +161,8 @@ describe('a list row shows what the list is sorted by', () => {
   ])('%s', (key, small, pill) => {
     const live = open();
     Object.assign(engine.get()?.settings ?? {}, { sort: { key, dir: 'desc', group: false } });
-    const row = assetRowsSorted(live).find(({ id }) => id === 'BTC') as AssetRow;
-    const item = assetListItem(row, live);
+    const row = listSortedAssetRows(live).find(({ id }) => id === 'BTC') as AssetRow;
+    const item = renderAssetListItem(row, live);
     expect([...textOf(item, '.row-r small'), ...textOf(item, '.pill')]).toEqual([small, pill]);
     expect([...textOf(item, '.row-t'), ...textOf(item, '.row-s')]).toEqual(['BTC0,25', '1 × 110,00 $']);
   });
@@ -163,23 +170,23 @@ describe('a list row shows what the list is sorted by', () => {
 
 it('only the visible layout is rendered, and the phone’s list may have other rows', () => {
   const live = open();
-  const rows = assetRowsSorted(live);
-  expect(textOf(assetsBlock(rows, live), 'table, .row')).toHaveLength(1);
+  const rows = listSortedAssetRows(live);
+  expect(textOf(renderAssetTableOrList(rows, live), 'table, .row')).toHaveLength(1);
   media(false);
-  expect(textOf(assetsBlock(rows, live, rows.slice(0, 2), 1), 'table, .row')).toHaveLength(2);
+  expect(textOf(renderAssetTableOrList(rows, live, rows.slice(0, 2), 1), 'table, .row')).toHaveLength(2);
 });
 
 it('totals leave out the gain of assets without a cost, and include assets that were sold today', () => {
   const live = open();
   const row = { v: 5, cost: null, gain: null } as AssetRow;
-  expect(assetTotals([row], live)).toMatchObject({
+  expect(calculateAssetTotals([row], live)).toMatchObject({
     v: 5,
     dayAbs: expect.closeTo(-40, 9),
     cost: 0,
     gain: 0,
     gainPct: null,
   });
-  expect(assetTotals([row, { ...row, cost: 10, gain: -5 }], live)).toMatchObject({
+  expect(calculateAssetTotals([row, { ...row, cost: 10, gain: -5 }], live)).toMatchObject({
     v: 10,
     cost: 10,
     gain: -5,
@@ -189,17 +196,17 @@ it('totals leave out the gain of assets without a cost, and include assets that 
   engine.closeDay('2024-03-05', { BTC: 100, ETH: 50, SBER: 3 });
   engine.addOp({ d: '2024-03-06', type: 'sell', asset: 'BTC', qty: 1, price: 130, fund: 'USDT' });
   const after = engine.liveView({ ETH: { p: 51 } });
-  const rows = assetRowsSorted(after, getAssetRowsIncludingSoldToday(after));
+  const rows = listSortedAssetRows(after, getAssetRowsIncludingSoldToday(after));
   expect(rows.map(({ id, dayAbs }) => [id, dayAbs])).toEqual([
     ['ETH', 10],
     ['USDT', 0],
     ['SBER', null],
     ['BTC', 30],
   ]);
-  expect(assetTotals(rows, after)).toMatchObject({ v: 746, dayAbs: 40, dayPct: expect.closeTo(40 / 706, 9) });
+  expect(calculateAssetTotals(rows, after)).toMatchObject({ v: 746, dayAbs: 40, dayPct: expect.closeTo(40 / 706, 9) });
   // The sold asset has a row of its own, so that the rows add up to the day's total.
   const lists = () =>
-    [assetsBlock(rows, after), renderGroupedAssets([{ head: html``, rows }], after)].map((list) =>
+    [renderAssetTableOrList(rows, after), renderGroupedAssets([{ head: html``, rows }], after)].map((list) =>
       textOf(list, '[data-asset=BTC]').join(''),
     );
   for (const sold of lists()) expect(sold).toMatch(/BTCПозиция закрыта \+30,00 \$\+30,00%——$/);
@@ -210,13 +217,13 @@ it('totals leave out the gain of assets without a cost, and include assets that 
 it('a click sorts, a second one reverses the order, and the diary is saved', () => {
   open();
   const root = document.createElement('div');
-  setInnerHtml(root, sortBar(getAssetSort()));
+  setInnerHtml(root, renderAssetSortBar(getAssetSort()));
   expect(root.querySelectorAll('[data-sort]')).toHaveLength(0);
   media(false);
-  setInnerHtml(root, sortBar(getAssetSort()));
+  setInnerHtml(root, renderAssetSortBar(getAssetSort()));
   root.insertAdjacentHTML('beforeend', '<button data-sort="name">');
   const seen: unknown[] = [];
-  bindSort(root, () => seen.push(Object.values(getAssetSort())));
+  handleAssetSortClicks(root, () => seen.push(Object.values(getAssetSort())));
   for (const press of ['[data-sort=gain]', '[data-sort=gain]', '[data-sort=name]', '[data-group]'])
     root.querySelector<HTMLElement>(press)?.click();
   expect(seen).toEqual([
@@ -231,16 +238,16 @@ it('a click sorts, a second one reverses the order, and the diary is saved', () 
 it('the chosen sort button is scrolled to the middle of its row', () => {
   media(false);
   const bar = document.createElement('div');
-  setInnerHtml(bar, sortBar({ key: 'gain', dir: 'asc', group: false }));
+  setInnerHtml(bar, renderAssetSortBar({ key: 'gain', dir: 'asc', group: false }));
   const row = bar.querySelector('.chips');
   const chip = bar.querySelector('.active');
   if (!row || !chip) throw new Error('no chips');
   row.getBoundingClientRect = () => new DOMRect(10, 0, 300, 40);
   chip.getBoundingClientRect = () => new DOMRect(410, 0, 100, 40);
   Object.defineProperties(row, { clientWidth: { value: 300 }, scrollWidth: { value: 300, configurable: true } });
-  centerSort(bar);
+  scrollToChosenSort(bar);
   expect(row.scrollLeft).toBe(0);
   Object.defineProperty(row, 'scrollWidth', { value: 700 });
-  centerSort(bar);
+  scrollToChosenSort(bar);
   expect(row.scrollLeft).toBe(300);
 });

@@ -3,25 +3,31 @@ import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { LiveView } from '../../../diary/types';
 import { MONEY_EPSILON } from '../../../diary/ledger/allocation';
 import { T } from '../../../foundation/i18n';
-import { coin } from '../../../foundation/icons';
+import { renderAssetIcon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
-import { compact } from '../../../foundation/text/money';
-import { getFormattedNumberSign, fmtQtyShort, MINUS, pct } from '../../../foundation/text/numbers';
+import { formatCompactAmount } from '../../../foundation/text/money';
+import { getFormattedNumberSign, formatShortQuantity, MINUS, formatPercent } from '../../../foundation/text/numbers';
 import {
   getPriceWarning,
   formatGainInDisplayCurrency,
   isSoldOut,
   getValueIfPriced,
-  formatWeightBarPercentWithoutUnit,
+  formatWeightBarLength,
   formatAssetWeight,
   getTickerOrId,
 } from './format-asset';
 import { getAssetSort } from './sort';
-import { type Amount, conv, money, price, sym } from '../format-money';
-import { displayCur } from '../../rates/display-currency';
+import {
+  type Amount,
+  convertDollars,
+  formatConvertedDollars,
+  formatUnitPrice,
+  getDisplayCurrencySign,
+} from '../format-money';
+import { getDisplayCurrency } from '../../rates/display-currency';
 import { calculateTodayChange } from '../today-change';
 import './tables.css';
-import { signClass } from '../../../foundation/helpers';
+import { getSignClass } from '../../../foundation/helpers';
 import { sum } from '../../../foundation/lists';
 
 export interface AssetTotals {
@@ -38,16 +44,16 @@ export interface AssetTotals {
 
 /** Today's change of all assets, including those that were sold since the last close. */
 export function getTodayPortfolioChangeInDollars(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
-  const cur = displayCur();
+  const cur = getDisplayCurrency();
   const { income, ret } = calculateTodayChange(live, cur);
-  return { dayAbs: income && income / (conv(1, live, cur) || 1), dayPct: ret };
+  return { dayAbs: income && income / (convertDollars(1, live, cur) || 1), dayPct: ret };
 }
 
 /**
  * Returns the figures for the last row of the table: the sums of the held assets, and today's change, which includes
  * assets that were sold since the last close.
  */
-export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTotals {
+export function calculateAssetTotals(rows: readonly AssetRow[], live: LiveView): AssetTotals {
   const v = sum(rows, (row) => row.v);
   const priced = rows.filter((row) => row.cost !== null);
   const cost = sum(priced, (row) => row.cost);
@@ -80,7 +86,7 @@ function renderTableHead(): Markup {
   const both = html`rowspan="2"`;
   const [day, gain] = [T('Изм. за день'), T('С покупки')];
   const under = (amountKey: string, percentKey: string, groupLabel: string): MarkupPart => [
-    renderSortableHeading(amountKey, sym(), undefined, groupLabel),
+    renderSortableHeading(amountKey, getDisplayCurrencySign(), undefined, groupLabel),
     renderSortableHeading(percentKey, '%', undefined, groupLabel),
   ];
   return html`<thead><tr>${renderSortableHeading('name', T('Актив'), both)}<th rowspan="2">${T('Кол-во')}</th>${renderSortableHeading('value', T('Стоимость'), both)}${renderSortableHeading('price', T('Курс'), both)}${renderColumnGroupHeading(day)}${renderColumnGroupHeading(gain)}${renderSortableHeading('share', T('Доля'), both)}</tr>
@@ -97,8 +103,8 @@ interface AmountFormatters {
 
 function createFullFormatters(live: LiveView): AmountFormatters {
   return {
-    formatValue: (usd) => money(usd, live),
-    formatChange: (usd) => money(usd, live, undefined, { sign: true }),
+    formatValue: (usd) => formatConvertedDollars(usd, live),
+    formatChange: (usd) => formatConvertedDollars(usd, live, undefined, { sign: true }),
     formatGain: (usd) => formatGainInDisplayCurrency(usd, live),
   };
 }
@@ -109,16 +115,25 @@ function createFullFormatters(live: LiveView): AmountFormatters {
  */
 function createCompactFormatters(live: LiveView): AmountFormatters {
   const signed = (usd: Amount): string => {
-    const amount = conv(usd, live) ?? NaN;
-    return `${amount < 0 ? MINUS : amount > 0 ? '+' : ''}${compact(Math.abs(amount), displayCur())}`;
+    const amount = convertDollars(usd, live) ?? NaN;
+    return `${amount < 0 ? MINUS : amount > 0 ? '+' : ''}${formatCompactAmount(Math.abs(amount), getDisplayCurrency())}`;
   };
-  return { formatValue: (usd) => compact(conv(usd, live), displayCur()), formatChange: signed, formatGain: signed };
+  return {
+    formatValue: (usd) => formatCompactAmount(convertDollars(usd, live), getDisplayCurrency()),
+    formatChange: signed,
+    formatGain: signed,
+  };
 }
 
 /** Four cells: the change today and since the purchase, each as an amount and in per cent. */
 function renderChangeCells({ dayAbs, dayPct, gain, gainPct }: Changes, formatters: AmountFormatters): Markup {
-  const texts = [formatters.formatChange(dayAbs), pct(dayPct), formatters.formatGain(gain), pct(gainPct)];
-  return html`${texts.map((text) => html`<td class="${signClass(getFormattedNumberSign(text))}">${text}</td>`)}`;
+  const texts = [
+    formatters.formatChange(dayAbs),
+    formatPercent(dayPct),
+    formatters.formatGain(gain),
+    formatPercent(gainPct),
+  ];
+  return html`${texts.map((text) => html`<td class="${getSignClass(getFormattedNumberSign(text))}">${text}</td>`)}`;
 }
 
 function renderTextUnderTicker(row: AssetRow, ticker: string): Markup | '' | false {
@@ -135,8 +150,8 @@ function renderTextUnderTicker(row: AssetRow, ticker: string): Markup | '' | fal
 function renderCells(row: AssetRow, live: LiveView, formatters: AmountFormatters): Markup {
   const ticker = getTickerOrId(row);
   const held = !isSoldOut(row);
-  return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${renderTextUnderTicker(row, ticker)}</span></span></td>
-    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && formatters.formatValue(getValueIfPriced(row))}</td><td>${held && price(row.p, live)}</td>
+  return html`<td><span class="as-n">${renderAssetIcon(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${renderTextUnderTicker(row, ticker)}</span></span></td>
+    <td class="q">${held && formatShortQuantity(row.q)}</td><td class="v">${held && formatters.formatValue(getValueIfPriced(row))}</td><td>${held && formatUnitPrice(row.p, live)}</td>
     ${renderChangeCells(row, formatters)}<td class="s">${held && formatAssetWeight(row.share)}</td>`;
 }
 
@@ -146,7 +161,7 @@ function renderTableRow(
   formatters: AmountFormatters,
   renderRow: AssetRowRenderer,
 ): Markup {
-  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatWeightBarPercentWithoutUnit(row.share)}">${renderRow(row.id, () => renderCells(row, live, formatters))}</tr>`;
+  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatWeightBarLength(row.share)}">${renderRow(row.id, () => renderCells(row, live, formatters))}</tr>`;
 }
 
 /**
@@ -154,7 +169,7 @@ function renderTableRow(
  * the style sheet uses these classes to hide the weight first, then the quantity.
  */
 function chooseAmountFormat(values: readonly number[], live: LiveView): { length: string; sums: AmountFormatters } {
-  const largest = conv(Math.max(0, ...values), live) ?? 0;
+  const largest = convertDollars(Math.max(0, ...values), live) ?? 0;
   const length = largest >= 1e8 ? 'long longest' : largest >= 1e7 ? 'long' : '';
   return { length, sums: largest >= 1e11 ? createCompactFormatters(live) : createFullFormatters(live) };
 }
@@ -172,7 +187,7 @@ export interface AssetGroup {
 }
 
 /** The table of assets for a wide screen. `limit` is the largest number of rows, `totals` adds a row at the end. */
-export function assetTable(
+export function renderAssetTable(
   rows: readonly AssetRow[],
   live: LiveView,
   limit?: number | null,

@@ -3,11 +3,11 @@ import { isBitcoin } from '../../../diary/document/assets';
 import { engine } from '../../../diary/engine';
 import type { StakeChangeRecord } from '../../../diary/staking/journal';
 import type { Operation, OperationType } from '../../../diary/types';
-import { displayCur } from '../../rates/display-currency';
+import { getDisplayCurrency } from '../../rates/display-currency';
 import { state } from '../../state';
 import { getNonDollarFiatCurrency } from '../../../diary/document/asset-currency';
-import { depCurOf } from '../fiat-deposits';
-import { conv, dayView } from '../format-money';
+import { getDepositCurrency } from '../fiat-deposits';
+import { convertDollars, getRatesOfPastDay } from '../format-money';
 import type { JournalRecord } from './journal';
 
 export interface OpAmount {
@@ -35,7 +35,7 @@ function getJournalPrice(op: Operation): number | undefined {
   const heldAsset = engine.asset(asset);
   // A stock may have the same ticker as the display currency, and isn't money then.
   const isStock = heldAsset !== null && engine.isTv(heldAsset) && !isBitcoin(heldAsset);
-  const isMoney = getNonDollarFiatCurrency(heldAsset) || (asset === displayCur() && !isStock);
+  const isMoney = getNonDollarFiatCurrency(heldAsset) || (asset === getDisplayCurrency() && !isStock);
   return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 
@@ -77,7 +77,7 @@ const toOperation = (record: Exclude<JournalRecord, StakeChangeRecord>): Operati
   record.type === 'stake-end' ? { ...record, type: 'income', qty: record.earned, ex: undefined } : record;
 
 /** The amount that an operation added or took away; null for operations that only move or change something. */
-export function opAmount(record: JournalRecord): OpAmount | null {
+export function getOperationAmount(record: JournalRecord): OpAmount | null {
   if (record.type === 'stake-end') {
     const { asset, earned } = record;
     const price = isCash(asset) ? 1 : getJournalPrice(toOperation(record)) || engine.lastPrice(asset) || 0;
@@ -95,18 +95,22 @@ export function convertOperationDollarsToDisplayCurrency(
   record: JournalRecord,
   dollars: number | null | undefined,
 ): number | null {
-  const operationRate = record.type === 'stake-change' ? null : engine.opRates(toOperation(record))?.[displayCur()];
-  return operationRate && dollars != null ? dollars * operationRate : conv(dollars, dayView(record.d));
+  const operationRate =
+    record.type === 'stake-change' ? null : engine.opRates(toOperation(record))?.[getDisplayCurrency()];
+  return operationRate && dollars != null
+    ? dollars * operationRate
+    : convertDollars(dollars, getRatesOfPastDay(record.d));
 }
 
 /**
  * The amount in a journal's row, or null if the row shows none. Purchases and sales have no sign and a neutral colour.
  * A deposit that was paid in the display currency shows the amount paid.
  */
-export function getJournalRowAmount(record: JournalRecord): OpAmount | null {
-  const cur = depCurOf(record);
-  if (record.type === 'deposit' && cur !== null && cur === displayCur()) return { v: record.rub ?? 0, cls: 'pos', cur };
-  const amount = opAmount(record);
+export function getDisplayedOperationAmount(record: JournalRecord): OpAmount | null {
+  const cur = getDepositCurrency(record);
+  if (record.type === 'deposit' && cur !== null && cur === getDisplayCurrency())
+    return { v: record.rub ?? 0, cls: 'pos', cur };
+  const amount = getOperationAmount(record);
   const trade = record.type === 'buy' || record.type === 'sell';
   return amount && trade ? { v: Math.abs(amount.v), cls: 'ri-plain', plain: true } : amount;
 }
@@ -116,6 +120,6 @@ export function getJournalRowAmount(record: JournalRecord): OpAmount | null {
  * of operation types in the journal are calculated from these numbers.
  */
 export function getAmountInDisplayCurrency(record: JournalRecord): number | null {
-  const amount = getJournalRowAmount(record);
+  const amount = getDisplayedOperationAmount(record);
   return amount && (amount.cur ? amount.v : convertOperationDollarsToDisplayCurrency(record, amount.v));
 }

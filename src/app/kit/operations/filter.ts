@@ -25,7 +25,7 @@ export const TYPE_FILTER: readonly (readonly [key: string, phrase: string])[] = 
 type Typed = { readonly type: string };
 
 /** Whether a record has the type that was selected in the filter. The key "stake" stands for all records of stakes. */
-export function typeMatch({ type }: Typed, key: string): boolean {
+export function isRecordOfSelectedType({ type }: Typed, key: string): boolean {
   return key === 'stake' ? type === 'stake-end' || type === 'stake-change' : type === key;
 }
 
@@ -33,12 +33,12 @@ export function typeMatch({ type }: Typed, key: string): boolean {
  * The options of the type filter, with the number of records of each type. The selected type stays in the list even if
  * no record of it is left.
  */
-export function typeOptions(records: readonly Typed[], selected?: string | null): Markup {
+export function renderTypeFilterOptions(records: readonly Typed[], selected?: string | null): Markup {
   const chosen = selected || 'all';
   const option = (key: string, label: string): Markup =>
     html`<option value="${key}" ${key === chosen && html`selected`}>${label}</option>`;
   const choices = TYPE_FILTER.map(([key, phrase]) => {
-    const count = records.filter((record) => typeMatch(record, key)).length;
+    const count = records.filter((record) => isRecordOfSelectedType(record, key)).length;
     return (count > 0 || key === chosen) && option(key, `${T(phrase)} (${count})`);
   });
   return html`${option('all', T('Все операции ({n})', { n: records.length }))}${choices}`;

@@ -17,7 +17,7 @@ export function compareNewestFirst(a: JournalRecord, b: JournalRecord): number {
 let cachedRecords: { rev: number; records: JournalRecord[] } | null = null;
 
 /** The latest records of the journal, the newest first. Notes that were imported from a report are left out. */
-export function recentOps(count: number): JournalRecord[] {
+export function listRecentOperations(count: number): JournalRecord[] {
   const rev = engine.rev();
   if (cachedRecords?.rev !== rev) {
     const own = (engine.get()?.ops ?? []).filter((op) => !op.imported);

@@ -3,7 +3,7 @@ import { createClosedDay, createCoin, createDiary, createOperation } from '../..
 import { engine } from '../../../diary/engine';
 import type { DayRecord } from '../../../diary/types';
 import { state } from '../../state';
-import { conv } from '../format-money';
+import { convertDollars } from '../format-money';
 import { getAmountInDisplayCurrency } from './amounts';
 
 const BOUGHT = '2021-09-10';
@@ -31,7 +31,7 @@ function paid(cur: string, more: DayRecord[] = []): unknown[] {
   engine.set(doc);
   state.live = engine.liveView({ AAPL: { p: 180 }, BTC: { p: 70_000 } });
   const [row] = engine.assetRows(state.live, cur);
-  return [conv(row?.cost, state.live), getAmountInDisplayCurrency(apple)];
+  return [convertDollars(row?.cost, state.live), getAmountInDisplayCurrency(apple)];
 }
 
 it.each([

@@ -3,13 +3,13 @@ import { engine } from '../../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../../diary/fixture';
 import type { NewOperation, OperationType, Stake } from '../../../diary/types';
 import { state } from '../../state';
-import { depCurs, rubDeposits } from '../fiat-deposits';
-import { type JournalRecord, recentOps } from './journal';
-import { opAmount } from './amounts';
-import { typeOptions } from './filter';
-import { opRow } from './rows';
-import { opColor } from './styles';
-import { pagerHtml } from '../pager';
+import { listDepositCurrencies, getFiatDeposits } from '../fiat-deposits';
+import { type JournalRecord, listRecentOperations } from './journal';
+import { getOperationAmount } from './amounts';
+import { renderTypeFilterOptions } from './filter';
+import { renderOperationRow } from './rows';
+import { getOperationColor } from './styles';
+import { renderPagination } from '../pager';
 
 const DAY = '2024-03-04';
 
@@ -30,7 +30,7 @@ afterEach(() => {
 
 /** Returns the texts of an operation's row: the title, badge, details and amounts. */
 function read(record: JournalRecord, withDate = false): string[] {
-  const text = String(opRow(record, withDate)).replaceAll('\u00a0', ' ').replace(/\s+/g, ' ');
+  const text = String(renderOperationRow(record, withDate)).replaceAll('\u00a0', ' ').replace(/\s+/g, ' ');
   return text
     .replaceAll('<i class="dot"> ·</i><i class="dot-gap"> </i>', ' · ')
     .replace(/<\/?(?:svg|path|button)[^>]*>/g, '')
@@ -76,7 +76,7 @@ it('interest in the display currency shows the paid amount, whatever the exchang
   engine.get()?.stakes.push(stake as Stake);
   const rows = [DAY, '2024-03-06'].map((d) => read(createOperation(d, 'income', { asset: 'RUB', qty: 5000 })));
   expect(rows.map((row) => row.at(-1))).toEqual(['+5 000,00 ₽', '+5 000,00 ₽']);
-  expect(read(recentOps(1)[0] as JournalRecord).at(-2)).toBe('+200,00 ₽');
+  expect(read(listRecentOperations(1)[0] as JournalRecord).at(-2)).toBe('+200,00 ₽');
   delete state.prices['RUB'];
 });
 
@@ -179,7 +179,7 @@ describe('an operation’s row shows', () => {
       '+6 000,00 $',
       '+0,1 BTC',
     ]);
-    expect(String(opRow(end))).toContain('data-stakeend="s1"');
+    expect(String(renderOperationRow(end))).toContain('data-stakeend="s1"');
     expect(read({ ...stake, id: 'c', type: 'stake-change', ch: [], fix: false, auto: true })).toEqual([
       'Стейкинг BTC: изменение',
       '10:00 · новая ставка биржи',
@@ -194,7 +194,7 @@ it('an amount is converted at its day’s exchange rate, and a deposit paid in t
   expect(read(deposit).at(-1)).toBe('+1 234,00 ₽');
   expect(read(typed('deposit', { asset: 'USDT', qty: 10, price: 1 })).at(-1)).toBe('+992,50 ₽');
   expect(read(createOperation('2024-03-06', 'deposit', { asset: 'USDT', qty: 10, price: 1 })).at(-1)).toBe('+800,00 ₽');
-  expect(opAmount(deposit)).toEqual({ v: 10, cls: 'pos' });
+  expect(getOperationAmount(deposit)).toEqual({ v: 10, cls: 'pos' });
 });
 
 it('operations from before the imported report are marked, notes aren’t', () => {
@@ -216,25 +216,29 @@ it('the latest operations leave out imported ones and start with the newest', ()
     { id: 's', asset: 'BTC', qty: 1, apr: 5, term: 2, start: '2024-03-03', payout: 'D', createdAt: Date.now() },
   ];
   engine.set(createDiary({ ops, stakes }));
-  expect(recentOps(3).map(({ id }) => id)).toEqual(['stkend-s', 'late', 'early']);
+  expect(listRecentOperations(3).map(({ id }) => id)).toEqual(['stkend-s', 'late', 'early']);
   engine.addOp({ d: '2024-03-06', type: 'note', id: 'new' });
-  expect(recentOps(1)[0]?.id).toBe('new');
+  expect(listRecentOperations(1)[0]?.id).toBe('new');
 });
 
 it('an unknown type has the colour of a note', () => {
-  expect([opColor('buy'), opColor('new-asset'), opColor('constructor')]).toEqual(['#2F80FF', '#2F80FF', '#8FA1C4']);
+  expect([getOperationColor('buy'), getOperationColor('new-asset'), getOperationColor('constructor')]).toEqual([
+    '#2F80FF',
+    '#2F80FF',
+    '#8FA1C4',
+  ]);
 });
 
 it('the filter offers the types that exist, and the chosen one', () => {
   const records = [{ type: 'buy' }, { type: 'stake-end' }, { type: 'stake-change' }];
-  const options = String(typeOptions(records, 'note')).match(/value="[^>]*>[^<]*/g);
+  const options = String(renderTypeFilterOptions(records, 'note')).match(/value="[^>]*>[^<]*/g);
   expect(options).toEqual([
     'value="all" >Все операции (3)',
     'value="buy" >Покупки (1)',
     'value="stake" >Стейкинг (2)',
     'value="note" selected>Заметки (0)',
   ]);
-  expect(String(typeOptions(records))).toContain('value="all" selected');
+  expect(String(renderTypeFilterOptions(records))).toContain('value="all" selected');
 });
 
 it.each([
@@ -243,13 +247,13 @@ it.each([
   [0, 2, '[1] 2'],
   [11, 12, '1 … 11 [12]'],
 ])('a pager on page %i of %i shows %s', (page, pages, shown) => {
-  const text = String(pagerHtml(page, pages, pages * 10 - 3, 10));
+  const text = String(renderPagination(page, pages, pages * 10 - 3, 10));
   const numbers = [...text.matchAll(/(class="on"[^>]*)?>(\d+|…)</g)].map(([, on, label]) =>
     on ? `[${label}]` : label,
   );
   expect(numbers.join(' ')).toBe(shown);
   expect(text).toContain(`${page * 10 + 1}–${Math.min(page * 10 + 10, pages * 10 - 3)} из`);
-  expect(String(pagerHtml(0, 1, 5, 10))).toBe('');
+  expect(String(renderPagination(0, 1, 5, 10))).toBe('');
 });
 
 it('the result of deposits in rubles is split into the effects of exchange rate and price', () => {
@@ -271,7 +275,7 @@ it('the result of deposits in rubles is split into the effects of exchange rate 
     curList: ['USD', 'RUB', 'EUR'],
     displayCur: 'EUR',
   });
-  const { rows, ...sums } = rubDeposits();
+  const { rows, ...sums } = getFiatDeposits();
   expect(rows.map(({ op: { d }, rate, total }) => [d, rate, total])).toEqual([
     ['2024-03-02', 100, -20_000],
     ['2024-03-01', 90, 30_000],
@@ -291,17 +295,17 @@ it('the result of deposits in rubles is split into the effects of exchange rate 
     avgRate: 95,
     pct: 10_000 / 950_000,
   });
-  expect(depCurs()).toEqual(['EUR', 'RUB']);
+  expect(listDepositCurrencies()).toEqual(['EUR', 'RUB']);
 
   // A deposit of rubles that are held as an asset isn't counted, because nothing was bought with them.
   engine.get()?.assets.push(createCoin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
   engine.addOp(
     createOperation('2024-03-03', 'deposit', { asset: 'RUB', qty: 8000, price: 1 / 90, cur: 'RUB', rub: 8000 }),
   );
-  expect(rubDeposits()).toMatchObject(sums);
+  expect(getFiatDeposits()).toMatchObject(sums);
   // A deposit without a price is valued at the closing price of its day.
   engine.closeDay('2024-03-04', { BTC: 40_000 }, { src: 'auto', fx: 80 });
   engine.addOp(createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.1, cur: 'RUB', rub: 320_000 }));
-  expect(rubDeposits().rows[0]).toMatchObject({ usd0: 4000, rate: 80 });
-  expect(rubDeposits('EUR')).toMatchObject({ n: 1, fx: 0, rubNow: 0, total: -20 });
+  expect(getFiatDeposits().rows[0]).toMatchObject({ usd0: 4000, rate: 80 });
+  expect(getFiatDeposits('EUR')).toMatchObject({ n: 1, fx: 0, rubNow: 0, total: -20 });
 });

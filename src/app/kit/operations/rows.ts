@@ -6,13 +6,13 @@ import type { Operation } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { isStakeRecord, type JournalRecord } from './journal';
-import { displayCur } from '../../rates/display-currency';
+import { getDisplayCurrency } from '../../rates/display-currency';
 import { formatMoneyInCurrency } from '../format-money';
-import { type OpAmount, convertOperationDollarsToDisplayCurrency, getJournalRowAmount } from './amounts';
-import { opIcon } from './styles';
-import { opDetails, opTitle } from './texts';
+import { type OpAmount, convertOperationDollarsToDisplayCurrency, getDisplayedOperationAmount } from './amounts';
+import { renderOperationIcon } from './styles';
+import { getOperationDetails, getOperationTitle } from './texts';
 import { formatDateWithYearUnlessCurrent } from '../../../foundation/time/date-text';
-import { MINUS, fmtQty } from '../../../foundation/text/numbers';
+import { MINUS, formatQuantity } from '../../../foundation/text/numbers';
 import { renderDotSeparatedText } from '../../../foundation/ui/dot-separated';
 import { formatMoney } from '../../../foundation/text/money';
 
@@ -20,7 +20,7 @@ function formatAmount({ v, plain, cur }: OpAmount, record: JournalRecord): strin
   const options = { sign: !plain };
   return cur
     ? formatMoney(v, cur, options)
-    : formatMoneyInCurrency(displayCur(), convertOperationDollarsToDisplayCurrency(record, v), options);
+    : formatMoneyInCurrency(getDisplayCurrency(), convertOperationDollarsToDisplayCurrency(record, v), options);
 }
 
 /**
@@ -30,7 +30,7 @@ function renderMovedUnits(record: JournalRecord): Markup | false {
   if (record.type !== 'buy' && record.type !== 'sell' && record.type !== 'stake-end') return false;
   const name = engine.asset(record.asset)?.ticker || record.asset;
   const line = (sign: string, units: number, cls: string): Markup =>
-    html`<small class="num ${cls}">${sign}${fmtQty(units)} ${name}</small>`;
+    html`<small class="num ${cls}">${sign}${formatQuantity(units)} ${name}</small>`;
   if (record.type === 'stake-end') return line('+', record.earned, 'pos');
   const units = engine.tradeUnits(record);
   return record.type === 'buy' ? line('+', units, 'pos') : line(MINUS, units, '');
@@ -61,14 +61,14 @@ function isCoveredByReport(record: JournalRecord): record is Operation {
  * Renders an operation or a record of a stake as a row of a journal. A click on the row opens the operation or the
  * stake.
  */
-export function opRow(record: JournalRecord, withDate = false): Markup {
-  const amount = getJournalRowAmount(record);
+export function renderOperationRow(record: JournalRecord, withDate = false): Markup {
+  const amount = getDisplayedOperationAmount(record);
   const note = isStakeRecord(record) ? undefined : record.note;
-  const details = record.type !== 'note' && opDetails(record);
+  const details = record.type !== 'note' && getOperationDetails(record);
   const opens = isStakeRecord(record) ? html`data-stakeend="${record.stake}"` : html`data-op="${record.id}"`;
   const inReport = isCoveredByReport(record) && html`<span class="badge warn">${T('в истории Excel')}</span>`;
-  return html`<button type="button" class="row op" ${opens}>${opIcon(record.type)}
-    <span><span class="row-t"><span class="ell">${opTitle(record)}</span>${inReport}</span>
+  return html`<button type="button" class="row op" ${opens}>${renderOperationIcon(record.type)}
+    <span><span class="row-t"><span class="ell">${getOperationTitle(record)}</span>${inReport}</span>
       <span class="row-s">${renderDotSeparatedText([formatMoment(record, withDate), details, note, renderPortfolioLabel(record)])}</span></span>
     <span class="row-r">${amount && html`<b class="num ${amount.cls}">${formatAmount(amount, record)}</b>`}${renderMovedUnits(record)}</span></button>`;
 }

@@ -2,7 +2,7 @@
 import { icon } from '../../../foundation/icons';
 import { type Color, GREY } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { skin } from '../../appearance/skins';
+import { getActiveSkin } from '../../appearance/skins';
 import type { JournalRecordType } from './journal';
 
 /**
@@ -21,7 +21,7 @@ const NOTE = { icon: 'note', color: GREY };
  * The icon and the colour of each record in the journal. "stake-end" and "stake-change" are records of stakes, all
  * others are types of operations.
  */
-export const OP_STYLE = table<{ icon: string; color: Color }>({
+export const OPERATION_STYLES = table<{ icon: string; color: Color }>({
   buy: { icon: 'plus', color: '#2F80FF' },
   sell: { icon: 'minus', color: '#FF4D5E' },
   deposit: { icon: 'download', color: '#22C97A' },
@@ -39,7 +39,7 @@ export const OP_STYLE = table<{ icon: string; color: Color }>({
 });
 
 /** The colour of each record type in the autumn theme. "new-asset" is the button that adds an asset. */
-export const OP_AUTUMN = table<Color>({
+export const AUTUMN_OPERATION_COLORS = table<Color>({
   buy: '#FF8A3D',
   sell: '#EC4D63',
   deposit: '#A5C969',
@@ -58,14 +58,14 @@ export const OP_AUTUMN = table<Color>({
 });
 
 /** The colour of an operation type in the current theme. An unknown type has the colour of notes. */
-export function opColor(type: string): Color {
-  const autumn = skin().id === 'autumn' ? OP_AUTUMN[type] : undefined;
-  return autumn ?? OP_STYLE[type]?.color ?? (type === 'new-asset' ? '#2F80FF' : NOTE.color);
+export function getOperationColor(type: string): Color {
+  const autumn = getActiveSkin().id === 'autumn' ? AUTUMN_OPERATION_COLORS[type] : undefined;
+  return autumn ?? OPERATION_STYLES[type]?.color ?? (type === 'new-asset' ? '#2F80FF' : NOTE.color);
 }
 
 /**
  * The icon of an operation type, in the type's colour. The style sheet derives the icon's background from this colour.
  */
-export function opIcon(type: string): Markup {
-  return html`<span class="op-ic" style="--c:${opColor(type)}">${icon(OP_STYLE[type]?.icon ?? NOTE.icon)}</span>`;
+export function renderOperationIcon(type: string): Markup {
+  return html`<span class="op-ic" style="--c:${getOperationColor(type)}">${icon(OPERATION_STYLES[type]?.icon ?? NOTE.icon)}</span>`;
 }

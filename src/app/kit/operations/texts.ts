@@ -7,14 +7,20 @@ import type { Operation, OperationType } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { ex } from '../../../market/ex';
-import { depCurOf } from '../fiat-deposits';
-import { displayCur } from '../../rates/display-currency';
+import { getDepositCurrency } from '../fiat-deposits';
+import { getDisplayCurrency } from '../../rates/display-currency';
 import { convertOperationDollarsToDisplayCurrency } from './amounts';
 import { isStakeRecord, type JournalRecord } from './journal';
-import { dayView, money, formatMoneyInCurrency, price, formatPriceInCurrency } from '../format-money';
-import { fmtDate } from '../../../foundation/time/date-text';
-import { MINUS, num, fmtQty } from '../../../foundation/text/numbers';
-import { formatMoney, curSym } from '../../../foundation/text/money';
+import {
+  getRatesOfPastDay,
+  formatConvertedDollars,
+  formatMoneyInCurrency,
+  formatUnitPrice,
+  formatPriceInCurrency,
+} from '../format-money';
+import { formatDate } from '../../../foundation/time/date-text';
+import { MINUS, formatNumber, formatQuantity } from '../../../foundation/text/numbers';
+import { formatMoney, getCurrencySign } from '../../../foundation/text/money';
 
 /** Whether an operation's row names the category after the other details, by type of operation. */
 const NAMES_CATEGORY: Record<OperationType, boolean> = {
@@ -42,7 +48,7 @@ function getAssetName(id: string | undefined): string {
 }
 
 function formatUnits(quantity: number | undefined, of = ''): string {
-  return [fmtQty(quantity), of].filter(Boolean).join(' ');
+  return [formatQuantity(quantity), of].filter(Boolean).join(' ');
 }
 
 function categoryName(name: string | undefined): string {
@@ -65,7 +71,7 @@ const TITLES: Record<OperationType, (op: Operation, t: string) => string> = {
 };
 
 /** The title of an operation's row, for example "Purchase BTC". */
-export function opTitle(record: JournalRecord): string {
+export function getOperationTitle(record: JournalRecord): string {
   const t = getAssetName(record.asset);
   if (record.type === 'stake-end') return T('Стейкинг {t} завершён', { t });
   if (record.type === 'stake-change') return T('Стейкинг {t}: изменение', { t });
@@ -74,8 +80,8 @@ export function opTitle(record: JournalRecord): string {
 }
 
 function unitPrice(op: Operation, view: DayRates | null): string {
-  const own = (engine.opRates(op)?.[displayCur()] ?? 0) * (op.price ?? 0);
-  return own ? formatPriceInCurrency(displayCur(), own) : price(op.price, view);
+  const own = (engine.opRates(op)?.[getDisplayCurrency()] ?? 0) * (op.price ?? 0);
+  return own ? formatPriceInCurrency(getDisplayCurrency(), own) : formatUnitPrice(op.price, view);
 }
 
 function tradeDetails(op: Operation, view: DayRates | null): (string | false)[] {
@@ -83,7 +89,7 @@ function tradeDetails(op: Operation, view: DayRates | null): (string | false)[] 
   const fee =
     op.feeIn === 'asset'
       ? formatUnits(op.fee, ticker(op.asset))
-      : formatMoneyInCurrency(displayCur(), convertOperationDollarsToDisplayCurrency(op, op.fee));
+      : formatMoneyInCurrency(getDisplayCurrency(), convertOperationDollarsToDisplayCurrency(op, op.fee));
   const outside = buy ? T('внешние средства') : T('вывод');
   return [
     `${formatUnits(op.qty, ticker(op.asset))} × ${unitPrice(op, view)}`,
@@ -94,7 +100,7 @@ function tradeDetails(op: Operation, view: DayRates | null): (string | false)[] 
 
 function countryDepositDetails(op: Operation, cur: string): (string | false)[] {
   const r = formatMoney(op.rub, cur);
-  const k = `${num(op.rubRate)} ${curSym(cur)}`;
+  const k = `${formatNumber(op.rubRate)} ${getCurrencySign(cur)}`;
   return [
     formatUnits(op.qty, ticker(op.asset)),
     T('за {r} по {k}', { r, k }),
@@ -111,8 +117,8 @@ function stakeEndDetails(record: StakeEndRecord): (string | false)[] {
   const { apr, term } = record;
   return [
     formatUnits(record.deposit || record.qty, ticker(record.asset)),
-    `${num(apr, Number.isInteger(apr) ? 0 : 2)}%`,
-    `${fmtDate(record.start, 'short')} — ${fmtDate(record.d, 'short')}`,
+    `${formatNumber(apr, Number.isInteger(apr) ? 0 : 2)}%`,
+    `${formatDate(record.start, 'short')} — ${formatDate(record.d, 'short')}`,
     term > 0 && T('{n} дн.', { n: term }),
     record.early && T('досрочно'),
     Boolean(record.ex) && ex.name(record.ex ?? ''),
@@ -129,7 +135,7 @@ function formatHeldUnits(op: Operation): string {
 }
 
 function movedDetails(op: Operation, view: DayRates | null): (string | false)[] {
-  const cur = depCurOf(op);
+  const cur = getDepositCurrency(op);
   if (cur) return countryDepositDetails(op, cur);
   return [op.price && op.price !== 1 ? `${formatHeldUnits(op)} × ${unitPrice(op, view)}` : formatHeldUnits(op)];
 }
@@ -150,10 +156,12 @@ const DETAILS: Record<OperationType, (op: Operation, view: DayRates | null) => (
   income: movedDetails,
   loss: movedDetails,
   transfer: (op) => [op.toQty ? `${formatHeldUnits(op)} → ${formatUnits(op.toQty)}` : formatHeldUnits(op)],
-  realloc: (op, view) => [op.asset ? formatHeldUnits(op) : T('Перераспределено {v}', { v: money(op.value, view) })],
+  realloc: (op, view) => [
+    op.asset ? formatHeldUnits(op) : T('Перераспределено {v}', { v: formatConvertedDollars(op.value, view) }),
+  ],
   compose: ({ parts }) => [describeParts(parts)],
   valuation: ({ value, income }, view) => [
-    T('Новая стоимость {v}', { v: money(value, view) }),
+    T('Новая стоимость {v}', { v: formatConvertedDollars(value, view) }),
     income === true && T('разница — доход'),
   ],
   adjust: (op) => [describeDifference(op), T('Новое количество {q}', { q: formatUnits(engine.unitsSet(op)) })],
@@ -161,13 +169,13 @@ const DETAILS: Record<OperationType, (op: Operation, view: DayRates | null) => (
 };
 
 /** The details in a journal row as one line, for example the quantity, the price and the fee of a purchase. */
-export function opDetails(record: JournalRecord): string {
+export function getOperationDetails(record: JournalRecord): string {
   const details =
     record.type === 'stake-end'
       ? stakeEndDetails(record)
       : record.type === 'stake-change'
         ? stakeChangeDetails(record)
-        : (DETAILS[record.type] ?? DETAILS.note)(record, dayView(record.d));
+        : (DETAILS[record.type] ?? DETAILS.note)(record, getRatesOfPastDay(record.d));
   if (!isStakeRecord(record)) {
     details.push(
       Boolean(record.ex) && ex.name(record.ex ?? ''),

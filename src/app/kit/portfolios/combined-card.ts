@@ -2,23 +2,23 @@
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { get } from '../../../diary/opening/open-diary';
+import { getOpenDiary } from '../../../diary/opening/open-diary';
 import { getPortfolioConnectionName } from './rows';
-import { open, runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
+import { openChosenPortfolio, runWhenTabBecomesLeader } from '../../../diary/portfolios/switch-portfolio';
 import { isCombinedPortfolio } from '../../../diary/registry/portfolio-kind';
-import { refresh } from '../../../diary/combined/open-portfolio';
+import { rebuildOpenCombinedPortfolio } from '../../../diary/combined/open-portfolio';
 import type { MemberInfo, CombinedPortfolioInfo } from '../../../diary/types';
 import { renderAfterPointerUp } from '../../../foundation/ui/after-pointer-up';
-import { haptic, el, $$ } from '../../../foundation/ui/elements';
-import { relTime } from '../../../foundation/time/date-text';
+import { vibrate, createElementFromMarkup, $$ } from '../../../foundation/ui/elements';
+import { formatRelativeTime } from '../../../foundation/time/date-text';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
 function getCombinedInfo(): Partial<CombinedPortfolioInfo> {
-  return get()?.sum ?? {};
+  return getOpenDiary()?.sum ?? {};
 }
 
 /** Explains why a combined portfolio can't be edited. */
-export function handsOffText(): string {
+export function explainReadOnlyPortfolio(): string {
   const names = (getCombinedInfo().info ?? []).map(({ name }) => T('«{n}»', { n: T(name) })).join(', ');
   return names
     ? T('Это общий портфель: он складывает портфели {list}. Операции и активы добавляются в них самих.', {
@@ -29,7 +29,7 @@ export function handsOffText(): string {
 
 function describeMember(member: MemberInfo): string {
   const api = member.kind === 'api';
-  const updated = member.lastOk ? T('обновлён {t}', { t: relTime(member.lastOk) }) : T('Ещё не обновлялся');
+  const updated = member.lastOk ? T('обновлён {t}', { t: formatRelativeTime(member.lastOk) }) : T('Ещё не обновлялся');
   return [api ? getPortfolioConnectionName(member) : T('обычный'), T('операций: {n}', { n: member.n }), api && updated]
     .filter(Boolean)
     .join(' · ');
@@ -45,10 +45,13 @@ function warning(text: string): Markup {
 }
 
 /** The card's markup; empty when the open portfolio isn't a combined one. */
-export function cardHtml(): Markup {
-  if (!isCombinedPortfolio(get())) return html``;
+export function renderCombinedPortfolioCard(): Markup {
+  if (!isCombinedPortfolio(getOpenDiary())) return html``;
   const { info = [], built, missing = [] } = getCombinedInfo();
-  const counted = [T('Складывает портфели: {n}', { n: info.length }), built && T('собран {t}', { t: relTime(built) })];
+  const counted = [
+    T('Складывает портфели: {n}', { n: info.length }),
+    built && T('собран {t}', { t: formatRelativeTime(built) }),
+  ];
   return html`<section class="card pf-sum" data-sumcard>
     <div class="card-head">${icon('layers')}<h2 class="title">${T('Общий портфель')}</h2>
       <button type="button" class="btn sm" data-sumsync>${icon('refresh')}${T('Обновить')}</button></div>
@@ -57,21 +60,21 @@ export function cardHtml(): Markup {
     ${missing.length > 0 && warning(T('Удалённых портфелей в составе: {n} — они не учитываются.', { n: missing.length }))}
     ${info.some(({ kind }) => kind === 'api') && html`<p class="hint">${T('Портфель API обновляется со счёта, когда открыт он сам: здесь — данные его последнего обновления, цены — текущие.')}</p>`}
     <button type="button" class="btn" data-summembers>${icon('layers')}${T('Состав')}</button>
-    <p class="hint">${handsOffText()}</p>
+    <p class="hint">${explainReadOnlyPortfolio()}</p>
   </section>`;
 }
 
 function redrawNow(): void {
   if (typeof document === 'undefined') return;
-  const card = cardHtml();
+  const card = renderCombinedPortfolioCard();
   for (const shown of $$('[data-sumcard]')) {
-    if (isCombinedPortfolio(get())) shown.replaceWith(el(card));
+    if (isCombinedPortfolio(getOpenDiary())) shown.replaceWith(createElementFromMarkup(card));
     else shown.remove();
   }
 }
 
 /** Updates the cards on the page, and removes them when the open portfolio isn't a combined one. */
-export function redraw(): void {
+export function redrawCombinedPortfolioCards(): void {
   renderAfterPointerUp(redrawNow);
 }
 
@@ -80,14 +83,14 @@ export function listenToCombinedPortfolioCards(openMembersSheet: () => void): vo
   document.addEventListener('click', (event) => {
     const pressed = findClosestTarget(event, '[data-sumsync], [data-summembers], [data-sumopen]');
     if (!pressed) return;
-    haptic();
+    vibrate();
     const { sumsync, sumopen } = pressed.dataset;
-    if (sumopen !== undefined) open(sumopen);
+    if (sumopen !== undefined) openChosenPortfolio(sumopen);
     else if (sumsync === undefined) openMembersSheet();
     else {
-      runWhenLeaderOrTimeout(() => {
-        refresh();
-        redraw();
+      runWhenTabBecomesLeader(() => {
+        rebuildOpenCombinedPortfolio();
+        redrawCombinedPortfolioCards();
       });
     }
   });

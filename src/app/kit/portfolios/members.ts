@@ -3,15 +3,15 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { store } from '../../../foundation/store';
-import { get } from '../../../diary/opening/open-diary';
+import { getOpenDiary } from '../../../diary/opening/open-diary';
 import { readClosedPortfolio } from '../../../diary/registry/portfolio-files';
-import { current, list } from '../../../diary/registry/portfolio-registry';
+import { getCurrentPortfolioId, listPortfolios } from '../../../diary/registry/portfolio-registry';
 import { getPortfolioConnectionName } from './rows';
-import { runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
-import { redraw } from './combined-card';
+import { runWhenTabBecomesLeader } from '../../../diary/portfolios/switch-portfolio';
+import { redrawCombinedPortfolioCards } from './combined-card';
 import { isCombinedPortfolio } from '../../../diary/registry/portfolio-kind';
-import { memberIds, setMembers } from '../../../diary/combined/open-portfolio';
-import { haptic } from '../../../foundation/ui/elements';
+import { listMemberPortfolioIds, changePortfoliosToCombine } from '../../../diary/combined/open-portfolio';
+import { vibrate } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
@@ -20,8 +20,8 @@ import { findClosestTarget } from '../../../foundation/ui/click-delegation';
  * Checkbox rows for the portfolios that can be members: all that aren't combined portfolios themselves. The portfolio
  * with the id `ownId` is left out.
  */
-export function pickHtml(selected: readonly string[], ownId?: string): Markup {
-  const offered = list().filter(({ id, kind }) => kind !== 'sum' && id !== ownId);
+export function renderPortfolioCheckboxes(selected: readonly string[], ownId?: string): Markup {
+  const offered = listPortfolios().filter(({ id, kind }) => kind !== 'sum' && id !== ownId);
   if (offered.length === 0) return html`<p class="hint">${T('Сначала создайте хотя бы два портфеля.')}</p>`;
   const choices = offered.map(
     (one) => html`<button type="button" class="row pf" role="checkbox"
@@ -43,8 +43,8 @@ export function toggleSelectedPortfolio(row: HTMLElement, selectedIds: readonly 
 }
 
 async function saveMembers(id: string, selected: readonly string[], onSaved?: () => void): Promise<void> {
-  const changed = setMembers(id, selected);
-  redraw();
+  const changed = changePortfoliosToCombine(id, selected);
+  redrawCombinedPortfolioCards();
   onSaved?.();
   if (!changed) toast(T('Не удалось сохранить портфель'), 'err');
   else if (await store.written()) toast(T('Состав сохранён'), 'ok');
@@ -54,14 +54,17 @@ async function saveMembers(id: string, selected: readonly string[], onSaved?: ()
  * Opens the sheet in which the members of a combined portfolio are selected. Returns null if the portfolio isn't a
  * combined one.
  */
-export function membersSheet(id = current(), onSaved?: () => void): ReturnType<typeof openSheet> | null {
-  const doc = id === current() ? get() : readClosedPortfolio(id);
+export function openCombinedPortfolioMembersSheet(
+  id = getCurrentPortfolioId(),
+  onSaved?: () => void,
+): ReturnType<typeof openSheet> | null {
+  const doc = id === getCurrentPortfolioId() ? getOpenDiary() : readClosedPortfolio(id);
   if (!isCombinedPortfolio(doc)) return null;
   // The selection may include deleted portfolios, which aren't listed.
-  let selected = memberIds(doc);
+  let selected = listMemberPortfolioIds(doc);
   const sheet = openSheet({
     title: T('Состав общего портфеля'),
-    body: html`<p class="sub">${T('Отметьте портфели, которые нужно сложить.')}</p><div class="rows">${pickHtml(selected, id)}</div>`,
+    body: html`<p class="sub">${T('Отметьте портфели, которые нужно сложить.')}</p><div class="rows">${renderPortfolioCheckboxes(selected, id)}</div>`,
     buttons: [
       {
         text: T('Сохранить'),
@@ -73,7 +76,7 @@ export function membersSheet(id = current(), onSaved?: () => void): ReturnType<t
             return;
           }
           self.close();
-          runWhenLeaderOrTimeout(() => saveMembers(id, selected, onSaved));
+          runWhenTabBecomesLeader(() => saveMembers(id, selected, onSaved));
         },
       },
     ],
@@ -81,7 +84,7 @@ export function membersSheet(id = current(), onSaved?: () => void): ReturnType<t
   sheet.body.addEventListener('click', (event) => {
     const row = findClosestTarget(event, '[data-sumpick]');
     if (!row) return;
-    haptic();
+    vibrate();
     selected = toggleSelectedPortfolio(row, selected);
   });
   return sheet;

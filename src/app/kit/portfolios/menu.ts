@@ -3,10 +3,16 @@ import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html } from '../../../foundation/text/markup';
 import { store } from '../../../foundation/store';
-import { remove, rename } from '../../../diary/portfolios/edit-portfolios';
-import { count, current, entry, list, type PortfolioEntry } from '../../../diary/registry/portfolio-registry';
-import { open, runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
-import { membersSheet } from './members';
+import { removePortfolio, renamePortfolio } from '../../../diary/portfolios/edit-portfolios';
+import {
+  countPortfolios,
+  getCurrentPortfolioId,
+  findPortfolioEntry,
+  listPortfolios,
+  type PortfolioEntry,
+} from '../../../diary/registry/portfolio-registry';
+import { openChosenPortfolio, runWhenTabBecomesLeader } from '../../../diary/portfolios/switch-portfolio';
+import { openCombinedPortfolioMembersSheet } from './members';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
@@ -21,16 +27,16 @@ function saveName(sheet: Sheet, id: string, after?: () => void): void {
     return;
   }
   sheet.close();
-  runWhenLeaderOrTimeout(() => {
-    rename(id, name);
+  runWhenTabBecomesLeader(() => {
+    renamePortfolio(id, name);
     void store.written();
     after?.();
   });
 }
 
 async function deletePortfolio(id: string, next: string | null, after?: () => void): Promise<void> {
-  const linked = entry(id)?.kind === 'api';
-  const removed = remove(id);
+  const linked = findPortfolioEntry(id)?.kind === 'api';
+  const removed = removePortfolio(id);
   after?.();
   if (!removed) return toast(T('Не удалось удалить портфель'), 'err');
   if (!(await store.written())) return;
@@ -41,8 +47,8 @@ async function deletePortfolio(id: string, next: string | null, after?: () => vo
 }
 
 async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: () => void): Promise<void> {
-  const other = list().find((one) => one.id !== id);
-  const next = id === current() && other ? T(other.name) : null;
+  const other = listPortfolios().find((one) => one.id !== id);
+  const next = id === getCurrentPortfolioId() && other ? T(other.name) : null;
   const text = QZ.cloud?.enabled()
     ? T(
         'Его активы, история и операции будут удалены из аккаунта и со всех ваших устройств. Остальные портфели не изменятся.',
@@ -54,17 +60,17 @@ async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: (
   if (!(await askToConfirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + alerts + opens, T('Удалить'), true)))
     return;
   sheet.close();
-  runWhenLeaderOrTimeout(() => deletePortfolio(id, next, after));
+  runWhenTabBecomesLeader(() => deletePortfolio(id, next, after));
 }
 
 /**
  * Opens the sheet of a portfolio. `onChanged` is called after the portfolio was opened or deleted, or its name or
  * members were changed.
  */
-export function menu(id: string, onChanged?: () => void): void {
-  const shown = entry(id);
+export function openPortfolioMenu(id: string, onChanged?: () => void): void {
+  const shown = findPortfolioEntry(id);
   if (!shown) return;
-  const only = count() < 2;
+  const only = countPortfolios() < 2;
   openSheet({
     title: T(shown.name),
     cls: 'pf-sheet',
@@ -83,9 +89,9 @@ export function menu(id: string, onChanged?: () => void): void {
             },
           ]),
       ...(shown.kind === 'sum'
-        ? [{ text: T('Состав'), icon: 'layers', onClick: () => void membersSheet(id, onChanged) }]
+        ? [{ text: T('Состав'), icon: 'layers', onClick: () => void openCombinedPortfolioMembersSheet(id, onChanged) }]
         : []),
-      ...(id === current()
+      ...(id === getCurrentPortfolioId()
         ? []
         : [
             {
@@ -93,7 +99,7 @@ export function menu(id: string, onChanged?: () => void): void {
               icon: 'arrowR',
               onClick: (sheet: Sheet) => {
                 sheet.close();
-                open(id, onChanged);
+                openChosenPortfolio(id, onChanged);
               },
             },
           ]),

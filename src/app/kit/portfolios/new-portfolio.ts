@@ -4,12 +4,12 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
-import { create, type NewPortfolioOptions } from '../../../diary/portfolios/edit-portfolios';
-import { list } from '../../../diary/registry/portfolio-registry';
-import { nameTaken } from './rows';
-import { runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
-import { pickHtml, toggleSelectedPortfolio } from './members';
-import { haptic, $, $$ } from '../../../foundation/ui/elements';
+import { createAndOpenPortfolio, type NewPortfolioOptions } from '../../../diary/portfolios/edit-portfolios';
+import { listPortfolios } from '../../../diary/registry/portfolio-registry';
+import { isPortfolioNameTaken } from './rows';
+import { runWhenTabBecomesLeader } from '../../../diary/portfolios/switch-portfolio';
+import { renderPortfolioCheckboxes, toggleSelectedPortfolio } from './members';
+import { vibrate, $, $$ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
@@ -57,7 +57,7 @@ const ONLY_IN_APPS =
   'Подключение по API доступно в приложении для Android и Windows: ключ хранится там в защищённом хранилище системы.';
 
 function listCombinableIds(): string[] {
-  return list()
+  return listPortfolios()
     .filter(({ kind }) => kind !== 'sum')
     .map(({ id }) => id);
 }
@@ -76,7 +76,7 @@ function kindsMarkup(offered: readonly KindCard[], chosen: Choice): Markup {
   return html`<div class="field"><span class="field-l">${T('Тип портфеля')}</span>
       <div class="pf-kinds" role="radiogroup" aria-label="${T('Тип портфеля')}">${offered.map(card)}</div></div>
     <div class="field" id="pf-new-members" hidden><span class="field-l">${T('Какие портфели сложить')}</span>
-      <div class="rows">${pickHtml(chosen.members)}</div></div>`;
+      <div class="rows">${renderPortfolioCheckboxes(chosen.members)}</div></div>`;
 }
 
 function showKind(body: HTMLElement, kind: Kind): void {
@@ -96,13 +96,13 @@ function showHelp(): void {
 /** Why the portfolio can't be created yet; null when it can. */
 function findInputError(name: string, { kind, members }: Choice): string | null {
   if (!name) return T('Введите название');
-  if (nameTaken(name)) return T('Портфель с таким названием уже есть');
+  if (isPortfolioNameTaken(name)) return T('Портфель с таким названием уже есть');
   return kind === 'sum' && members.length < 2 ? T('Выберите хотя бы два портфеля') : null;
 }
 
 function createPortfolio(name: string, options: NewPortfolioOptions, message: string, after?: CreatedHandler): void {
-  runWhenLeaderOrTimeout(async () => {
-    const id = create(name, options);
+  runWhenTabBecomesLeader(async () => {
+    const id = createAndOpenPortfolio(name, options);
     if (id === null) return;
     after?.(id);
     if (!options.sum && QZ.setup?.needed()) setTimeout(() => QZ.setup?.open('cats', { noSkip: true }), SETUP_MS);
@@ -126,7 +126,7 @@ function submit(sheet: Sheet, choice: Choice, after?: CreatedHandler): void {
 }
 
 /** Opens the sheet that creates a portfolio. `onCreated` gets the id of the new portfolio. */
-export function createDialog(onCreated?: CreatedHandler): void {
+export function openNewPortfolioSheet(onCreated?: CreatedHandler): void {
   const offered = KINDS.filter(({ kind }) => kind !== 'sum' || listCombinableIds().length > 1);
   const choice: Choice = { kind: 'hand', members: listCombinableIds() };
   const sheet = openSheet({
@@ -143,7 +143,7 @@ export function createDialog(onCreated?: CreatedHandler): void {
     const kind = pressed?.dataset['pfkind'] as Kind | undefined;
     if (pressed?.dataset['pfhelp'] !== undefined) showHelp();
     else if (pressed) {
-      haptic();
+      vibrate();
       if (kind) showKind(sheet.body, (choice.kind = kind));
       else choice.members = toggleSelectedPortfolio(pressed, choice.members);
     }

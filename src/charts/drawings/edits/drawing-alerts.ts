@@ -7,12 +7,12 @@ import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { toast } from '../../../foundation/ui/toasts';
 import { type Drawing, getDrawingEnds, type ToolId } from '../tools/drawing';
-import { DEF } from '../tools/drawing-tools';
+import { DRAWING_TOOLS } from '../tools/drawing-tools';
 import type { DrawingEditor } from './drawing-editor';
 import { addHorizontalLine } from './edit-drawings';
 
 export function canDrawingHaveAlert(toolId: ToolId): boolean {
-  return DEF[toolId].getAlertTimeRange !== undefined;
+  return DRAWING_TOOLS[toolId].getAlertTimeRange !== undefined;
 }
 
 /** Returns the drawing's alert rule, or null if there is none or if it is disabled. */
@@ -22,7 +22,7 @@ export function getEnabledDrawingAlert(editor: DrawingEditor, id: string): objec
 }
 
 function addDrawingAlert(editor: DrawingEditor, { id, type }: Drawing): void {
-  QZ.alerts?.addDrawAlert(editor.key, id, { title: editor.host.title, name: DEF[type].name });
+  QZ.alerts?.addDrawAlert(editor.key, id, { title: editor.host.title, name: DRAWING_TOOLS[type].name });
   editor.show();
 }
 
@@ -30,8 +30,8 @@ function addDrawingAlert(editor: DrawingEditor, { id, type }: Drawing): void {
  * Saves the diary and then confirms the new alert. If the drawing ends in the past, warns instead that the alert can't
  * fire until the drawing is extended.
  */
-export function confirmDrawingAlertOrWarn(drawing: Drawing): void {
-  const [, until = Infinity] = DEF[drawing.type].getAlertTimeRange?.(...getDrawingEnds(drawing)) ?? [];
+export function saveAndConfirmDrawingAlert(drawing: Drawing): void {
+  const [, until = Infinity] = DRAWING_TOOLS[drawing.type].getAlertTimeRange?.(...getDrawingEnds(drawing)) ?? [];
   if (until >= Date.now()) return void saveDiaryNow(T('Оповещение: когда цена пересечёт рисунок'));
   toast(T('Рисунок заканчивается в прошлом: оповещение не сработает, пока вы его не продлите'), 'alert', 5000);
 }
@@ -47,7 +47,7 @@ export function toggleDrawingAlert(editor: DrawingEditor, id: string): void {
     editor.show();
   } else {
     addDrawingAlert(editor, drawing);
-    confirmDrawingAlertOrWarn(drawing);
+    saveAndConfirmDrawingAlert(drawing);
   }
 }
 

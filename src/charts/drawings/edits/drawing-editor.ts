@@ -2,12 +2,12 @@
  * The state of editing the drawings on one chart, which isn't stored: the active tool, the selected drawing, and a
  * drawing or drag in progress.
  */
-import { flag } from '../../model/chart-settings';
+import { isDrawingToolbarOptionOn } from '../../model/chart-settings';
 import type { Chart, Point } from '../../model/types';
-import { getChartFont, fontPx } from '../../paint/chart-font';
+import { getChartFont, getChartFontSize } from '../../paint/chart-font';
 import { type TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
 import { DrawingUndoHistory } from '../store/undo-history';
-import { drawings, findDrawing, isDrawingShownOnTimeframe } from '../store/drawing-store';
+import { listDrawings, findDrawing, isDrawingShownOnTimeframe } from '../store/drawing-store';
 import {
   type Drawing,
   getLatestPointTime,
@@ -141,7 +141,7 @@ export class DrawingEditor {
       ctx.restore();
       return width;
     };
-    return { size: fontPx(), measureWidth };
+    return { size: getChartFontSize(), measureWidth };
   }
 
   /**
@@ -151,7 +151,7 @@ export class DrawingEditor {
    */
   replay(getReplayTime = (): number => Infinity): void {
     this.getReplayTime = getReplayTime;
-    const lastPointTimes = drawings(this.key).map((drawing) => [drawing.id, getLatestPointTime(drawing)] as const);
+    const lastPointTimes = listDrawings(this.key).map((drawing) => [drawing.id, getLatestPointTime(drawing)] as const);
     this.hiddenUntil = new Map(lastPointTimes.filter(([, moment]) => moment >= getReplayTime()));
     if (this.sel && this.hiddenUntil.has(this.sel)) this.select(null);
   }
@@ -163,7 +163,7 @@ export class DrawingEditor {
   visible(): Drawing[] {
     const { drag } = this;
     const replayTime = this.getReplayTime();
-    return drawings(this.key)
+    return listDrawings(this.key)
       .filter(({ id }) => (this.hiddenUntil.get(id) ?? -Infinity) < replayTime)
       .filter((drawing) => isDrawingShownOnTimeframe(drawing, this.chart.data?.tfMs))
       .map((drawing) => (drawing.id === drag?.id ? { ...drawing, ...drag.movedPoints } : drawing));
@@ -178,7 +178,7 @@ export class DrawingEditor {
   }
 
   locked(drawing: Drawing): boolean {
-    return Boolean(drawing.lock) || flag('lock');
+    return Boolean(drawing.lock) || isDrawingToolbarOptionOn('lock');
   }
 
   /** Repaints the chart. `DrawingLayer` overrides this method to update its toolbars, too. */

@@ -5,10 +5,10 @@ import { store } from '../../../foundation/store';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
 import { toast } from '../../../foundation/ui/toasts';
 import {
-  drawings,
+  listDrawings,
   MONTH_TIMEFRAME,
   onDrawingsChange,
-  setDrawings,
+  storeDrawings,
   isDrawingShownOnTimeframe,
   getStoredDrawings,
 } from '../store/drawing-store';
@@ -32,7 +32,7 @@ vi.mock('../../../app/frame/bell');
 
 const TREND = { type: 'trend', a: createPoint(10, 100), b: createPoint(20, 200) } as const;
 const level = (v: number): Drawing => ({ id: `l${v}`, type: 'hline', a: createPoint(0, v) });
-const prices = (): unknown[] => drawings(KEY).map(({ a }) => a?.v);
+const prices = (): unknown[] => listDrawings(KEY).map(({ a }) => a?.v);
 
 let settings: Settings;
 beforeEach(() => {
@@ -45,8 +45,8 @@ describe('stored drawings', () => {
   test('a change calls only the listeners of its instrument, and an instrument without drawings leaves the settings', () => {
     const [ours, theirs] = [vi.fn<() => void>(), vi.fn<() => void>()];
     const stops = [onDrawingsChange(KEY, ours), onDrawingsChange('tv:SPX', theirs)];
-    setDrawings(KEY, [level(1)]);
-    setDrawings(KEY, []);
+    storeDrawings(KEY, [level(1)]);
+    storeDrawings(KEY, []);
     for (const stop of stops) stop();
     expect([ours.mock.calls.length, theirs.mock.calls.length, settings.chartDraw]).toEqual([2, 0, {}]);
     expect(store.save).toHaveBeenCalledTimes(2);
@@ -98,17 +98,17 @@ describe('undo', () => {
 
   test('restores a drawing at its old place in the list, also one that was dropped because the list was full', () => {
     const full = Array.from({ length: 150 }, (_, at) => level(at + 1));
-    setDrawings(KEY, full);
+    storeDrawings(KEY, full);
     const editor = createTestEditor();
     addHorizontalLine(editor, 151);
     expect([prices().length, prices()[0]]).toEqual([150, 2]);
     removeDrawing(editor, 'l70');
     applyDrawingPatch(editor, 'l3', { w: 4 });
-    const changed = drawings(KEY);
+    const changed = listDrawings(KEY);
     while (undoOrRedo(editor, 'undo'));
-    expect(drawings(KEY)).toEqual(full);
+    expect(listDrawings(KEY)).toEqual(full);
     while (undoOrRedo(editor, 'redo'));
-    expect(drawings(KEY)).toEqual(changed);
+    expect(listDrawings(KEY)).toEqual(changed);
   });
 
   test('keeps forty steps, and a new change clears the steps that could be redone', () => {
@@ -154,7 +154,7 @@ test.each<[string, DrawingPatch, DrawingPatch?]>([
   const editor = createTestEditor();
   const drawing = addDrawing(editor, { ...TREND, ...before });
   expect(applyDrawingPatchIfValid(editor, drawing.id, { color: '#00FF00', ...patch })).toBe(false);
-  expect([drawings(KEY), editor.history.undo.length]).toEqual([[drawing], 1]);
+  expect([listDrawings(KEY), editor.history.undo.length]).toEqual([[drawing], 1]);
 });
 
 test('a blank text clears the label of a line but is rejected for a text drawing; a locked drawing can be restyled', () => {
@@ -192,5 +192,5 @@ test('an alert on a line can be switched on and off, warns if the line has ended
 
   removeDrawing(editor, ray ?? '');
   undoOrRedo(editor, 'undo');
-  expect([drawings(KEY).length, getEnabledDrawingAlert(editor, ray ?? '')]).toEqual([3, null]);
+  expect([listDrawings(KEY).length, getEnabledDrawingAlert(editor, ray ?? '')]).toEqual([3, null]);
 });

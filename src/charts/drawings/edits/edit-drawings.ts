@@ -1,15 +1,15 @@
 /** The changes that the user can make to the drawings of a chart. Each can be undone in one step. */
-import { deepCopy, uid } from '../../../foundation/helpers';
+import { deepCopy, createUniqueId } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
-import { haptic } from '../../../foundation/ui/elements';
+import { vibrate } from '../../../foundation/ui/elements';
 import { askText } from '../../../foundation/ui/sheets/dialogs';
 import { showHintToast, toast } from '../../../foundation/ui/toasts';
-import { flag } from '../../model/chart-settings';
+import { isDrawingToolbarOptionOn } from '../../model/chart-settings';
 import { TRADINGVIEW } from '../../../market/archive/instruments';
 import { setLastStyleOfTool, getLastStyleOfTool } from '../store/last-styles';
 import { copyDrawingPatchIfValid } from '../store/validate-drawing-patch';
-import { drawings } from '../store/drawing-store';
+import { listDrawings } from '../store/drawing-store';
 import {
   normalizeDrawingText,
   type Drawing,
@@ -38,10 +38,10 @@ function saveDrawing(editor: DrawingEditor, drawing: Drawing): Drawing {
 export function addDrawing(editor: DrawingEditor, sketch: DrawingSketch): Drawing {
   const drawing = saveDrawing(
     editor,
-    withCurrentUnits(editor, { ...sketch, ...getLastStyleOfTool(sketch.type), id: uid() }),
+    withCurrentUnits(editor, { ...sketch, ...getLastStyleOfTool(sketch.type), id: createUniqueId() }),
   );
-  haptic();
-  if (flag('keep')) editor.select(null);
+  vibrate();
+  if (isDrawingToolbarOptionOn('keep')) editor.select(null);
   else {
     editor.setTool(null);
     editor.select(drawing.id);
@@ -67,12 +67,12 @@ function removeWithAlerts(editor: DrawingEditor, ids: string[]): void {
 export function removeDrawing(editor: DrawingEditor, id: string): void {
   if (!editor.find(id)) return;
   removeWithAlerts(editor, [id]);
-  haptic();
+  vibrate();
 }
 
 export function removeAllDrawings(editor: DrawingEditor): void {
   editor.cancelGesture();
-  const ids = drawings(editor.key).map(({ id }) => id);
+  const ids = listDrawings(editor.key).map(({ id }) => id);
   removeWithAlerts(editor, ids);
 }
 
@@ -101,7 +101,7 @@ export function pasteDrawing(editor: DrawingEditor, original: Drawing | null): D
   const shiftedPoints =
     coordinates &&
     getShiftedDrawingPoints(copy, 2, -0.04 * (coordinates.layout.hi - coordinates.layout.lo), coordinates);
-  const pasted = saveDrawing(editor, withCurrentUnits(editor, { ...copy, ...shiftedPoints, id: uid() }));
+  const pasted = saveDrawing(editor, withCurrentUnits(editor, { ...copy, ...shiftedPoints, id: createUniqueId() }));
   editor.select(pasted.id);
   return pasted;
 }

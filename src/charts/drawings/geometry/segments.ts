@@ -23,7 +23,7 @@ export function interpolatePoint(a: Point, b: Point, fraction = 0.5): Point {
   return { x: a.x + (b.x - a.x) * fraction, y: a.y + (b.y - a.y) * fraction };
 }
 
-export function toSegments(points: readonly Point[]): Segment[] {
+export function splitIntoSegments(points: readonly Point[]): Segment[] {
   return points.slice(1).map((to, at) => [points[at] ?? to, to]);
 }
 
@@ -34,7 +34,7 @@ function getDistanceToSegment(point: Point, [a, b]: Segment): number {
 }
 
 export function getDistanceToPolyline(point: Point, points: readonly Point[]): number {
-  return Math.min(...toSegments(points).map((segment) => getDistanceToSegment(point, segment)));
+  return Math.min(...splitIntoSegments(points).map((segment) => getDistanceToSegment(point, segment)));
 }
 
 export function createBox(a: Point, b: Point): Box {
@@ -67,7 +67,7 @@ export function getClosedBoxOutline(box: Box): Point[] {
  * it crosses the outline an odd number of times.
  */
 export function isInPolygon({ x, y }: Point, points: readonly Point[]): boolean {
-  const crossed = toSegments(points).filter(
+  const crossed = splitIntoSegments(points).filter(
     ([a, b]) => a.y > y !== b.y > y && x < interpolatePoint(a, b, (y - a.y) / (b.y - a.y)).x,
   );
   return crossed.length % 2 === 1;

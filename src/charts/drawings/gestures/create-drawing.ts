@@ -1,15 +1,15 @@
 /** Creates a drawing by a single press, by dragging, or by clicking its points one after the other. */
 import { sum } from '../../../foundation/lists';
-import { flag } from '../../model/chart-settings';
+import { isDrawingToolbarOptionOn } from '../../model/chart-settings';
 import type { Point } from '../../model/types';
 import type { DrawingEditor, DrawingDraft } from '../edits/drawing-editor';
 import { addDrawing, askForDrawingText } from '../edits/edit-drawings';
-import { getDistance, toSegments } from '../geometry/segments';
+import { getDistance, splitIntoSegments } from '../geometry/segments';
 import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
 import { limitBrushPoints } from '../tools/brush';
 import { getChannelPriceOffsetThroughPoint } from '../tools/channel';
 import { getDrawingEnds, type ToolId } from '../tools/drawing';
-import { DEF } from '../tools/drawing-tools';
+import { DRAWING_TOOLS } from '../tools/drawing-tools';
 
 /** A press that moves less than this number of pixels is a click. */
 const CLICK_TOLERANCE = 6;
@@ -25,7 +25,7 @@ const MIN_STROKE_LENGTH = 10;
  * candle.
  */
 export function getPointAtPointer(coordinates: DrawingCoordinates, pointer: Point): TimePricePoint {
-  return flag('magnet') ? coordinates.snapToCandle(pointer) : coordinates.toData(pointer);
+  return isDrawingToolbarOptionOn('magnet') ? coordinates.snapToCandle(pointer) : coordinates.toData(pointer);
 }
 
 async function placeText(editor: DrawingEditor, a: TimePricePoint): Promise<void> {
@@ -57,7 +57,7 @@ export function startDrawing(
   pointer: Point,
 ): void {
   const a = getPointAtPointer(coordinates, pointer);
-  const { pts } = DEF[type];
+  const { pts } = DRAWING_TOOLS[type];
   if (editor.draft?.armed) moveDraftPoint(editor.draft, coordinates, pointer);
   else if (type === 'text') void placeText(editor, a);
   else if (pts === 1) addDrawing(editor, { type, a: { t: coordinates.getNearestCandleOpenTime(a.t), v: a.v } });
@@ -69,7 +69,9 @@ export function startDrawing(
 
 function finishBrushStroke(editor: DrawingEditor, coordinates: DrawingCoordinates, pts: TimePricePoint[]): void {
   editor.draft = null;
-  const length = sum(toSegments(pts.map((point) => coordinates.toScreen(point))), (piece) => getDistance(...piece));
+  const length = sum(splitIntoSegments(pts.map((point) => coordinates.toScreen(point))), (piece) =>
+    getDistance(...piece),
+  );
   if (length >= MIN_STROKE_LENGTH) addDrawing(editor, { type: 'brush', pts: limitBrushPoints(pts) });
 }
 
@@ -91,7 +93,7 @@ export function placeDraftPoint(
   const [a, b] = getDrawingEnds(draft);
   if (stage === 1 && (wasClick || getDistance(coordinates.toScreen(a), coordinates.toScreen(b)) < MIN_POINT_DISTANCE))
     return;
-  if (stage === 1 && DEF[type].pts === 3) {
+  if (stage === 1 && DRAWING_TOOLS[type].pts === 3) {
     draft.stage = 2;
     draft.off = 0;
     return;

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { store } from '../../../foundation/store';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
-import { setFlag } from '../../model/chart-settings';
+import { setDrawingToolbarOption } from '../../model/chart-settings';
 import type { ChartLayout, Point } from '../../model/types';
 import type { DrawingEditor } from '../edits/drawing-editor';
 import { addDrawing } from '../edits/edit-drawings';
@@ -16,14 +16,14 @@ import {
 } from '../edits/fixture';
 import { getDrawingPriceScaleLabels, selectFittingPriceScaleLabels } from '../paint/price-scale-labels';
 import { openDrawingSettings } from '../sheets/drawing-settings-sheet';
-import { drawings } from '../store/drawing-store';
+import { listDrawings } from '../store/drawing-store';
 import type { DrawingSketch } from '../tools/drawing';
 import {
   updateHoverAndGetCursor,
   handlePointerMove,
   handlePointerDown,
   handlePointerUp,
-  endPressOnPinchStart,
+  stopDrawingGestureOnPinch,
 } from './pointer-events';
 
 vi.mock('../../../foundation/ui/toasts');
@@ -57,7 +57,7 @@ describe('creating a drawing', () => {
     drag(getScreenPoint(10, 100));
     drag(getScreenPoint(10, 102));
     updateHoverAndGetCursor(board, getScreenPoint(20, 150));
-    expect([drawings(KEY), board.draft?.b]).toEqual([[], createPoint(20, 150)]);
+    expect([listDrawings(KEY), board.draft?.b]).toEqual([[], createPoint(20, 150)]);
     drag(getScreenPoint(30, 200));
     expect([board.selected(), board.tool]).toEqual([{ type: 'trend', id: board.sel, ...ENDS }, null]);
   });
@@ -68,14 +68,14 @@ describe('creating a drawing', () => {
     expect([board.cancel(), board.draft, board.tool]).toEqual([true, null, 'channel']);
     drag(getScreenPoint(10, 100), getScreenPoint(30, 200));
     drag(getScreenPoint(20, 110));
-    expect(drawings(KEY)).toMatchObject([{ ...ENDS, off: -40 }]);
+    expect(listDrawings(KEY)).toMatchObject([{ ...ENDS, off: -40 }]);
   });
 
   test('a long brush stroke is stored with fewer points and the same ends, and a very short one is discarded', () => {
     board.setTool('brush');
     drag(getScreenPoint(10, 100), getScreenPoint(10, 104), getScreenPoint(10, 108));
     drag(getScreenPoint(10, 100), ...Array.from({ length: 300 }, (_, at) => getScreenPoint(10 + (at % 2), 101 + at)));
-    const [{ pts = [] } = {}, other] = drawings(KEY);
+    const [{ pts = [] } = {}, other] = listDrawings(KEY);
     expect([pts.length, pts[0], pts.at(-1), other]).toEqual([
       90,
       createPoint(10, 100),
@@ -85,15 +85,15 @@ describe('creating a drawing', () => {
   });
 
   test('the magnet moves a press to a candle price nearby; with "keep" the tool stays active and nothing is selected', () => {
-    setFlag('magnet', true);
-    setFlag('keep', true);
+    setDrawingToolbarOption('magnet', true);
+    setDrawingToolbarOption('keep', true);
     board.setTool('hray');
     drag(getScreenPoint(10.3, 310));
     drag(getScreenPoint(10.3, 320));
     Object.assign(board.chart, { type: 'line' });
     drag(getScreenPoint(10.3, 310));
     drag(getScreenPoint(10.3, 250));
-    expect(drawings(KEY).map(({ a }) => a)).toEqual([300, 320, 310, 260].map((v) => createPoint(10, v)));
+    expect(listDrawings(KEY).map(({ a }) => a)).toEqual([300, 320, 310, 260].map((v) => createPoint(10, v)));
     expect([board.tool, board.sel]).toEqual(['hray', null]);
   });
 });
@@ -106,18 +106,18 @@ describe('a touch', () => {
       board.setTool(tool);
       handlePointerDown(board, getScreenPoint(15, 150), true);
       handlePointerMove(board, getScreenPoint(16, 160));
-      endPressOnPinchStart(board, getScreenPoint(16, 160));
-      expect([drawings(KEY).map((one) => one.id), board.draft, board.tool]).toEqual([[id], null, tool]);
+      stopDrawingGestureOnPinch(board, getScreenPoint(16, 160));
+      expect([listDrawings(KEY).map((one) => one.id), board.draft, board.tool]).toEqual([[id], null, tool]);
     },
   );
 
   test('places a horizontal line where the finger is lifted', () => {
     board.setTool('hline');
     handlePointerDown(board, getScreenPoint(10, 100), true);
-    expect(drawings(KEY)).toEqual([]);
+    expect(listDrawings(KEY)).toEqual([]);
     handlePointerMove(board, getScreenPoint(10, 130));
     handlePointerUp(board, getScreenPoint(10, 130));
-    expect(drawings(KEY)).toMatchObject([{ type: 'hline', a: { v: 130 } }]);
+    expect(listDrawings(KEY)).toMatchObject([{ type: 'hline', a: { v: 130 } }]);
   });
 });
 
@@ -169,12 +169,12 @@ describe('selecting', () => {
   test('hidden drawings can only be erased, and drawings of other timeframes are not even erased', () => {
     put({ type: 'hline', a: createPoint(1, 150) });
     const hourly = put({ type: 'hline', a: createPoint(1, 150), maxTf: HOUR });
-    setFlag('hide', true);
+    setDrawingToolbarOption('hide', true);
     expect(drag(getScreenPoint(15, 150))).toBe(false);
     board.setTool('erase');
     drag(getScreenPoint(15, 160));
     drag(getScreenPoint(15, 150));
-    expect([drawings(KEY).map(({ id }) => id), board.tool]).toEqual([[hourly], 'erase']);
+    expect([listDrawings(KEY).map(({ id }) => id), board.tool]).toEqual([[hourly], 'erase']);
   });
 
   test('of two levels that are too close for two labels, the selected one has a label, otherwise the older one', () => {

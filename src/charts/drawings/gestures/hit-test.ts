@@ -5,7 +5,7 @@ import { getDistance, getDistanceToPolyline, isInPolygon } from '../geometry/seg
 import type { DrawingCoordinates } from '../geometry/coordinates';
 import type { Drawing } from '../tools/drawing';
 import type { DrawingGeometry, DrawingHandle, Shape } from '../tools/tool';
-import { DEF, computeDrawingGeometry } from '../tools/drawing-tools';
+import { DRAWING_TOOLS, computeDrawingGeometry } from '../tools/drawing-tools';
 
 /** A horizontal line that begins at a point can still be selected this many pixels to the left of that point. */
 const LEVEL_START_TOLERANCE = 6;
@@ -58,9 +58,9 @@ export function findSelectedDrawingHandleAt(
   maxDistance: number,
 ): DrawingHandle | null {
   const drawing = editor.visible().find(({ id }) => id === editor.sel);
-  if (!drawing || editor.locked(drawing) || DEF[drawing.type].pts === 1) return null;
+  if (!drawing || editor.locked(drawing) || DRAWING_TOOLS[drawing.type].pts === 1) return null;
   let found: DrawingHandle | null = null;
-  for (const handle of DEF[drawing.type].handles(drawing, coordinates)) {
+  for (const handle of DRAWING_TOOLS[drawing.type].handles(drawing, coordinates)) {
     const distance = getDistance(pointer, coordinates.toScreen(handle.point));
     if (distance <= maxDistance) [found, maxDistance] = [handle, distance];
   }

@@ -9,7 +9,7 @@ import { duplicateDrawing, pasteDrawing, removeDrawing, undoOrRedoOrShowHint } f
 import type { Drawing, ToolId } from '../tools/drawing';
 
 /** The tools that are selected with Alt and a letter. */
-export const HOTTOOLS: Readonly<Record<string, ToolId>> = {
+export const TOOL_SHORTCUTS: Readonly<Record<string, ToolId>> = {
   KeyH: 'hline',
   KeyV: 'vline',
   KeyT: 'trend',
@@ -58,7 +58,7 @@ function getKeyAction(editor: DrawingEditor, event: Key): (() => void) | null {
   if (event.key === 'Delete' || event.key === 'Backspace')
     return selected && (() => removeDrawing(editor, selected.id));
   if (event.altKey) {
-    const tool = HOTTOOLS[letter];
+    const tool = TOOL_SHORTCUTS[letter];
     return tool && !ctrl && !event.shiftKey ? () => editor.setTool(tool) : null;
   }
   if (!ctrl) return null;

@@ -1,14 +1,14 @@
 /** Handles mouse and touch events for drawings. The chart pans if a press isn't handled here. */
 import { T } from '../../../foundation/i18n';
 import { toast } from '../../../foundation/ui/toasts';
-import { flag } from '../../model/chart-settings';
+import { isDrawingToolbarOptionOn } from '../../model/chart-settings';
 import type { Point } from '../../model/types';
 import type { DrawingEditor, ActiveTool } from '../edits/drawing-editor';
 import { removeDrawing } from '../edits/edit-drawings';
 import { isInBox } from '../geometry/segments';
 import type { DrawingCoordinates } from '../geometry/coordinates';
 import { openDrawingSettings } from '../sheets/drawing-settings-sheet';
-import { DEF } from '../tools/drawing-tools';
+import { DRAWING_TOOLS } from '../tools/drawing-tools';
 import { updateDrawingDrag, finishDrawingDrag, detectDoubleTap } from './drag-drawing';
 import { findDrawingAt, findSelectedDrawingHandleAt } from './hit-test';
 import { moveDraftPoint, startDrawing, placeDraftPoint } from './create-drawing';
@@ -56,7 +56,7 @@ function selectAndGrabDrawingAt(
 }
 
 function needsOnlyOnePress(tool: ActiveTool): boolean {
-  return tool === 'erase' || tool === 'text' || DEF[tool].pts === 1;
+  return tool === 'erase' || tool === 'text' || DRAWING_TOOLS[tool].pts === 1;
 }
 
 function pressWithActiveTool(
@@ -76,7 +76,8 @@ export function handlePointerDown(editor: DrawingEditor, pointer: Point, isTouch
   editor.host.activate();
   if (!isInBox(pointer, coordinates.plot)) return false;
   const reach = isTouch ? FINGER_REACH : MOUSE_REACH;
-  if (!editor.tool) return !flag('hide') && selectAndGrabDrawingAt(editor, coordinates, pointer, reach);
+  if (!editor.tool)
+    return !isDrawingToolbarOptionOn('hide') && selectAndGrabDrawingAt(editor, coordinates, pointer, reach);
   // A second finger may follow and make this a pinch, so the tool is used only when the finger lifts.
   if (isTouch && needsOnlyOnePress(editor.tool)) editor.pendingTap = pointer;
   else pressWithActiveTool(editor, coordinates, editor.tool, pointer, reach);
@@ -88,7 +89,7 @@ export function handlePointerDown(editor: DrawingEditor, pointer: Point, isTouch
  * Ends the press because a second finger has turned it into a pinch. A drawing that was begun with this press is
  * discarded. A dragged drawing keeps its new position.
  */
-export function endPressOnPinchStart(editor: DrawingEditor, pointer: Point): void {
+export function stopDrawingGestureOnPinch(editor: DrawingEditor, pointer: Point): void {
   editor.pendingTap = null;
   if (editor.drag) handlePointerUp(editor, pointer, true);
   else if (editor.draft && !editor.draft.armed) editor.draft = null;
@@ -132,7 +133,11 @@ export function handlePointerUp(editor: DrawingEditor, pointer: Point, wasEndedB
  */
 function getCoordinatesIfSelectable(editor: DrawingEditor, pointer: Point | null): DrawingCoordinates | null {
   const coordinates = editor.view();
-  return coordinates && pointer && !editor.tool && !flag('hide') && isInBox(pointer, coordinates.plot)
+  return coordinates &&
+    pointer &&
+    !editor.tool &&
+    !isDrawingToolbarOptionOn('hide') &&
+    isInBox(pointer, coordinates.plot)
     ? coordinates
     : null;
 }

@@ -3,7 +3,7 @@
  * is selected or under the mouse.
  */
 import { clamp } from '../../../foundation/helpers';
-import { hexA, getContrastTextColor } from '../../../foundation/pictures/colors';
+import { addAlpha, getContrastTextColor } from '../../../foundation/pictures/colors';
 import type { Point } from '../../model/types';
 import { alignToPixel, paintCircle } from '../../paint/canvas-shapes';
 import { paintEmojiIcon } from '../../paint/emoji-icons';
@@ -44,7 +44,7 @@ export function paintAlertBell(ctx: CanvasRenderingContext2D, [from, to]: Segmen
 export function paintDashedFrame(ctx: CanvasRenderingContext2D, box: Box, color: string, isSelected: boolean): void {
   ctx.setLineDash([3, 3]);
   ctx.lineWidth = 1;
-  ctx.strokeStyle = hexA(color, isSelected ? 0.9 : 0.5);
+  ctx.strokeStyle = addAlpha(color, isSelected ? 0.9 : 0.5);
   ctx.strokeRect(
     alignToPixel(box.left),
     alignToPixel(box.top),

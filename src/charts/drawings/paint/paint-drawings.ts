@@ -1,9 +1,9 @@
 /**
  * Paints a chart's drawings over its candles, and the handles of the selected drawing and of the one under the pointer.
  */
-import { flag } from '../../model/chart-settings';
+import { isDrawingToolbarOptionOn } from '../../model/chart-settings';
 import type { ChartLayout } from '../../model/types';
-import { theme } from '../../paint/theme-colours';
+import { getChartColors } from '../../paint/theme-colours';
 import { getEnabledDrawingAlert } from '../edits/drawing-alerts';
 import type { DrawingEditor, DrawingDraft } from '../edits/drawing-editor';
 import { clipSegmentToBox } from '../geometry/segments';
@@ -12,7 +12,7 @@ import { getLastStyleOfTool } from '../store/last-styles';
 import type { DrawingSketch } from '../tools/drawing';
 import { getDrawingStyle } from '../tools/drawing-style';
 import type { TextMeasurer } from '../tools/tool';
-import { DEF, computeDrawingGeometry } from '../tools/drawing-tools';
+import { DRAWING_TOOLS, computeDrawingGeometry } from '../tools/drawing-tools';
 import { paintShape } from './paint-shape';
 import { paintAlertBell, paintHandleDot, paintDashedFrame, paintDrawingLabel } from './decorations';
 
@@ -48,8 +48,8 @@ function paintSelectionMarks(
   const { frame, dots } = computeDrawingGeometry(drawing, coordinates, textMeasurer);
   if (frame) return paintDashedFrame(ctx, frame, color, isSelected);
   const places =
-    dots ?? DEF[drawing.type].handles(drawing, coordinates).map(({ point }) => coordinates.toScreen(point));
-  for (const place of places) paintHandleDot(ctx, place, color, theme().bg, isSelected);
+    dots ?? DRAWING_TOOLS[drawing.type].handles(drawing, coordinates).map(({ point }) => coordinates.toScreen(point));
+  for (const place of places) paintHandleDot(ctx, place, color, getChartColors().bg, isSelected);
 }
 
 /** Returns the unfinished drawing as it is painted. A channel is a single line until its width is being set. */
@@ -59,7 +59,7 @@ function getDraftPreview(draft: DrawingDraft): DrawingSketch {
 }
 
 export function paintDrawings(editor: DrawingEditor, ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
-  const shown = flag('hide') ? [] : editor.visible();
+  const shown = isDrawingToolbarOptionOn('hide') ? [] : editor.visible();
   if (shown.length === 0 && !editor.draft) return;
   const context = {
     ctx,

@@ -1,10 +1,10 @@
 /** Paints the shapes of which a drawing consists, such as lines, areas and texts. */
-import { hexA } from '../../../foundation/pictures/colors';
+import { addAlpha } from '../../../foundation/pictures/colors';
 import type { Point } from '../../model/types';
-import { theme } from '../../paint/theme-colours';
+import { getChartColors } from '../../paint/theme-colours';
 import { alignToPixel, traceRoundRect } from '../../paint/canvas-shapes';
 import { getChartFont } from '../../paint/chart-font';
-import { type Box, clipSegmentToBox, toSegments, expandBoxByMargin } from '../geometry/segments';
+import { type Box, clipSegmentToBox, splitIntoSegments, expandBoxByMargin } from '../geometry/segments';
 import { getDashPattern, type DrawingStyle } from '../tools/drawing-style';
 import type { Shape } from '../tools/tool';
 
@@ -16,7 +16,7 @@ function strokeInsidePlot(ctx: CanvasRenderingContext2D, points: readonly Point[
   const strokeArea = expandBoxByMargin(plot, 8);
   let end: Point | null = null;
   ctx.beginPath();
-  for (const segment of toSegments(points)) {
+  for (const segment of splitIntoSegments(points)) {
     const part = clipSegmentToBox(segment, strokeArea);
     if (!part) continue;
     const [from, to] = part;
@@ -29,7 +29,7 @@ function strokeInsidePlot(ctx: CanvasRenderingContext2D, points: readonly Point[
 
 export function paintShape(ctx: CanvasRenderingContext2D, shape: Shape, style: DrawingStyle, plot: Box): void {
   const { color = style.color, alpha, w = style.w, dash = getDashPattern(style) } = shape.pen ?? {};
-  ctx.strokeStyle = ctx.fillStyle = alpha === undefined ? color : hexA(color, alpha);
+  ctx.strokeStyle = ctx.fillStyle = alpha === undefined ? color : addAlpha(color, alpha);
   ctx.lineWidth = w;
   ctx.setLineDash([...dash]);
   switch (shape.kind) {
@@ -54,7 +54,7 @@ export function paintShape(ctx: CanvasRenderingContext2D, shape: Shape, style: D
     }
     case 'words':
       // Plain text has the theme's text colour, because the drawing's own colour may be too light to read.
-      if (shape.plain) ctx.fillStyle = theme().text;
+      if (shape.plain) ctx.fillStyle = getChartColors().text;
       ctx.font = getChartFont(600, shape.size);
       ctx.textAlign = 'left';
       ctx.textBaseline = shape.baseline;

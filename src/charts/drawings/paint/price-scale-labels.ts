@@ -2,7 +2,7 @@
  * Coloured labels on the price scale: for indicators, for the points of the selected drawing and for horizontal levels.
  */
 import { getContrastTextColor } from '../../../foundation/pictures/colors';
-import { flag } from '../../model/chart-settings';
+import { isDrawingToolbarOptionOn } from '../../model/chart-settings';
 import type { ValueFormatter, ChartLayout } from '../../model/types';
 import { traceRoundRect, paintText } from '../../paint/canvas-shapes';
 import { getChartFont } from '../../paint/chart-font';
@@ -10,7 +10,7 @@ import type { DrawingEditor } from '../edits/drawing-editor';
 import { DrawingCoordinates } from '../geometry/coordinates';
 import type { Drawing } from '../tools/drawing';
 import { getDrawingStyle } from '../tools/drawing-style';
-import { DEF } from '../tools/drawing-tools';
+import { DRAWING_TOOLS } from '../tools/drawing-tools';
 import { createShiftAwayFromPriceLabel } from '../../model/price-label';
 
 export interface PriceScaleLabel {
@@ -28,19 +28,19 @@ const MIN_LABEL_DISTANCE = 15;
  * come first, because earlier labels take precedence where labels overlap.
  */
 export function getDrawingPriceScaleLabels(editor: DrawingEditor, layout: ChartLayout): PriceScaleLabel[] {
-  if (flag('hide')) return [];
+  if (isDrawingToolbarOptionOn('hide')) return [];
   const coordinates = new DrawingCoordinates(editor.chart, layout);
   const avoidPriceLabel = createShiftAwayFromPriceLabel(editor.chart.points(), layout);
   const createLabels = (drawing: Drawing): PriceScaleLabel[] =>
-    DEF[drawing.type].handles(drawing, coordinates).map(({ point }) => ({
+    DRAWING_TOOLS[drawing.type].handles(drawing, coordinates).map(({ point }) => ({
       v: point.v,
       color: getDrawingStyle(drawing).color,
       y: avoidPriceLabel(layout.Y(point.v)),
     }));
   const shown = editor.visible();
   return [
-    ...shown.filter(({ id, type }) => id === editor.sel && DEF[type].ignoredCoordinate !== 'v'),
-    ...shown.filter(({ id, type }) => id !== editor.sel && DEF[type].level),
+    ...shown.filter(({ id, type }) => id === editor.sel && DRAWING_TOOLS[type].ignoredCoordinate !== 'v'),
+    ...shown.filter(({ id, type }) => id !== editor.sel && DRAWING_TOOLS[type].level),
   ].flatMap(createLabels);
 }
 

@@ -1,7 +1,7 @@
 /** The icons of the drawing tools and of the buttons in their toolbars. */
 import { ICON_PATHS } from '../../../foundation/pictures/icon-paths';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { DEF, TOOL_IDS } from '../tools/drawing-tools';
+import { DRAWING_TOOLS, TOOL_IDS } from '../tools/drawing-tools';
 
 /**
  * Icons that the drawing toolbars call by another name than the rest of the app. The key is the toolbars' name, the
@@ -9,8 +9,8 @@ import { DEF, TOOL_IDS } from '../tools/drawing-tools';
  */
 const APP_ICON_NAMES = { clear: 'trash', hide: 'eye', hidden: 'eyeOff', more: 'chevR' };
 
-export const ICONS: ReadonlyMap<string, string | undefined> = new Map([
-  ...TOOL_IDS.map((id) => [id, DEF[id].icon] as const),
+export const DRAWING_ICONS: ReadonlyMap<string, string | undefined> = new Map([
+  ...TOOL_IDS.map((id) => [id, DRAWING_TOOLS[id].icon] as const),
   ...Object.entries(APP_ICON_NAMES).map(([name, theirs]) => [name, ICON_PATHS.get(theirs)] as const),
   ...Object.entries({
     cursor: 'M6 3.5 19 12l-6 1.5-3 6z',
@@ -30,7 +30,7 @@ export const ICONS: ReadonlyMap<string, string | undefined> = new Map([
  * Renders the icon with this name. The icons of the drawing toolbars take precedence over those of the rest of the app.
  */
 export function renderToolIcon(iconName: string): Markup {
-  const path = ICONS.get(iconName) ?? ICON_PATHS.get(iconName);
+  const path = DRAWING_ICONS.get(iconName) ?? ICON_PATHS.get(iconName);
   return html`<svg class="ic ck-ic" viewBox="0 0 24 24" aria-hidden="true"><path d="${path}"/></svg>`;
 }
 

@@ -6,12 +6,12 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { DAY, HOUR, MINUTE, WEEK } from '../../../foundation/time/durations';
-import { toggle } from '../../../foundation/ui/choices';
+import { renderToggleSwitch } from '../../../foundation/ui/choices';
 import type { TimePricePoint } from '../geometry/coordinates';
 import { MONTH_TIMEFRAME } from '../store/drawing-store';
 import { type Drawing, getDrawingEnds, MAX_DRAWING_TEXT_LENGTH, getChannelPriceOffset } from '../tools/drawing';
 import { getDrawingStyle, TEXT_SIZE_RANGE } from '../tools/drawing-style';
-import { DEF } from '../tools/drawing-tools';
+import { DRAWING_TOOLS } from '../tools/drawing-tools';
 import {
   getDashOptions,
   renderOpacitySlider,
@@ -36,7 +36,7 @@ const TIMEFRAME_OPTIONS: readonly StyleOption[] = [
 
 /** Returns the points whose times and prices can be edited, in the order of their fields. */
 export function getEditablePoints(drawing: Drawing): TimePricePoint[] {
-  const { pts } = DEF[drawing.type];
+  const { pts } = DRAWING_TOOLS[drawing.type];
   return pts === 'path' ? (drawing.pts ?? []) : getDrawingEnds(drawing).slice(0, pts);
 }
 
@@ -54,7 +54,7 @@ function renderSelect(
 }
 
 function renderSwitch(name: string, label: string, isOn: boolean): Markup {
-  return html`<label class="set"><span>${label}</span>${toggle(isOn, `cd-${name}`, label)}</label>`;
+  return html`<label class="set"><span>${label}</span>${renderToggleSwitch(isOn, `cd-${name}`, label)}</label>`;
 }
 
 function renderStylePanel(drawing: Drawing): Markup {
@@ -83,7 +83,7 @@ function renderTimeField(name: string, t: number): Markup {
 }
 
 function renderPointsPanel(drawing: Drawing, isLocked: boolean): Markup {
-  const { ignoredCoordinate, pts } = DEF[drawing.type];
+  const { ignoredCoordinate, pts } = DRAWING_TOOLS[drawing.type];
   const group = ({ t, v }: TimePricePoint, at: number): Markup =>
     html`<div class="cd-point" role="group" aria-label="#${at + 1}"><b class="num">#${at + 1}</b>
       ${ignoredCoordinate !== 'v' && renderPriceField(`v${at}`, T('Цена'), v)}${ignoredCoordinate !== 't' && renderTimeField(`t${at}`, t)}</div>`;

@@ -3,7 +3,7 @@
  * show rounded values.
  */
 import { T } from '../../../foundation/i18n';
-import { parseNum } from '../../../foundation/text/parse-number';
+import { parseTypedNumber } from '../../../foundation/text/parse-number';
 import { toggleSwitch } from '../../../foundation/ui/choices';
 import { $, $$ } from '../../../foundation/ui/elements';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
@@ -13,7 +13,7 @@ import type { DrawingEditor } from '../edits/drawing-editor';
 import { applyDrawingPatchIfValid } from '../edits/edit-drawings';
 import type { Drawing, DrawingPatch, DrawingPoints } from '../tools/drawing';
 import { isHexColor, getDrawingStyle } from '../tools/drawing-style';
-import { DEF } from '../tools/drawing-tools';
+import { DRAWING_TOOLS } from '../tools/drawing-tools';
 import { updateStyleFieldPreview } from './style-fields';
 import { renderDrawingSettings, getEditablePoints } from './drawing-settings-markup';
 import { bindTabs } from './tabs';
@@ -29,7 +29,7 @@ function getEditedPoints(drawing: Drawing, edited: EditedFields): DrawingPoints 
   const stored = getEditablePoints(drawing);
   const points = stored.map(({ t, v }, at) => {
     const [time, price] = [edited.get(`t${at}`), edited.get(`v${at}`)];
-    return { t: time === undefined ? t : Date.parse(`${time}Z`), v: price === undefined ? v : parseNum(price) };
+    return { t: time === undefined ? t : Date.parse(`${time}Z`), v: price === undefined ? v : parseTypedNumber(price) };
   });
   if (![...edited.keys()].some((name) => /^[tv]\d/.test(name))) return {};
   return drawing.type === 'brush' ? { pts: points } : { a: points[0], b: points[1] };
@@ -41,7 +41,7 @@ function createPatch(drawing: Drawing, edited: EditedFields): DrawingPatch {
   const { color, w, dash } = getDrawingStyle(drawing);
   const patch: DrawingPatch = { color, w, dash, ...getEditedPoints(drawing, edited) };
   for (const name of ['color', 'textColor', 'text'] as const) patch[name] = edited.get(name) ?? patch[name];
-  if (edited.has('off')) patch.off = parseNum(edited.get('off'));
+  if (edited.has('off')) patch.off = parseTypedNumber(edited.get('off'));
   // These fields are selects and number inputs. Their values have the same format in every language, so `Number` can
   // read them.
   for (const name of ['w', 'dash', 'textSize', 'minTf', 'maxTf'] as const)
@@ -141,7 +141,7 @@ export function openDrawingSettings(editor: DrawingEditor, id: string): Sheet | 
     handle.close();
   };
   const handle = openSheet({
-    title: T(DEF[opened.type].name),
+    title: T(DRAWING_TOOLS[opened.type].name),
     cls: 'cd-sheet',
     body: renderDrawingSettings(opened, editor.locked(opened), hadAlert),
     buttons: [

@@ -6,14 +6,14 @@ import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html } from '../../../foundation/text/markup';
-import { num } from '../../../foundation/text/numbers';
-import { parseNum } from '../../../foundation/text/parse-number';
+import { formatNumber } from '../../../foundation/text/numbers';
+import { parseTypedNumber } from '../../../foundation/text/parse-number';
 import { $, setText } from '../../../foundation/ui/elements';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { type Sheet, openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 import type { Candle, ValueFormatter } from '../../model/types';
-import { addHorizontalLineWithAlert, confirmDrawingAlertOrWarn } from '../edits/drawing-alerts';
+import { addHorizontalLineWithAlert, saveAndConfirmDrawingAlert } from '../edits/drawing-alerts';
 import type { DrawingEditor } from '../edits/drawing-editor';
 import { renderPriceField } from './price-field';
 import './sheets.css';
@@ -36,7 +36,7 @@ function getCurrentPrice(last: Candle, tfMs: number | null | undefined, asset: L
   return (ended && asset && state.prices[asset]?.p) || last.c;
 }
 
-export function levelAlertSheet(
+export function openLevelAlertSheet(
   editor: DrawingEditor,
   fmt: ValueFormatter | null,
   { asset, done }: LevelAlertOptions = {},
@@ -51,15 +51,15 @@ export function levelAlertSheet(
   const createAlert = (value: number): void => {
     if (!asset) {
       const level = addHorizontalLineWithAlert(editor, value);
-      if (level) confirmDrawingAlertOrWarn(level);
+      if (level) saveAndConfirmDrawingAlert(level);
       return;
     }
     const cond = value >= now ? 'above' : 'below';
-    const message = T('Оповещение: цена {c} {v}', { c: cond === 'above' ? '≥' : '≤', v: (fmt ?? num)(value) });
+    const message = T('Оповещение: цена {c} {v}', { c: cond === 'above' ? '≥' : '≤', v: (fmt ?? formatNumber)(value) });
     QZ.alerts?.saveRule(null, { type: 'price', asset, cond, value, repeat: 'once' }, { done: message });
   };
   const submit = (): void => {
-    const value = parseNum(input?.value);
+    const value = parseTypedNumber(input?.value);
     if (!(value > 0)) return setText($('.cd-error', handle.body), T('Введите цену больше нуля'));
     handle.close();
     createAlert(value);

@@ -5,7 +5,7 @@
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { $, $$, setText } from '../../../foundation/ui/elements';
-import { COLORS, LINE_WIDTHS } from '../tools/drawing-style';
+import { DRAWING_COLORS, LINE_WIDTHS } from '../tools/drawing-style';
 
 export type StyleOption = readonly [value: number, label: string];
 
@@ -23,7 +23,7 @@ export function renderColorPalette(fieldName: string, selectedColor: string): Ma
     return html`<button type="button" class="cd-swatch ${on && 'on'}" data-swatch="${color}" title="${color}" aria-pressed="${String(on)}" style="--swatch:${color}"></button>`;
   };
   return html`<div class="cd-palette">
-    <div class="cd-swatches" role="group">${COLORS.map(swatch)}</div>
+    <div class="cd-swatches" role="group">${DRAWING_COLORS.map(swatch)}</div>
     <label class="cd-own">${T('Свой цвет')}<input type="color" name="${fieldName}" value="${selectedColor.toLowerCase()}"></label>
   </div>`;
 }

@@ -1,14 +1,14 @@
 /**
  * The drawings of all instruments, which are stored in the diary's settings. To change them while charts are open, call
- * `setDrawings`, which notifies the charts.
+ * `storeDrawings`, which notifies the charts.
  */
-import { save } from '../../../app/save';
+import { saveDiaryLater } from '../../../app/save';
 import { emit, on } from '../../../foundation/bus';
 import { DAY } from '../../../foundation/time/durations';
 import { isFiniteNumber, isRecord } from '../../../foundation/type-guards';
 import { setInstrumentSetting, ensureNestedSettings, readNestedSettings } from '../../model/chart-settings';
 import { type Drawing, isBrushPath, isTimePricePoint } from '../tools/drawing';
-import { DEF, isToolId } from '../tools/drawing-tools';
+import { DRAWING_TOOLS, isToolId } from '../tools/drawing-tools';
 
 /** How many drawings are stored for an instrument. If there are more, the oldest are removed. */
 const MAX_DRAWINGS = 150;
@@ -29,7 +29,7 @@ export function isValidDrawing(entry: unknown): entry is Drawing {
   if (typeof id !== 'string' || !id || !isToolId(type)) return false;
   if (type === 'brush') return isBrushPath(pts);
   if (type === 'text' && typeof text !== 'string') return false;
-  return isTimePricePoint(a) && (DEF[type].pts === 1 || isTimePricePoint(b));
+  return isTimePricePoint(a) && (DRAWING_TOOLS[type].pts === 1 || isTimePricePoint(b));
 }
 
 /** Returns all stored drawings of an instrument, including invalid entries. */
@@ -39,7 +39,7 @@ export function getStoredDrawings(instrumentKey: string): readonly unknown[] {
 }
 
 /** Returns the valid drawings of an instrument, the oldest first. */
-export function drawings(instrumentKey: string): Drawing[] {
+export function listDrawings(instrumentKey: string): Drawing[] {
   return getStoredDrawings(instrumentKey).filter(isValidDrawing);
 }
 
@@ -50,15 +50,15 @@ export function findDrawing(instrumentKey: string, id: string | null | undefined
 }
 
 /** Stores the drawings of an instrument. If there are too many, the oldest are removed. */
-export function setDrawings(instrumentKey: string, list: readonly unknown[]): void {
+export function storeDrawings(instrumentKey: string, list: readonly unknown[]): void {
   if (list.length > 0) setInstrumentSetting('chartDraw', instrumentKey, list.slice(-MAX_DRAWINGS));
   else delete ensureNestedSettings('chartDraw')[instrumentKey];
-  save();
+  saveDiaryLater();
   emit(DRAWINGS_CHANGED, instrumentKey);
 }
 
 /**
- * Calls the listener when `setDrawings` has stored drawings of this instrument. Returns a function that unsubscribes
+ * Calls the listener when `storeDrawings` has stored drawings of this instrument. Returns a function that unsubscribes
  * the listener.
  */
 export function onDrawingsChange(instrumentKey: string, listener: () => void): () => void {

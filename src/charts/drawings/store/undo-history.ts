@@ -3,7 +3,7 @@
  * doesn't remove drawings that another chart of the instrument has added since.
  */
 import type { Drawing } from '../tools/drawing';
-import { isValidDrawing, setDrawings, getStoredDrawings } from './drawing-store';
+import { isValidDrawing, storeDrawings, getStoredDrawings } from './drawing-store';
 
 const MAX_STEPS = 40;
 
@@ -27,7 +27,7 @@ function applyChanges(key: string, changes: DrawingChanges): DrawingChanges {
     const found = list.findIndex((entry) => isValidDrawing(entry) && entry.id === id);
     list.splice(found < 0 ? index : found, found < 0 ? 0 : 1, ...(drawing ? [drawing] : []));
   }
-  setDrawings(key, list);
+  storeDrawings(key, list);
 
   // The stored lists before and after the change are compared, because storing a full list also removes its oldest
   // drawing.

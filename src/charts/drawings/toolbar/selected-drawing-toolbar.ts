@@ -4,9 +4,9 @@
  */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { el, haptic } from '../../../foundation/ui/elements';
-import { closePop, popDone, popSet } from '../../../foundation/ui/menus/popover';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { createElementFromMarkup, vibrate } from '../../../foundation/ui/elements';
+import { closePopover, unregisterPopover, registerPopover } from '../../../foundation/ui/menus/popover';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { getEnabledDrawingAlert, canDrawingHaveAlert, toggleDrawingAlert } from '../edits/drawing-alerts';
 import type { DrawingEditor, StyleMenu } from '../edits/drawing-editor';
 import { duplicateDrawing, removeDrawing, applyDrawingPatch, undoOrRedo } from '../edits/edit-drawings';
@@ -22,7 +22,7 @@ import {
 import { openDrawingSettings } from '../sheets/drawing-settings-sheet';
 import type { Drawing, DrawingPatch } from '../tools/drawing';
 import { getDashPattern, type DrawingStyle, getDrawingStyle } from '../tools/drawing-style';
-import { DEF } from '../tools/drawing-tools';
+import { DRAWING_TOOLS } from '../tools/drawing-tools';
 import './selected-drawing-toolbar.css';
 
 const STYLE_MENUS: readonly StyleMenu[] = ['color', 'width', 'dash'];
@@ -65,7 +65,7 @@ function renderSelectedDrawingToolbar(editor: DrawingEditor, drawing: Drawing): 
     renderButton('edit', 'edit', T('Настройки рисунка')),
     canDrawingHaveAlert(type) &&
       renderButton('alert', 'bell', alert ? T('Выключить оповещение') : T('Оповещение при пересечении цены'), alert),
-    editor.onOrder && DEF[type].level && renderButton('order', 'order', T('Ордер по линии')),
+    editor.onOrder && DRAWING_TOOLS[type].level && renderButton('order', 'order', T('Ордер по линии')),
     html`<i class="ck-sep"></i>`,
     editor.history.undo.length > 0 && renderButton('undo', 'undo', T('Отменить последнее изменение')),
     renderButton('lock', lock ? 'lock' : 'unlock', lock ? T('Разблокировать') : T('Закрепить'), lock),
@@ -77,7 +77,7 @@ function renderSelectedDrawingToolbar(editor: DrawingEditor, drawing: Drawing): 
   const list =
     pop &&
     html`<div class="ck-pop venue-menu" data-pop="${pop}" data-of="${style.color}">${renderStyleMenu(pop, style)}</div>`;
-  return html`<div class="ck-row"><span class="ck-name ell">${T(DEF[type].name)}</span>${buttons}</div>${list}`;
+  return html`<div class="ck-row"><span class="ck-name ell">${T(DRAWING_TOOLS[type].name)}</span>${buttons}</div>${list}`;
 }
 
 function createColorPatch({ type }: Drawing, color: string): DrawingPatch {
@@ -113,7 +113,7 @@ export class SelectedDrawingToolbar {
     const drawing = this.editor.selected();
     if (!drawing) return this.remove();
     this.element ??= this.createElement();
-    renew(this.element, renderSelectedDrawingToolbar(this.editor, drawing));
+    reconcileHtml(this.element, renderSelectedDrawingToolbar(this.editor, drawing));
     this.place();
     this.registerStyleMenu(this.element);
   }
@@ -121,10 +121,10 @@ export class SelectedDrawingToolbar {
   /** Registers the open style menu as the page's open popover, so that opening another popover closes this menu. */
   private registerStyleMenu(element: HTMLElement): void {
     const { editor } = this;
-    popDone(element);
+    unregisterPopover(element);
     if (!editor.pop) return;
-    closePop();
-    popSet(element, null, () => {
+    closePopover();
+    registerPopover(element, null, () => {
       editor.pop = null;
       editor.show();
     });
@@ -136,20 +136,20 @@ export class SelectedDrawingToolbar {
   }
 
   remove(): void {
-    if (this.element) popDone(this.element);
+    if (this.element) unregisterPopover(this.element);
     this.element?.remove();
     this.element = null;
   }
 
   private createElement(): HTMLElement {
     const { editor } = this;
-    const element = el(html`<div class="ck-float"></div>`);
+    const element = createElementFromMarkup(html`<div class="ck-float"></div>`);
     element.addEventListener('click', (event) => {
       const pressed = (event.target as Element).closest('button');
       const drawing = editor.selected();
       if (!pressed || !drawing) return;
       event.stopPropagation();
-      haptic();
+      vibrate();
       handleButton(editor, drawing, pressed);
     });
     element.addEventListener('input', ({ target }) => updateStyleFieldPreview(target as HTMLInputElement));

@@ -10,7 +10,7 @@ export interface ToolGroup {
   tools: readonly [ToolId, ...ToolId[]];
 }
 
-export const GROUPS: readonly ToolGroup[] = [
+export const TOOL_GROUPS: readonly ToolGroup[] = [
   { id: 'lines', tools: ['trend', 'ray', 'xline', 'arrow', 'hline', 'hray', 'vline'] },
   { id: 'channel', tools: ['channel'] },
   { id: 'shapes', tools: ['rect', 'ellipse', 'brush'] },
@@ -26,7 +26,7 @@ export function getLastUsedTool({ id, tools }: ToolGroup): ToolId {
 
 /** Remembers a tool as the last used one of its group. This choice is stored when the diary is next saved. */
 export function rememberLastUsedTool(tool: string | null): void {
-  const group = GROUPS.find(({ tools }) => tools.some((own) => own === tool));
+  const group = TOOL_GROUPS.find(({ tools }) => tools.some((own) => own === tool));
   if (group && getLastUsedTool(group) !== tool)
     ensureNestedSettings('g', ensureNestedSettings('chartKit'))[group.id] = tool;
 }

@@ -1,11 +1,11 @@
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { flag } from '../../model/chart-settings';
+import { isDrawingToolbarOptionOn } from '../../model/chart-settings';
 import type { DrawingEditor } from '../edits/drawing-editor';
 import { renderDrawingIconButton, renderToolIcon } from '../sheets/drawing-icons';
 import type { ToolId } from '../tools/drawing';
-import { DEF, TOOL_IDS } from '../tools/drawing-tools';
-import { getLastUsedTool, type ToolGroup, GROUPS } from './tool-groups';
+import { DRAWING_TOOLS, TOOL_IDS } from '../tools/drawing-tools';
+import { getLastUsedTool, type ToolGroup, TOOL_GROUPS } from './tool-groups';
 
 const SEPARATOR = html`<i class="ck-sep"></i>`;
 
@@ -19,7 +19,7 @@ function renderStudiesButton(count: number): Markup {
 }
 
 function renderVisibilityButton(): Markup {
-  const hiding = flag('hide') || flag('hideStudies');
+  const hiding = isDrawingToolbarOptionOn('hide') || isDrawingToolbarOptionOn('hideStudies');
   const picture = renderToolIcon(hiding ? 'hidden' : 'hide');
   return renderDrawingIconButton(
     html`data-ck="hide" aria-haspopup="menu"`,
@@ -34,7 +34,7 @@ export function renderDrawingToolbar(
   isVertical: boolean,
   hasStudiesButton: boolean,
 ): Markup {
-  const toolButton = (id: ToolId): Markup => renderToolbarButton(id, T(DEF[id].name), id === tool);
+  const toolButton = (id: ToolId): Markup => renderToolbarButton(id, T(DRAWING_TOOLS[id].name), id === tool);
   const groupButtons = (group: ToolGroup): Markup => {
     const lastUsed = toolButton(getLastUsedTool(group));
     if (group.tools.length === 1) return lastUsed;
@@ -43,11 +43,11 @@ export function renderDrawingToolbar(
   const parts = [
     hasStudiesButton && renderStudiesButton(host.studyCount()),
     renderToolbarButton('cursor', T('Курсор'), tool === null),
-    isVertical ? GROUPS.map(groupButtons) : TOOL_IDS.map(toolButton),
+    isVertical ? TOOL_GROUPS.map(groupButtons) : TOOL_IDS.map(toolButton),
     SEPARATOR,
-    renderToolbarButton('magnet', T('Магнит: точки встают на цены свечи'), flag('magnet')),
-    renderToolbarButton('keep', T('Рисовать несколько подряд'), flag('keep')),
-    renderToolbarButton('lock', T('Закрепить все рисунки'), flag('lock')),
+    renderToolbarButton('magnet', T('Магнит: точки встают на цены свечи'), isDrawingToolbarOptionOn('magnet')),
+    renderToolbarButton('keep', T('Рисовать несколько подряд'), isDrawingToolbarOptionOn('keep')),
+    renderToolbarButton('lock', T('Закрепить все рисунки'), isDrawingToolbarOptionOn('lock')),
     renderVisibilityButton(),
     SEPARATOR,
     renderToolbarButton('undo', T('Отменить последнее изменение')),

@@ -9,9 +9,9 @@ import {
   positionBelowAnchor,
   moveFocusByNavigationKey,
 } from '../../../foundation/ui/menus/menus';
-import { flag, setFlag } from '../../model/chart-settings';
+import { isDrawingToolbarOptionOn, setDrawingToolbarOption } from '../../model/chart-settings';
 import { renderToolIcon } from '../sheets/drawing-icons';
-import { DEF } from '../tools/drawing-tools';
+import { DRAWING_TOOLS } from '../tools/drawing-tools';
 import type { ToolGroup } from './tool-groups';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
@@ -59,21 +59,29 @@ export function openToolGroupMenu(
   activeTool: string | null,
   onPick: ToolbarMenu['onPick'],
 ): void {
-  const items = group.tools.map((id) => renderMenuItem('menuitemradio', id, id, T(DEF[id].name), id === activeTool));
+  const items = group.tools.map((id) =>
+    renderMenuItem('menuitemradio', id, id, T(DRAWING_TOOLS[id].name), id === activeTool),
+  );
   openToolbarMenu(anchor, { items, opensBeside: true, onPick });
 }
 
 export function openVisibilityMenu(anchor: HTMLElement, opensBeside: boolean, onChange: () => void): void {
-  const isAllHidden = flag('hide') && flag('hideStudies');
+  const isAllHidden = isDrawingToolbarOptionOn('hide') && isDrawingToolbarOptionOn('hideStudies');
   const items = [
-    renderMenuItem('menuitemcheckbox', 'hide', 'hide', T('Скрыть рисунки'), flag('hide')),
-    renderMenuItem('menuitemcheckbox', 'hideStudies', 'studies', T('Скрыть индикаторы'), flag('hideStudies')),
+    renderMenuItem('menuitemcheckbox', 'hide', 'hide', T('Скрыть рисунки'), isDrawingToolbarOptionOn('hide')),
+    renderMenuItem(
+      'menuitemcheckbox',
+      'hideStudies',
+      'studies',
+      T('Скрыть индикаторы'),
+      isDrawingToolbarOptionOn('hideStudies'),
+    ),
     renderMenuItem('menuitemcheckbox', 'all', 'hidden', T('Скрыть всё'), isAllHidden),
   ];
   const onPick = (value: string): void => {
     for (const name of ['hide', 'hideStudies'] as const) {
-      if (value === 'all') setFlag(name, !isAllHidden);
-      else if (value === name) setFlag(name, !flag(name));
+      if (value === 'all') setDrawingToolbarOption(name, !isAllHidden);
+      else if (value === name) setDrawingToolbarOption(name, !isDrawingToolbarOptionOn(name));
     }
     onChange();
   };

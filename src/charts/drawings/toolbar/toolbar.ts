@@ -2,20 +2,20 @@
  * The toolbar of the drawing tools: a column of tool groups in the chart tabs on a computer, and a row of all tools on
  * full-screen charts.
  */
-import { save } from '../../../app/save';
+import { saveDiaryLater } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
-import { el, haptic } from '../../../foundation/ui/elements';
-import { closePop } from '../../../foundation/ui/menus/popover';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { createElementFromMarkup, vibrate } from '../../../foundation/ui/elements';
+import { closePopover } from '../../../foundation/ui/menus/popover';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 import { showHintToast, toast } from '../../../foundation/ui/toasts';
-import { flag, setFlag } from '../../model/chart-settings';
+import { isDrawingToolbarOptionOn, setDrawingToolbarOption } from '../../model/chart-settings';
 import type { DrawingEditor, ActiveTool } from '../edits/drawing-editor';
 import { removeAllDrawings, undoOrRedoOrShowHint } from '../edits/edit-drawings';
-import { drawings } from '../store/drawing-store';
-import { DEF } from '../tools/drawing-tools';
-import { rememberLastUsedTool, GROUPS } from './tool-groups';
+import { listDrawings } from '../store/drawing-store';
+import { DRAWING_TOOLS } from '../tools/drawing-tools';
+import { rememberLastUsedTool, TOOL_GROUPS } from './tool-groups';
 import { openToolGroupMenu, openVisibilityMenu } from './toolbar-menus';
 import { renderDrawingToolbar } from './toolbar-markup';
 import './toolbar.css';
@@ -34,14 +34,14 @@ export interface DrawingToolbarOptions {
 function getToolHint(tool: ActiveTool): string {
   if (tool === 'erase') return T('Нажмите на рисунок, чтобы стереть его');
   if (tool === 'text') return T('Нажмите на график — там встанет подпись');
-  const { pts } = DEF[tool];
+  const { pts } = DRAWING_TOOLS[tool];
   if (pts === 1) return T('Нажмите на график — там встанет уровень');
   if (pts === 3) return T('Проведите линию, затем отметьте ширину канала');
   return pts === 'path' ? T('Рисуйте пальцем по графику') : T('Проведите пальцем по графику');
 }
 
 async function confirmAndRemoveAll(editor: DrawingEditor): Promise<void> {
-  if (drawings(editor.key).length === 0) return toast(T('На графике нет рисунков'));
+  if (listDrawings(editor.key).length === 0) return toast(T('На графике нет рисунков'));
   const text = T('Линии, уровни и фигуры этого актива пропадут со всех его графиков.');
   if (await askToConfirm(T('Удалить все рисунки?'), text, T('Удалить'), true)) removeAllDrawings(editor);
 }
@@ -55,7 +55,7 @@ export class DrawingToolbar {
     private readonly options: DrawingToolbarOptions,
   ) {
     this.vertical = options.vertical === true;
-    this.element = el(html`<div class="ck-bar ${this.vertical && 'ck-vert'}"></div>`);
+    this.element = createElementFromMarkup(html`<div class="ck-bar ${this.vertical && 'ck-vert'}"></div>`);
     this.element.addEventListener('click', ({ target }) => this.handleClick(target as Element));
     this.element.addEventListener('contextmenu', (event) => {
       if (this.openGroupMenu(event.target as Element)) event.preventDefault();
@@ -67,7 +67,7 @@ export class DrawingToolbar {
   }
 
   sync(): void {
-    renew(this.element, renderDrawingToolbar(this.editor, this.vertical, this.options.studies !== false));
+    reconcileHtml(this.element, renderDrawingToolbar(this.editor, this.vertical, this.options.studies !== false));
   }
 
   handleToolChange(): void {
@@ -80,17 +80,17 @@ export class DrawingToolbar {
 
   /** Closes the open menu of this toolbar. Returns false if none was open. */
   closeMenu(): boolean {
-    return this.element.querySelector('.open') !== null && closePop();
+    return this.element.querySelector('.open') !== null && closePopover();
   }
 
   private openGroupMenu(inside: Element): boolean {
     const anchor = inside.closest<HTMLElement>('[data-ckg]');
-    const group = GROUPS.find(({ id }) => id === anchor?.dataset['ckg']);
+    const group = TOOL_GROUPS.find(({ id }) => id === anchor?.dataset['ckg']);
     if (!anchor || !group) return false;
     openToolGroupMenu(anchor, group, this.editor.tool, (tool) => {
       this.editor.host.activate();
       if (tool !== this.editor.tool) this.editor.setTool(tool);
-      save();
+      saveDiaryLater();
     });
     return true;
   }
@@ -105,21 +105,21 @@ export class DrawingToolbar {
     if (!button || !id) return;
     const { editor } = this;
     editor.host.activate();
-    haptic();
+    vibrate();
     if (id === 'hide') return openVisibilityMenu(button, this.vertical, () => this.handleVisibilityChange());
-    closePop();
+    closePopover();
     if (id === 'studies') editor.host.openStudies();
     else if (id === 'clear') void confirmAndRemoveAll(editor);
     else if (id === 'undo') undoOrRedoOrShowHint(editor, 'undo');
     else if (id === 'magnet' || id === 'keep' || id === 'lock') {
-      setFlag(id, !flag(id));
+      setDrawingToolbarOption(id, !isDrawingToolbarOptionOn(id));
       editor.show();
       this.options.onFlag?.(id);
     } else editor.setTool(id);
   }
 
   private handleVisibilityChange(): void {
-    if (flag('hide')) this.editor.select(null);
+    if (isDrawingToolbarOptionOn('hide')) this.editor.select(null);
     this.editor.host.refreshStudies();
     this.editor.show();
     this.options.onFlag?.('hide');

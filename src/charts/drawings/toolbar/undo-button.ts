@@ -5,7 +5,7 @@
 import { T } from '../../../foundation/i18n';
 import { native } from '../../../foundation/native';
 import { html } from '../../../foundation/text/markup';
-import { el, haptic } from '../../../foundation/ui/elements';
+import { createElementFromMarkup, vibrate } from '../../../foundation/ui/elements';
 import type { DrawingEditor } from '../edits/drawing-editor';
 import { undoOrRedoOrShowHint } from '../edits/edit-drawings';
 import { renderToolIcon } from '../sheets/drawing-icons';
@@ -40,12 +40,12 @@ export class UndoButton {
 
   private createElement(): HTMLElement {
     const label = T('Отменить последнее изменение');
-    const element = el(
+    const element = createElementFromMarkup(
       html`<button type="button" class="ck-undo" aria-label="${label}">${renderToolIcon('undo')}${T('Назад')}</button>`,
     );
     element.addEventListener('click', (event) => {
       event.stopPropagation();
-      haptic();
+      vibrate();
       undoOrRedoOrShowHint(this.editor, 'undo');
     });
     this.editor.chart.el.append(element);

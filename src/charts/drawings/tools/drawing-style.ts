@@ -13,7 +13,7 @@ export const DASH_PATTERNS: readonly (readonly number[])[] = [[], [7, 5], [1.5, 
 export const TEXT_SIZE_RANGE = { least: 8, most: 72 };
 
 /** The colours that users can choose for drawings: eight rows of ten. */
-export const COLORS: readonly string[] = [
+export const DRAWING_COLORS: readonly string[] = [
   '#FFFFFF #E0E0E0 #BDBDBD #9E9E9E #757575 #616161 #424242 #212121 #111111 #000000',
   '#FF4D5E #FF9800 #FFEB3B #4CAF50 #009688 #00BCD4 #2F80FF #673AB7 #9C27B0 #E91E63',
   '#FFCDD2 #FFE0B2 #FFF9C4 #C8E6C9 #B2DFDB #B2EBF2 #BBDEFB #D1C4E9 #E1BEE7 #F8BBD0',

@@ -6,7 +6,7 @@ import { CandleIndexConverter } from '../geometry/candle-index-converter';
 import type { StoredStyle, DrawingSketch, ToolId } from './drawing';
 import { getDashPattern, getDrawingStyle } from './drawing-style';
 import { formatMeasurement } from './measure';
-import { computeDrawingGeometry, lineAt } from './drawing-tools';
+import { computeDrawingGeometry, getDrawingLinePricesAt } from './drawing-tools';
 
 test('invalid values of a stored style are replaced by defaults', () => {
   const wrong = { color: 'red', w: 5, dash: 5, opacity: '0.5', textColor: '#12' } as unknown as StoredStyle;
@@ -34,13 +34,13 @@ test.each<[ToolId, number[][]]>([
   ['rect', [[], [], []]],
 ])('the prices that an alert on a %s watches before, between and after its points', (type, prices) => {
   const drawing = { type, a: { t: 10, v: 100 }, b: { t: 20, v: 200 }, off: -20 };
-  expect([0, 15, 30].map((t) => lineAt(drawing, t))).toEqual(prices);
+  expect([0, 15, 30].map((t) => getDrawingLinePricesAt(drawing, t))).toEqual(prices);
 });
 
 test('an alert has no price after the first point of a ray into the past, and never one on a vertical line', () => {
   const a = { t: 20, v: 200 };
-  expect([0, 21].map((t) => lineAt({ type: 'ray', a, b: { t: 10, v: 100 } }, t))).toEqual([[0], []]);
-  expect(lineAt({ type: 'xline', a, b: { t: 20, v: 100 } }, 20)).toEqual([]);
+  expect([0, 21].map((t) => getDrawingLinePricesAt({ type: 'ray', a, b: { t: 10, v: 100 } }, t))).toEqual([[0], []]);
+  expect(getDrawingLinePricesAt({ type: 'xline', a, b: { t: 20, v: 100 } }, 20)).toEqual([]);
 });
 
 test.each([

@@ -19,7 +19,7 @@ import { vline } from './vline';
 import { xline } from './xline';
 
 /** The definitions of the tools, in the order of the toolbar. */
-export const DEF: Readonly<Record<ToolId, DrawingTool>> = {
+export const DRAWING_TOOLS: Readonly<Record<ToolId, DrawingTool>> = {
   trend,
   ray,
   xline,
@@ -36,10 +36,10 @@ export const DEF: Readonly<Record<ToolId, DrawingTool>> = {
   text,
 };
 
-export const TOOL_IDS = Object.keys(DEF) as ToolId[];
+export const TOOL_IDS = Object.keys(DRAWING_TOOLS) as ToolId[];
 
 export function isToolId(id: unknown): id is ToolId {
-  return typeof id === 'string' && Object.hasOwn(DEF, id);
+  return typeof id === 'string' && Object.hasOwn(DRAWING_TOOLS, id);
 }
 
 export function computeDrawingGeometry(
@@ -47,7 +47,7 @@ export function computeDrawingGeometry(
   coordinates: DrawingCoordinates,
   textMeasurer: TextMeasurer,
 ): DrawingGeometry {
-  const tool = DEF[drawing.type];
+  const tool = DRAWING_TOOLS[drawing.type];
   const [from, to] = getDrawingEnds(drawing);
   const [a, b] = [coordinates.toScreen(from, tool.centred), coordinates.toScreen(to, tool.centred)];
   return tool.getGeometry({
@@ -70,7 +70,7 @@ export function getShiftedDrawingPoints(
   priceChange: number,
   coordinates: DrawingCoordinates,
 ): DrawingPoints {
-  const { centred, pts } = DEF[drawing.type];
+  const { centred, pts } = DRAWING_TOOLS[drawing.type];
   const move = ({ t, v }: { t: number; v: number }) => ({
     t: centred
       ? coordinates.getNearestCandleOpenTime(coordinates.later(coordinates.getOpenTimeOfCandleAt(t), candleCount))
@@ -87,8 +87,8 @@ export function getShiftedDrawingPoints(
  * drawings. The list is empty if the drawing doesn't extend to that moment, is vertical or can't have an alert. The
  * drawing's times and `moment` can also be candle indexes.
  */
-export function lineAt(drawing: DrawingSketch, moment: number): number[] {
-  const tool = DEF[drawing.type];
+export function getDrawingLinePricesAt(drawing: DrawingSketch, moment: number): number[] {
+  const tool = DRAWING_TOOLS[drawing.type];
   const [a, b] = getDrawingEnds(drawing);
   const span = tool.getAlertTimeRange?.(a, b);
   if (!span || moment < span[0] || moment > span[1]) return [];

@@ -1,7 +1,7 @@
 /** The ruler: the change in price, the number of candles and the time between two points. */
 import { clamp } from '../../../foundation/helpers';
 import { i18n } from '../../../foundation/i18n';
-import { MINUS, pct } from '../../../foundation/text/numbers';
+import { MINUS, formatPercent } from '../../../foundation/text/numbers';
 import { MINUTE } from '../../../foundation/time/durations';
 import { formatWithAdaptiveDecimals } from '../../model/short-numbers';
 import type { CandleIndexConverter } from '../geometry/candle-index-converter';
@@ -47,7 +47,7 @@ export function formatMeasurement(drawing: DrawingSketch, indexConverter: Candle
   const [a, b] = getDrawingEnds(drawing);
   const change = b.v - a.v;
   const sign = change > 0 ? '+' : change < 0 ? MINUS : '';
-  const percentage = a.v === 0 ? '' : ` (${pct(change / Math.abs(a.v))})`;
+  const percentage = a.v === 0 ? '' : ` (${formatPercent(change / Math.abs(a.v))})`;
   const bars = Math.round(Math.abs(indexConverter.idxOf(b.t) - indexConverter.idxOf(a.t)));
   const span = formatDuration(Math.abs(b.t - a.t));
   return `${sign}${formatWithAdaptiveDecimals(Math.abs(change))}${percentage} · ${bars} ${UNIT_NAMES[i18n.base()].bars} · ${span}`;

@@ -30,9 +30,9 @@ export function addPriceColumn(
 
 /**
  * Adds a simple moving average, computed by a running sum. The values must have no gaps; otherwise use
- * `addGapAwareSma`.
+ * `addSimpleMovingAverageWithGaps`.
  */
-export function sma(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
+export function addSimpleMovingAverage(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
   return table.addColumnWithState({ sum: 0, value: null as number | null }, (before, row) => {
     const sum = before.sum + (values[row] ?? 0) - (row >= period ? (values[row - period] ?? 0) : 0);
     return { sum, value: row >= period - 1 ? sum / period : null };
@@ -42,7 +42,11 @@ export function sma(table: ComputedColumnTable, values: InputValues, period: num
 /**
  * Adds a simple moving average of values that can have gaps. The average has no value while its period contains a gap.
  */
-export function addGapAwareSma(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
+export function addSimpleMovingAverageWithGaps(
+  table: ComputedColumnTable,
+  values: InputValues,
+  period: number,
+): ValueColumn {
   return table.addColumn((row) => {
     if (row < period - 1) return null;
     let sum = 0;
@@ -75,7 +79,11 @@ function addSmoothedColumn(
   });
 }
 
-export function ema(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
+export function addExponentialMovingAverage(
+  table: ComputedColumnTable,
+  values: InputValues,
+  period: number,
+): ValueColumn {
   return addSmoothedColumn(table, values, period, 2 / (period + 1));
 }
 
@@ -94,14 +102,14 @@ export interface BollingerBands {
  * Adds Bollinger Bands. The standard deviation is always taken around the simple average, even if the middle line is an
  * exponential one.
  */
-export function bollinger(
+export function addBollingerBands(
   table: ComputedColumnTable,
   values: InputValues,
   period: number,
   mult: number,
   maType = 'sma',
 ): BollingerBands {
-  const mean = sma(table, values, period);
+  const mean = addSimpleMovingAverage(table, values, period);
   const deviation = table.addColumn((row) => {
     const centre = mean[row];
     if (centre == null) return null;
@@ -109,7 +117,7 @@ export function bollinger(
     for (let i = row - period + 1; i <= row; i++) squares += ((values[i] ?? centre) - centre) ** 2;
     return mult * Math.sqrt(squares / period);
   });
-  const mid = maType === 'ema' ? ema(table, values, period) : mean;
+  const mid = maType === 'ema' ? addExponentialMovingAverage(table, values, period) : mean;
   return {
     mid,
     up: table.addCombinedColumn(mid, deviation, (a, b) => a + b),

@@ -1,10 +1,16 @@
 /** The indicator formulas for callers that have a complete list of candles or values and need the result once. */
-import { bollinger, ema, sma, addGapAwareSma, addPriceColumn } from './averages';
-import { liqHeat } from './liquidation-levels';
-import { heatRgb } from './heat-map-pixels';
-import { atr, macd, rsi, stochastic } from './oscillators';
+import {
+  addBollingerBands,
+  addExponentialMovingAverage,
+  addSimpleMovingAverage,
+  addSimpleMovingAverageWithGaps,
+  addPriceColumn,
+} from './averages';
+import { estimateLiquidationLevels } from './liquidation-levels';
+import { getHeatColor } from './heat-map-pixels';
+import { addAverageTrueRange, addMacd, addRelativeStrengthIndex, addStochasticOscillator } from './oscillators';
 import { ComputedColumnTable } from './formula-table';
-import { obv, addVolumeColumns, vwap } from './volumes';
+import { addOnBalanceVolume, addVolumeColumns, addVolumeWeightedAveragePrice } from './volumes';
 
 function computeForWholeList<List extends readonly unknown[], Rest extends unknown[], Result>(
   formula: (table: ComputedColumnTable, list: List, ...rest: Rest) => Result,
@@ -19,17 +25,17 @@ function computeForWholeList<List extends readonly unknown[], Rest extends unkno
 
 export const studyFormulas = {
   sourceOf: computeForWholeList(addPriceColumn),
-  sma: computeForWholeList(sma),
-  smaOf: computeForWholeList(addGapAwareSma),
-  ema: computeForWholeList(ema),
-  bollinger: computeForWholeList(bollinger),
-  rsi: computeForWholeList(rsi),
-  macd: computeForWholeList(macd),
-  atr: computeForWholeList(atr),
-  stochastic: computeForWholeList(stochastic),
+  sma: computeForWholeList(addSimpleMovingAverage),
+  smaOf: computeForWholeList(addSimpleMovingAverageWithGaps),
+  ema: computeForWholeList(addExponentialMovingAverage),
+  bollinger: computeForWholeList(addBollingerBands),
+  rsi: computeForWholeList(addRelativeStrengthIndex),
+  macd: computeForWholeList(addMacd),
+  atr: computeForWholeList(addAverageTrueRange),
+  stochastic: computeForWholeList(addStochasticOscillator),
   volume: computeForWholeList(addVolumeColumns),
-  obv: computeForWholeList(obv),
-  vwap: computeForWholeList(vwap),
-  liqHeat,
-  heatRgb,
+  obv: computeForWholeList(addOnBalanceVolume),
+  vwap: computeForWholeList(addVolumeWeightedAveragePrice),
+  liqHeat: estimateLiquidationLevels,
+  heatRgb: getHeatColor,
 };

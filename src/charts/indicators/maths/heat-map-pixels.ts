@@ -20,7 +20,7 @@ const HEAT_COLORS = [
 ] as const;
 
 /** Returns red, green and blue for a strength from 0 to 1. */
-export function heatRgb(strength: number): number[] {
+export function getHeatColor(strength: number): number[] {
   const position = (Number.isFinite(strength) ? clamp(strength, 0, 1) : 0) * (HEAT_COLORS.length - 1);
   const stop = Math.floor(position);
   const [from = HEAT_COLORS[0], to = from] = [HEAT_COLORS[stop], HEAT_COLORS[stop + 1]];
@@ -72,7 +72,7 @@ export function renderHeatMapPixels(heat: LiquidationLevels, grid: HeatGrid): Ui
     }
     const strength = (amount / largestAmount) ** 0.7;
     if (!(strength >= MIN_VISIBLE_STRENGTH)) return;
-    pixels.set(heatRgb(strength), at * 4);
+    pixels.set(getHeatColor(strength), at * 4);
     pixels[at * 4 + 3] = Math.round(((255 * grid.opacity) / 100) * Math.min(1, strength * 1.25));
   });
   return pixels;

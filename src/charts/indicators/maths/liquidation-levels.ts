@@ -59,7 +59,10 @@ class LaterLows {
  * Estimates at which prices the leveraged positions that were opened during the last `lookback` candles would be
  * liquidated.
  */
-export function liqHeat(candles: readonly Candle[], params: Partial<ParamValues> = {}): LiquidationLevels {
+export function estimateLiquidationLevels(
+  candles: readonly Candle[],
+  params: Partial<ParamValues> = {},
+): LiquidationLevels {
   const n = candles.length;
   const used = LEVERAGE.filter(({ key }) => params[key] !== false);
   const weights = used.reduce((sum, { weight }) => sum + weight, 0);

@@ -1,12 +1,12 @@
 /** Calculates the RSI, the MACD, the average true range (ATR) and the stochastic oscillator. */
 import type { Candle } from '../../model/types';
-import { ema, addGapAwareSma, addWilderAverage } from './averages';
+import { addExponentialMovingAverage, addSimpleMovingAverageWithGaps, addWilderAverage } from './averages';
 import type { ValueColumn, InputValues, ComputedColumnTable } from './formula-table';
 
 /**
  * The relative strength index from 0 to 100. It is 50 as long as the price hasn't moved at all since the first candle.
  */
-export function rsi(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
+export function addRelativeStrengthIndex(table: ComputedColumnTable, values: InputValues, period: number): ValueColumn {
   const moves = (direction: 1 | -1): ValueColumn =>
     table.addColumn((row) => {
       const now = values[row];
@@ -29,22 +29,30 @@ export interface Macd {
   hist: ValueColumn;
 }
 
-export function macd(
+export function addMacd(
   table: ComputedColumnTable,
   values: InputValues,
   fast: number,
   slow: number,
   signalPeriod: number,
 ): Macd {
-  const line = table.addCombinedColumn(ema(table, values, fast), ema(table, values, slow), (a, b) => a - b);
-  const signal = ema(table, line, signalPeriod);
+  const line = table.addCombinedColumn(
+    addExponentialMovingAverage(table, values, fast),
+    addExponentialMovingAverage(table, values, slow),
+    (a, b) => a - b,
+  );
+  const signal = addExponentialMovingAverage(table, line, signalPeriod);
   return { macd: line, signal, hist: table.addCombinedColumn(line, signal, (a, b) => a - b) };
 }
 
 /**
  * The average true range: how far the price usually moves within a candle, including the gap from the candle before.
  */
-export function atr(table: ComputedColumnTable, candles: readonly Candle[], period: number): ValueColumn {
+export function addAverageTrueRange(
+  table: ComputedColumnTable,
+  candles: readonly Candle[],
+  period: number,
+): ValueColumn {
   const trueRange = table.addColumn((row) => {
     const candle = candles[row];
     if (!candle) return null;
@@ -60,7 +68,7 @@ export interface Stochastic {
 }
 
 /** The stochastic oscillator. The %K line isn't smoothed; %D is its moving average. */
-export function stochastic(
+export function addStochasticOscillator(
   table: ComputedColumnTable,
   candles: readonly Candle[],
   period: number,
@@ -76,5 +84,5 @@ export function stochastic(
     }
     return hi === lo ? 50 : ((candle.c - lo) / (hi - lo)) * 100;
   });
-  return { k, d: addGapAwareSma(table, k, smoothingPeriod) };
+  return { k, d: addSimpleMovingAverageWithGaps(table, k, smoothingPeriod) };
 }

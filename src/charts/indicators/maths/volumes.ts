@@ -1,7 +1,7 @@
 /** Indicators that are computed from the volume. An unknown volume is null and not 0. */
 import { DAY } from '../../../foundation/time/durations';
 import type { Candle } from '../../model/types';
-import { ema, addGapAwareSma, getTypicalPrice } from './averages';
+import { addExponentialMovingAverage, addSimpleMovingAverageWithGaps, getTypicalPrice } from './averages';
 import type { ValueColumn, ComputedColumnTable } from './formula-table';
 
 export function getCandleVolume(candle: Candle | undefined): number | null {
@@ -21,12 +21,12 @@ export function addVolumeColumns(
   averageType = 'sma',
 ): VolumeColumns {
   const known = table.addColumn((row) => getCandleVolume(candles[row]));
-  if (averageType !== 'ema') return { volume: known, avg: addGapAwareSma(table, known, period) };
+  if (averageType !== 'ema') return { volume: known, avg: addSimpleMovingAverageWithGaps(table, known, period) };
   // The exponential average counts an unknown volume as 0, and isn't shown at that candle.
   const filled = table.addColumn((row) => known[row] ?? 0);
   return {
     volume: known,
-    avg: table.addCombinedColumn(ema(table, filled, period), known, (average) => average),
+    avg: table.addCombinedColumn(addExponentialMovingAverage(table, filled, period), known, (average) => average),
   };
 }
 
@@ -35,7 +35,7 @@ export function addVolumeColumns(
  * in the previous candle, and subtracted if it closed lower. The values end at the first candle whose volume is
  * unknown.
  */
-export function obv(table: ComputedColumnTable, candles: readonly Candle[]): ValueColumn {
+export function addOnBalanceVolume(table: ComputedColumnTable, candles: readonly Candle[]): ValueColumn {
   return table.addColumnWithState({ value: 0 as number | null }, ({ value }, row) => {
     const candle = candles[row];
     const traded = getCandleVolume(candle);
@@ -48,7 +48,7 @@ export function obv(table: ComputedColumnTable, candles: readonly Candle[]): Val
  * The volume-weighted average price since midnight UTC. It is null for the whole day unless a candle begins at
  * midnight. From the first candle with an unknown volume on, it is null for the rest of the day.
  */
-export function vwap(table: ComputedColumnTable, candles: readonly Candle[]): ValueColumn {
+export function addVolumeWeightedAveragePrice(table: ComputedColumnTable, candles: readonly Candle[]): ValueColumn {
   const unknown = { day: NaN, complete: false, paid: 0, traded: 0, value: null as number | null };
   return table.addColumnWithState(unknown, (before, row) => {
     const candle = candles[row];

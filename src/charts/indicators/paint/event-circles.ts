@@ -3,9 +3,9 @@
  * relative to the largest visible one.
  */
 import { clamp } from '../../../foundation/helpers';
-import { hexA } from '../../../foundation/pictures/colors';
-import { compact } from '../../model/short-numbers';
-import { theme } from '../../paint/theme-colours';
+import { addAlpha } from '../../../foundation/pictures/colors';
+import { formatCompactNumber } from '../../model/short-numbers';
+import { getChartColors } from '../../paint/theme-colours';
 import { paintCircle } from '../../paint/canvas-shapes';
 import { getChartFont } from '../../paint/chart-font';
 import type { StudyParams } from '../study-params';
@@ -38,19 +38,19 @@ function paintCircles({ ctx, layout }: StudyFrame, circles: readonly EventCircle
   const radiusOf = (usd: number): number =>
     style.minRadius + (style.maxRadius - style.minRadius) * Math.sqrt(usd / largest);
   for (const { index, price, usd, color } of circles) {
-    const outline = { color: hexA(color, 0.95), width: style.outlineWidth };
-    paintCircle(ctx, layout.X(index), layout.Y(price), radiusOf(usd), hexA(color, style.fillOpacity), outline);
+    const outline = { color: addAlpha(color, 0.95), width: style.outlineWidth };
+    paintCircle(ctx, layout.X(index), layout.Y(price), radiusOf(usd), addAlpha(color, style.fillOpacity), outline);
   }
   if (!style.hasLabels) return;
   // The labels are painted after all circles, so that no circle covers them.
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';
-  ctx.fillStyle = theme().text;
+  ctx.fillStyle = getChartColors().text;
   for (const { index, price, usd } of circles) {
     const radius = radiusOf(usd);
     if (radius < MIN_LABELLED_RADIUS) continue;
     ctx.font = getChartFont(700, Math.min(11, Math.round(radius * 0.55)));
-    ctx.fillText(compact(usd), layout.X(index), layout.Y(price) + 0.5, radius * 1.9);
+    ctx.fillText(formatCompactNumber(usd), layout.X(index), layout.Y(price) + 0.5, radius * 1.9);
   }
 }
 

@@ -2,7 +2,7 @@
 import { clamp } from '../../../foundation/helpers';
 import type { LiquidationLevels } from '../maths/liquidation-levels';
 import { type HeatGrid, renderHeatMapPixels } from '../maths/heat-map-pixels';
-import { studyParams } from '../study-params';
+import { getStudyParams } from '../study-params';
 import type { StudyFrame, ChartStudyState } from '../types';
 
 const MAX_COLUMNS = 6000;
@@ -51,7 +51,7 @@ export function paintLiquidationHeatMap(
     rows,
     lo,
     hi,
-    opacity: studyParams('liqheat').opacity,
+    opacity: getStudyParams('liqheat').opacity,
   });
   if (empty) return;
   ctx.imageSmoothingEnabled = true;

@@ -1,6 +1,6 @@
 /** Paints an indicator in its pane, and computes the range of values that the pane shows. */
 import { clamp } from '../../../foundation/helpers';
-import { hexA } from '../../../foundation/pictures/colors';
+import { addAlpha } from '../../../foundation/pictures/colors';
 import type { ValueRange } from '../../model/types';
 import type { ValueColumn } from '../maths/formula-table';
 import type { StudyParams } from '../study-params';
@@ -50,8 +50,8 @@ function paintZoneBeyondLevel(
   const y = clamp(plot.Y(level), top, bottom);
   const edge = side === 'above' ? top : bottom;
   const gradient = ctx.createLinearGradient(0, edge, 0, y);
-  gradient.addColorStop(0, hexA(color, Math.min(1, 0.6 * opacity)));
-  gradient.addColorStop(1, hexA(color, Math.min(1, 0.12 * opacity)));
+  gradient.addColorStop(0, addAlpha(color, Math.min(1, 0.6 * opacity)));
+  gradient.addColorStop(1, addAlpha(color, Math.min(1, 0.12 * opacity)));
   const fill = (): void => {
     ctx.beginPath();
     for (const run of plot.downsample(line)) {
@@ -66,17 +66,17 @@ function paintZoneBeyondLevel(
 }
 
 function paintMiddleLine(plot: SeriesPlotter, value: number, axisColor: string): void {
-  plot.strokeLevel(value, hexA(axisColor, 0.45), [2, 4]);
+  plot.strokeLevel(value, addAlpha(axisColor, 0.45), [2, 4]);
 }
 
 function paintLevels(plot: SeriesPlotter, line: ValueColumn, params: StudyParams, axisColor: string): void {
   const { ctx, layout } = plot.frame;
   const { lower, upper } = params;
   if (params.fill) {
-    ctx.fillStyle = hexA(params.color, 0.07);
+    ctx.fillStyle = addAlpha(params.color, 0.07);
     ctx.fillRect(layout.padL, plot.Y(upper), layout.plotW, plot.Y(lower) - plot.Y(upper));
   }
-  if (params.bands) for (const level of [lower, upper]) plot.strokeLevel(level, hexA(axisColor, 0.6), [3, 3]);
+  if (params.bands) for (const level of [lower, upper]) plot.strokeLevel(level, addAlpha(axisColor, 0.6), [3, 3]);
   if (params.midline) paintMiddleLine(plot, params.middle, axisColor);
   if (!params.highlight) return;
   paintZoneBeyondLevel(plot, line, upper, 'above', params.hiColor, params.hlOpacity / 55);

@@ -5,9 +5,9 @@ import { getContrastTextColor } from '../../../foundation/pictures/colors';
 import { formatWithAdaptiveDecimals } from '../../model/short-numbers';
 import type { ChartColours, ValueRange } from '../../model/types';
 import { traceRoundRect } from '../../paint/canvas-shapes';
-import { getChartFont, fontPx } from '../../paint/chart-font';
+import { getChartFont, getChartFontSize } from '../../paint/chart-font';
 import { MIN_PANE_HEIGHT, getCustomPaneValueRange, computePaneGeometry, type PaneGeometry } from '../pane-layout';
-import { type StudyParams, studyParams } from '../study-params';
+import { type StudyParams, getStudyParams } from '../study-params';
 import type { HorizontalBand, StudyFrame, ChartStudyState, StudyValues } from '../types';
 import { findLastValue, getVisibleStudyValues } from '../study-values';
 import { computePaneValueRange, hasOverboughtLevels, paintStudyInPane } from './paint-pane-study';
@@ -36,7 +36,7 @@ function paintPaneScale(
   const { ctx, layout } = plot.frame;
   const [top, bottom] = [plot.band.top, plot.band.top + plot.band.height];
   const left = layout.padL + layout.plotW;
-  const size = Math.max(8, fontPx() - 2);
+  const size = Math.max(8, getChartFontSize() - 2);
   const labelPositions: number[] = [];
 
   const last = params.lastLabel && value.main ? findLastValue(value.main) : null;
@@ -76,7 +76,7 @@ function paintPane(studyState: ChartStudyState, frame: StudyFrame, row: PaneGeom
   const value = getVisibleStudyValues(studyState, frame.points).get(row.id);
   if (!value?.main) return;
 
-  const params = studyParams(row.id);
+  const params = getStudyParams(row.id);
   const band = getInnerBand(row);
   const range = getCustomPaneValueRange(studyState.key, row.id) ?? computePaneValueRange(row.id, value, params, frame);
   studyState.paneScales.set(row.id, { ...range, ...band });

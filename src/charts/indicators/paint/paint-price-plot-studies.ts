@@ -3,9 +3,9 @@
  * liquidations over them.
  */
 import { clamp } from '../../../foundation/helpers';
-import { hexA } from '../../../foundation/pictures/colors';
+import { addAlpha } from '../../../foundation/pictures/colors';
 import type { ChartLayout } from '../../model/types';
-import { type StudyParams, studyKind, studyParams } from '../study-params';
+import { type StudyParams, getStudyKind, getStudyParams } from '../study-params';
 import { getVisibleStudies } from '../enabled-studies';
 import type { StudyFrame, ChartStudyState, StudyValuesOf } from '../types';
 import { findLastValue, getVisibleStudyValues } from '../study-values';
@@ -20,13 +20,13 @@ import { createShiftAwayFromPriceLabel } from '../../model/price-label';
  * there.
  */
 export function getVolumeToPlotHeightRatio(instrumentKey: string): number {
-  return getVisibleStudies(instrumentKey).includes('volume') && studyKind('volume') === 'under'
-    ? studyParams('volume').height / 100
+  return getVisibleStudies(instrumentKey).includes('volume') && getStudyKind('volume') === 'under'
+    ? getStudyParams('volume').height / 100
     : 0;
 }
 
 function paintVolume(frame: StudyFrame, { volume, avg }: StudyValuesOf<'volume'>, heightFraction: number): void {
-  const params = studyParams('volume');
+  const params = getStudyParams('volume');
   const { hi } = findVisibleExtremes([volume, params.ma && avg], frame);
   if (!(hi > 0)) return;
   const { padT, plotH, slot } = frame.layout;
@@ -58,11 +58,11 @@ function paintBollingerBands(plot: SeriesPlotter, { up, dn, mid }: StudyValuesOf
     ctx.beginPath();
     plot.addLineTo(up, plot.downsample(up).flat());
     plot.addLineTo(dn, plot.downsample(dn).flat().toReversed());
-    ctx.fillStyle = hexA(params.color, 0.08);
+    ctx.fillStyle = addAlpha(params.color, 0.08);
     ctx.fill();
   }
   for (const edge of [up, dn]) plot.strokeLine(edge, { ...params, dash: getDashPatternForStyle(params.style) });
-  if (params.mid) plot.strokeLine(mid, { color: hexA(params.color, 0.7), width: params.width, dash: [4, 3] });
+  if (params.mid) plot.strokeLine(mid, { color: addAlpha(params.color, 0.7), width: params.width, dash: [4, 3] });
 }
 
 export function paintStudiesInFrontOfCandles(studyState: ChartStudyState, frame: StudyFrame): void {
@@ -70,8 +70,8 @@ export function paintStudiesInFrontOfCandles(studyState: ChartStudyState, frame:
   const plot = new SeriesPlotter(frame, { top: padT, height: plotH }, Y);
   plot.paintClipped(() => {
     for (const [id, value] of getVisibleStudyValues(studyState, frame.points)) {
-      if (studyKind(id) === 'pane') continue;
-      const params = studyParams(id);
+      if (getStudyKind(id) === 'pane') continue;
+      const params = getStudyParams(id);
       if (value.form === 'line') plot.strokeLine(value.main, { ...params, dash: getDashPatternForStyle(params.style) });
       else if (value.form === 'band') paintBollingerBands(plot, value, params);
       else if (value.form === 'dots') paintLiquidationDots(frame, value, params);
@@ -91,8 +91,8 @@ export function getStudyPriceScaleLabels(
   const points = studyState.chart.points();
   const avoidPriceLabel = createShiftAwayFromPriceLabel(points, layout);
   return [...getVisibleStudyValues(studyState, points)].flatMap(([id, { main }]) => {
-    const { lastLabel, color } = studyParams(id);
-    const v = main && lastLabel && studyKind(id) !== 'pane' ? findLastValue(main) : null;
+    const { lastLabel, color } = getStudyParams(id);
+    const v = main && lastLabel && getStudyKind(id) !== 'pane' ? findLastValue(main) : null;
     return v === null ? [] : [{ v, color, y: avoidPriceLabel(layout.Y(v)) }];
   });
 }

@@ -1,5 +1,5 @@
 /** Paints the values of an indicator as lines, bars or filled areas within a horizontal band of the canvas. */
-import { hexA } from '../../../foundation/pictures/colors';
+import { addAlpha } from '../../../foundation/pictures/colors';
 import { clamp } from '../../../foundation/helpers';
 import { drawHorizontalLine, paintInsidePlot, type StrokeStyle } from '../../paint/canvas-shapes';
 import type { InputValues } from '../maths/formula-table';
@@ -97,7 +97,7 @@ export class SeriesPlotter {
     const indexes = this.downsample(values, 0).flat();
     const zero = this.Y(0);
     for (const rising of [true, false]) {
-      ctx.fillStyle = hexA(rising ? upColor : downColor, opacity);
+      ctx.fillStyle = addAlpha(rising ? upColor : downColor, opacity);
       for (const index of indexes) {
         if (isRising(index) !== rising) continue;
         const value = values[index] ?? 0;

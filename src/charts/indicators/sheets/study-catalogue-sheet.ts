@@ -8,15 +8,21 @@ import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { renderEmptyState } from '../../../foundation/ui/empty-state';
 import { STUDIES, STUDY_GROUPS } from '../catalogue';
 import { refreshStudies } from '../refresh-studies';
-import { studyName } from '../study-params';
-import { studies, studyAllowed, studyFavorites, setStudyEnabled, toggleStudyFavorite } from '../enabled-studies';
+import { getStudyName } from '../study-params';
+import {
+  listEnabledStudies,
+  isStudyAllowed,
+  listFavoriteStudies,
+  setStudyEnabled,
+  toggleStudyFavorite,
+} from '../enabled-studies';
 import { getStudyDescription } from './study-descriptions';
-import { studySettingsSheet } from './study-settings-sheet';
+import { openStudySettings } from './study-settings-sheet';
 import './sheets.css';
 import { $ } from '../../../foundation/ui/elements';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { toggle } from '../../../foundation/ui/choices';
+import { renderToggleSwitch } from '../../../foundation/ui/choices';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
 const FILTERS = [
@@ -31,9 +37,9 @@ interface StudyFilter {
 }
 
 function renderStudy(id: string): Markup {
-  const name = studyName(id);
-  const starred = studyFavorites().includes(id);
-  const onOff = toggle(studies().includes(id), 'switch', name);
+  const name = getStudyName(id);
+  const starred = listFavoriteStudies().includes(id);
+  const onOff = renderToggleSwitch(listEnabledStudies().includes(id), 'switch', name);
   return html`<div class="cki-entry" data-study="${id}">
     <button type="button" class="icon-btn cki-star" data-star aria-pressed="${String(starred)}" aria-label="${T('{a}: {b}', { a: T('Избранное'), b: name })}">${starred ? '★' : '☆'}</button>
     <span><b>${name}</b><small>${renderDotSeparatedText([getStudyDescription(id)])}</small></span>
@@ -42,13 +48,13 @@ function renderStudy(id: string): Markup {
 }
 
 function renderStudyList({ filter, search }: StudyFilter): Markup {
-  const listedStudies = filter === 'favourites' ? studyFavorites() : filter === 'on' ? studies() : null;
+  const listedStudies = filter === 'favourites' ? listFavoriteStudies() : filter === 'on' ? listEnabledStudies() : null;
   const groups = STUDY_GROUPS.flatMap(([group, title]) => {
     const matchesSearch = (id: string): boolean =>
-      normalizeForSearch(`${studyName(id)} ${T(title)} ${getStudyDescription(id)}`).includes(search);
+      normalizeForSearch(`${getStudyName(id)} ${T(title)} ${getStudyDescription(id)}`).includes(search);
     const ids = STUDIES.filter((one) => one.group === group)
       .map(({ id }) => id)
-      .filter((id) => studyAllowed(id) && (listedStudies?.includes(id) ?? true) && matchesSearch(id));
+      .filter((id) => isStudyAllowed(id) && (listedStudies?.includes(id) ?? true) && matchesSearch(id));
     return ids.length > 0 ? html`<section><h3>${T(title)}</h3>${ids.map(renderStudy)}</section>` : [];
   });
   if (groups.length > 0) return html`${groups}`;
@@ -69,7 +75,7 @@ function renderFilterButtons({ filter }: StudyFilter): Markup {
  * Opens the catalogue of indicators. `onChange` is called when an indicator is enabled or disabled; by default all
  * charts are updated.
  */
-export function studiesSheet(onChange: () => void = refreshStudies): Sheet {
+export function openStudyCatalogue(onChange: () => void = refreshStudies): Sheet {
   const studyFilter: StudyFilter = { filter: 'all', search: '' };
   const search = T('Поиск индикаторов');
   const sheet = openSheet({
@@ -82,19 +88,19 @@ export function studiesSheet(onChange: () => void = refreshStudies): Sheet {
     buttons: [{ text: T('Готово'), cls: 'primary', onClick: (open) => open.close() }],
   });
   const show = (): void => {
-    renew($('.seg', sheet.body), renderFilterButtons(studyFilter));
-    renew($('.cki-list', sheet.body), renderStudyList(studyFilter));
+    reconcileHtml($('.seg', sheet.body), renderFilterButtons(studyFilter));
+    reconcileHtml($('.cki-list', sheet.body), renderStudyList(studyFilter));
   };
 
   const handleClick = (event: Event, id: string): void => {
     if (findClosestTarget(event, '[data-star]')) toggleStudyFavorite(id);
     else if (findClosestTarget(event, '[data-settings]')) {
-      studySettingsSheet(id, () => {
+      openStudySettings(id, () => {
         refreshStudies();
         show();
       });
     } else {
-      setStudyEnabled(id, !studies().includes(id));
+      setStudyEnabled(id, !listEnabledStudies().includes(id));
       onChange();
     }
   };

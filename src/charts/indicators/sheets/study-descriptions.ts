@@ -1,6 +1,6 @@
 /** Short descriptions of the technical indicators, for the list of indicators and for their settings. */
 import { T } from '../../../foundation/i18n';
-import { studyKind } from '../study-params';
+import { getStudyKind } from '../study-params';
 
 const VOLUME_DESCRIPTION = 'Фактический объём свечей · пропуски без данных';
 
@@ -15,7 +15,7 @@ const DESCRIPTIONS_BY_KIND = {
 };
 
 export function getStudyDescription(id: string): string {
-  const kind = studyKind(id);
+  const kind = getStudyKind(id);
   if (id === 'vwap') return T('Цена, взвешенная по объёму · сессия UTC');
   if (id === 'obv' || (id === 'volume' && kind === 'pane')) return T(VOLUME_DESCRIPTION);
   return kind ? T(DESCRIPTIONS_BY_KIND[kind]) : '';

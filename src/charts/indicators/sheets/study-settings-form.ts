@@ -2,8 +2,8 @@
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { num } from '../../../foundation/text/numbers';
-import { parseNum, localizeDecimalMark } from '../../../foundation/text/parse-number';
+import { formatNumber } from '../../../foundation/text/numbers';
+import { parseTypedNumber, localizeDecimalMark } from '../../../foundation/text/parse-number';
 import type { SettingsRecord } from '../../model/chart-settings';
 import { getParameterRules, type StudyDefinition } from '../catalogue';
 import type { StudyColorRole } from '../study-palette';
@@ -15,7 +15,7 @@ import {
   parseStudyParameter,
   LINE_WIDTH_RULE,
 } from '../parameter-rules';
-import { studyParams } from '../study-params';
+import { getStudyParams } from '../study-params';
 import { getStudyDescription } from './study-descriptions';
 
 type ColourFields = Partial<Record<StudyColorRole, string>>;
@@ -64,7 +64,7 @@ function renderColourField(role: string, label: string, colour: string): Markup 
 }
 
 export function renderStudySettings(entry: StudyDefinition): Markup {
-  const params = studyParams(entry.id);
+  const params = getStudyParams(entry.id);
   const controls = (switches: boolean): Markup[] =>
     getParameterRules(entry)
       .filter(([, rule]) => (rule.kind === 'switch') === switches)
@@ -89,8 +89,8 @@ export interface StudySettingsInput {
 
 /** Reads an amount. For invalid text it returns undefined and sets the field's error message to the allowed range. */
 function readAmountField(field: HTMLInputElement, rule: NumberRule): unknown {
-  const value = parseStudyParameter(rule, parseNum(field.value));
-  const range = T('от {a} до {b}', { a: num(rule.min, 0), b: num(rule.max, 0) });
+  const value = parseStudyParameter(rule, parseTypedNumber(field.value));
+  const range = T('от {a} до {b}', { a: formatNumber(rule.min, 0), b: formatNumber(rule.max, 0) });
   field.setCustomValidity(value === undefined ? range : '');
   return value;
 }

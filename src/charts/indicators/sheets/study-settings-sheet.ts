@@ -1,23 +1,23 @@
 /** The settings of one indicator. The chart stays visible and shows each change at once. */
-import { save } from '../../../app/save';
+import { saveDiaryLater } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import type { SettingsRecord } from '../../model/chart-settings';
 import { findStudyDefinition } from '../catalogue';
-import { STUDY_COLORS, studyPalette } from '../study-palette';
+import { STUDY_COLORS, getStudyPalette } from '../study-palette';
 import { refreshStudies } from '../refresh-studies';
 import {
   replaceStoredStudyParams,
   resetStudyPalette,
   setStudyParams,
   getStoredStudyParams,
-  studyName,
+  getStudyName,
 } from '../study-params';
 import { readStudySettingsExceptColours, renderStudySettings } from './study-settings-form';
 import './sheets.css';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { $, setText, el } from '../../../foundation/ui/elements';
+import { $, setText, createElementFromMarkup } from '../../../foundation/ui/elements';
 
 const APPLY_DELAY_MS = 40;
 
@@ -31,12 +31,12 @@ let currentSheet: Sheet | null = null;
  * Opens the settings of an indicator, or returns null for an unknown one. `onChange` is called after each change; by
  * default all charts are updated.
  */
-export function studySettingsSheet(id: string, onChange: () => void = refreshStudies): Sheet | null {
+export function openStudySettings(id: string, onChange: () => void = refreshStudies): Sheet | null {
   const entry = findStudyDefinition(id);
   if (!entry) return null;
   currentSheet?.close();
   const initialPatch = getStoredStudyParams(id);
-  const form = el<HTMLFormElement>(renderStudySettings(entry));
+  const form = createElementFromMarkup<HTMLFormElement>(renderStudySettings(entry));
   /** The colours that the user has changed. Null resets a colour to that of the theme. */
   const colours: SettingsRecord = {};
   let applyTimer: ReturnType<typeof setTimeout> | undefined;
@@ -51,7 +51,7 @@ export function studySettingsSheet(id: string, onChange: () => void = refreshStu
     applyTimer = setTimeout(() => {
       setStudyParams(id, read().patch, true);
       onChange();
-      setText($('.title', sheet.el), studyName(id));
+      setText($('.title', sheet.el), getStudyName(id));
     }, APPLY_DELAY_MS);
   };
   const finish = (change: () => void): void => {
@@ -62,7 +62,7 @@ export function studySettingsSheet(id: string, onChange: () => void = refreshStu
   };
   const finishAndReopen = (change: () => void): void => {
     finish(change);
-    studySettingsSheet(id, onChange);
+    openStudySettings(id, onChange);
   };
   const confirm = (): void => {
     const { patch, disorder: hasDisorderedPair } = read();
@@ -70,7 +70,7 @@ export function studySettingsSheet(id: string, onChange: () => void = refreshStu
   };
 
   const sheet = openSheet({
-    title: studyName(id),
+    title: getStudyName(id),
     cls: 'cki-settings',
     modeless: true,
     body: form,
@@ -82,7 +82,7 @@ export function studySettingsSheet(id: string, onChange: () => void = refreshStu
     ],
     onClose() {
       clearTimeout(applyTimer);
-      save();
+      saveDiaryLater();
     },
   });
   currentSheet = sheet;
@@ -100,7 +100,7 @@ export function studySettingsSheet(id: string, onChange: () => void = refreshStu
     const role = STUDY_COLORS.find((one) => one === clickedRole);
     const picker = role && form.elements.namedItem(role);
     if (!role || !(picker instanceof HTMLInputElement)) return;
-    picker.value = studyPalette(id, true)[role];
+    picker.value = getStudyPalette(id, true)[role];
     colours[role] = null;
     applySoon();
   });

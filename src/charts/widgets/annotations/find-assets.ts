@@ -1,5 +1,5 @@
 /** Finds the diary's assets that correspond to an instrument on a chart. */
-import { hasMovingPrice } from '../../../diary/document/price-sources';
+import { hasMarketDependentPrice } from '../../../diary/document/price-sources';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
 import { ex } from '../../../market/ex';
@@ -10,7 +10,7 @@ import type { Instrument } from '../../../market/types';
 type MaybeInstrument = Instrument | null | undefined;
 
 function getInstrumentKey(asset: Asset): string | null {
-  if (!hasMovingPrice(asset)) return null;
+  if (!hasMarketDependentPrice(asset)) return null;
   if (engine.isTv(asset)) return `tv:${asset.tv}`;
   if (!asset.sym) return null;
   const source = asset.source && ex.is(asset.source) ? asset.source : DEFAULT_EXCHANGE;
@@ -22,7 +22,7 @@ function getInstrumentKey(asset: Asset): string | null {
  * Returns the diary's assets that correspond to the instrument of a chart. Archived ones are included, because their
  * trades are still marked.
  */
-export function assetsForInst(inst: MaybeInstrument): Asset[] {
+export function findAssetsOfInstrument(inst: MaybeInstrument): Asset[] {
   if (!inst) return [];
   const key = inst.key || `${inst.src}:${inst.sym}`;
   return engine.get()?.assets.filter((asset) => getInstrumentKey(asset) === key) ?? [];
@@ -32,8 +32,8 @@ export function assetsForInst(inst: MaybeInstrument): Asset[] {
  * Returns the diary's asset that corresponds to the instrument of a chart, or null if there is none. Archived assets
  * don't count. If there are several, one that is held is preferred.
  */
-export function assetForInst(inst: MaybeInstrument): Asset | null {
-  const assets = assetsForInst(inst).filter(({ archived }) => !archived);
+export function findAssetOfInstrument(inst: MaybeInstrument): Asset | null {
+  const assets = findAssetsOfInstrument(inst).filter(({ archived }) => !archived);
   const held = assets.length > 1 ? engine.qtyNow() : {};
   return assets.find(({ id }) => (held[id] ?? 0) > 0) ?? assets[0] ?? null;
 }
@@ -56,7 +56,7 @@ export type GetAveragePrice = () => number | null;
  * Returns a function that reads the average purchase price of the instrument's asset. Returns null if there is no such
  * asset or if its chart isn't in dollars.
  */
-export function avgForInst(inst: MaybeInstrument): GetAveragePrice | null {
-  const asset = assetForInst(inst);
+export function createAveragePriceGetter(inst: MaybeInstrument): GetAveragePrice | null {
+  const asset = findAssetOfInstrument(inst);
   return asset && isQuotedInDollars(asset) ? () => engine.avgPrice(asset.id) : null;
 }

@@ -6,15 +6,20 @@ import { QZ } from '../../../foundation/qz';
 import { MINUTE } from '../../../foundation/time/durations';
 import type { Instrument } from '../../../market/types';
 import type { TradeMark } from '../../model/types';
-import { assetForInst, assetsForInst } from './find-assets';
-import { alertLines, liqLines, setAlertFocus, setLiqFocus } from './reference-lines';
-import { portfolioMarks, tradeMarks } from './trade-marks';
+import { findAssetOfInstrument, findAssetsOfInstrument } from './find-assets';
+import {
+  createAlertLines,
+  createLiquidationLines,
+  highlightAlertPrice,
+  highlightLiquidationPrice,
+} from './reference-lines';
+import { createPortfolioMarks, createTradeMarks } from './trade-marks';
 
 const of = (src: string, sym: string): Instrument => ({ src, sym, key: `${src}:${sym}` });
 const BTC = of('aggregate', 'BTCUSDT');
 const read = (marks: TradeMark[]) =>
   marks.map(({ side, price, text }) => [side, price ?? null, text?.replace(/\s/g, ' ')]);
-const lines = (inst: Instrument) => [...alertLines(inst), ...liqLines(inst)];
+const lines = (inst: Instrument) => [...createAlertLines(inst), ...createLiquidationLines(inst)];
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 2, 10) });
@@ -36,20 +41,20 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 it('of several assets with the same coin, the chart uses the held one and shows the trades of all', () => {
-  expect(assetForInst(BTC)?.id).toBe('BTC');
-  expect(assetsForInst(BTC).map(({ id }) => id)).toEqual(['old', 'sold', 'BTC']);
+  expect(findAssetOfInstrument(BTC)?.id).toBe('BTC');
+  expect(findAssetsOfInstrument(BTC).map(({ id }) => id)).toEqual(['old', 'sold', 'BTC']);
 });
 
 it('a conversion is shown as a sale on one chart and as a purchase on the other', () => {
-  expect(read(tradeMarks(['ETH'], true))).toEqual([
+  expect(read(createTradeMarks(['ETH'], true))).toEqual([
     ['buy', 19, 'Покупка 2 ETH · 19,00 $'],
     ['sell', 20, 'Конвертация 1 ETH → BTC'],
   ]);
-  expect(read(tradeMarks(['BTC'], false))).toEqual([['buy', null, 'Конвертация ETH → 0,04 BTC']]);
+  expect(read(createTradeMarks(['BTC'], false))).toEqual([['buy', null, 'Конвертация ETH → 0,04 BTC']]);
 });
 
 it('the trade marks of the portfolio show the value of each operation', () => {
-  expect(read(portfolioMarks())).toEqual([
+  expect(read(createPortfolioMarks())).toEqual([
     ['in', null, 'Пополнение 900 USDT · 900,00 $'],
     ['buy', null, 'Покупка 2 ETH · 38,00 $'],
   ]);
@@ -57,8 +62,8 @@ it('the trade marks of the portfolio show the value of each operation', () => {
 
 it('the alert or liquidation for which a chart was opened has a line for half an hour, only on charts of its coin', () => {
   Object.assign(QZ, { alerts: { list: () => [] } });
-  setAlertFocus({ a: 'BTC', level: { v: 600, cond: 'above', fired: true } });
-  setLiqFocus({ sym: 'BTC', price: 480, side: 'long', usd: 900, ex: 'okx', at: 0 });
+  highlightAlertPrice({ a: 'BTC', level: { v: 600, cond: 'above', fired: true } });
+  highlightLiquidationPrice({ sym: 'BTC', price: 480, side: 'long', usd: 900, ex: 'okx', at: 0 });
   expect(lines(BTC)).toMatchObject([
     { v: 600, focus: true, label: '🔔 Сработало ≥ 600,00' },
     { v: 480, focus: true },

@@ -2,7 +2,7 @@
  * Horizontal lines on an instrument's chart: the average purchase price, price alerts, and the alert or liquidation for
  * which the chart was opened.
  */
-import { quoteSheet } from '../../../app/quotes/quote-sheet';
+import { openQuoteChart } from '../../../app/quotes/quote-sheet';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { isOlderThan } from '../../../foundation/time/age';
@@ -13,9 +13,9 @@ import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/ex
 import { liq } from '../../../market/liq';
 import type { Instrument, QuoteItem } from '../../../market/types';
 import type { ValueFormatter, ReferenceLine } from '../../model/types';
-import { assetForInst, getChartCurrencyPerDollar } from './find-assets';
-import { fmtTime } from '../../../foundation/time/clock';
-import { num, pct } from '../../../foundation/text/numbers';
+import { findAssetOfInstrument, getChartCurrencyPerDollar } from './find-assets';
+import { formatTime } from '../../../foundation/time/clock';
+import { formatNumber, formatPercent } from '../../../foundation/text/numbers';
 
 export const LINE_COLOURS = {
   average: '#F5C451',
@@ -62,7 +62,7 @@ let liqFocus: { liquidation: Liquidation; since: number } | null = null;
  * Highlights an alert's price on the asset's chart for a while. If `target` has no asset or price, the earlier
  * highlight is removed.
  */
-export function setAlertFocus(target: AlertTarget | null | undefined): void {
+export function highlightAlertPrice(target: AlertTarget | null | undefined): void {
   alertFocus = target?.a && target.level ? { asset: target.a, level: target.level, since: Date.now() } : null;
 }
 
@@ -70,7 +70,7 @@ export function setAlertFocus(target: AlertTarget | null | undefined): void {
  * Makes the coin's charts show the price of a liquidation for a while. Call this function before opening the chart.
  * Null removes the line.
  */
-export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
+export function highlightLiquidationPrice(liquidation: Liquidation | null | undefined): void {
   liqFocus = liquidation ? { liquidation, since: Date.now() } : null;
 }
 
@@ -78,15 +78,15 @@ export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
  * Opens what an alert watches: the details of an asset, or the chart of a quote. For an asset, the chart in its details
  * highlights the alert's price.
  */
-export function openAlert(
+export function openAlertTarget(
   target: AlertTarget | null | undefined,
   event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>,
 ): void {
   if (!target) return;
-  setAlertFocus(target);
+  highlightAlertPrice(target);
   if (target.a) QZ.forms?.assetDetail?.(target.a);
   else if (QZ.term?.enabled()) QZ.term.open(target, { newTab: Boolean(event?.ctrlKey || event?.metaKey) });
-  else quoteSheet(target.q);
+  else openQuoteChart(target.q);
 }
 
 export function createPurchasePriceLine(averagePrice: number, formatPrice: ValueFormatter): ReferenceLine {
@@ -94,7 +94,7 @@ export function createPurchasePriceLine(averagePrice: number, formatPrice: Value
   return {
     v: averagePrice,
     color: LINE_COLOURS.average,
-    label: (last) => (last && last > 0 ? `${name} · ${pct(last / averagePrice - 1, 1)}` : name),
+    label: (last) => (last && last > 0 ? `${name} · ${formatPercent(last / averagePrice - 1, 1)}` : name),
   };
 }
 
@@ -108,8 +108,11 @@ function getAlertLevels(assetId: string): AlertLevel[] {
   );
 }
 
-export function alertLines(inst: Instrument | null | undefined, fmt: ValueFormatter = num): ReferenceLine[] {
-  const asset = assetForInst(inst);
+export function createAlertLines(
+  inst: Instrument | null | undefined,
+  fmt: ValueFormatter = formatNumber,
+): ReferenceLine[] {
+  const asset = findAssetOfInstrument(inst);
   const rate = asset && getChartCurrencyPerDollar(asset);
   if (!asset || !rate) return [];
   const line = ({ v, cond }: AlertLevel, name: string, color: string, focus: boolean): ReferenceLine => ({
@@ -134,12 +137,12 @@ export function alertLines(inst: Instrument | null | undefined, fmt: ValueFormat
  * Returns a list with one line, which marks the price of the liquidation for which a chart was opened. The list is
  * empty for charts of other coins, for charts with prices from TradingView, and after `FOCUS_DURATION`.
  */
-export function liqLines(inst: Instrument | null | undefined): ReferenceLine[] {
+export function createLiquidationLines(inst: Instrument | null | undefined): ReferenceLine[] {
   if (!liqFocus || isOlderThan(liqFocus.since, FOCUS_DURATION) || !inst || isTradingViewInstrument(inst)) return [];
   const { sym, price, side, usd, ex: exchange, at } = liqFocus.liquidation;
   const coin = ex.baseOf(inst.src === AVERAGE_EXCHANGE ? DEFAULT_EXCHANGE : inst.src, inst.sym);
   if (coin.toUpperCase() !== sym.toUpperCase()) return [];
   const name = side === 'long' ? T('Ликвидация лонга') : T('Ликвидация шорта');
-  const label = `⚡ ${name} ${liq.usd(usd)} · ${liq.exName(exchange)} · ${fmtTime(at, false)}`;
+  const label = `⚡ ${name} ${liq.usd(usd)} · ${liq.exName(exchange)} · ${formatTime(at, false)}`;
   return [{ v: price, color: LINE_COLOURS[side], focus: true, label }];
 }

@@ -1,14 +1,14 @@
 /** Marks for the diary's operations on charts, and the setting that shows or hides them on all charts. */
-import { save } from '../../../app/save';
+import { saveDiaryLater } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { Operation, OperationType } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { getOpenDiarySettings } from '../../model/chart-settings';
 import type { TradeMark, MarkSide } from '../../model/types';
 import { toast } from '../../../foundation/ui/toasts';
-import { $$, haptic } from '../../../foundation/ui/elements';
+import { $$, vibrate } from '../../../foundation/ui/elements';
 import { formatUsd } from '../../../foundation/text/money';
-import { fmtQty } from '../../../foundation/text/numbers';
+import { formatQuantity } from '../../../foundation/text/numbers';
 
 /**
  * The kind of mark for each type of operation, or null for none. A conversion ("transfer") has no single kind: it is a
@@ -49,7 +49,7 @@ function getTicker(id = ''): string {
 }
 
 function formatUnits(qty: number | undefined, id: string | undefined): string {
-  return `${fmtQty(qty ?? 0)} ${getTicker(id)}`;
+  return `${formatQuantity(qty ?? 0)} ${getTicker(id)}`;
 }
 
 /**
@@ -64,7 +64,7 @@ function formatOperation(op: Operation, dollars = 0): string {
  * Returns the trades, deposits and withdrawals of some assets as marks. `hasPrices`: the chart is in dollars, so that a
  * trade's price can be marked on it.
  */
-export function tradeMarks(assetIds: readonly string[], hasPrices: boolean): TradeMark[] {
+export function createTradeMarks(assetIds: readonly string[], hasPrices: boolean): TradeMark[] {
   const isOurs = (id: string | undefined): id is string => id !== undefined && assetIds.includes(id);
   const getMarkPrice = (price: number | undefined): number | null => (hasPrices && price && price > 0 ? price : null);
   return createMarks((op) => {
@@ -107,7 +107,7 @@ class PortfolioTradeMark implements MarkWithoutTime {
   }
 }
 
-export function portfolioMarks(): TradeMark[] {
+export function createPortfolioMarks(): TradeMark[] {
   return createMarks((op) => {
     const side = MARK_SIDES_BY_OPERATION[op.type];
     return side ? [new PortfolioTradeMark(side, op)] : [];
@@ -123,7 +123,7 @@ export function hasOperationsWithAssets(assetIds: readonly string[]): boolean {
 }
 
 /** Whether the user's trades, deposits and withdrawals are shown on charts. */
-export function marksOn(): boolean {
+export function areTradeMarksShown(): boolean {
   return getOpenDiarySettings().chartTrades !== false;
 }
 
@@ -131,11 +131,11 @@ export function marksOn(): boolean {
  * Changes the setting that shows or hides the user's trades on all charts, and returns the new state. The caller must
  * update its chart itself. `button` is an additional button to update.
  */
-export function toggleMarks(button?: HTMLElement): boolean {
-  const on = !marksOn();
+export function toggleTradeMarks(button?: HTMLElement): boolean {
+  const on = !areTradeMarksShown();
   getOpenDiarySettings().chartTrades = on;
-  save();
-  haptic();
+  saveDiaryLater();
+  vibrate();
   for (const each of [button, ...$$('[data-pmarks], [data-amarks]')]) each?.setAttribute('aria-pressed', String(on));
   toast(on ? T('Мои сделки показаны на графиках') : T('Мои сделки скрыты'), undefined, 1800);
   return on;

@@ -8,13 +8,13 @@ import { $, setText } from '../../../foundation/ui/elements';
 import {
   renderFullscreenButton,
   renderTradeMarksButton,
-  tfButtons,
+  renderChartTimeframeButtons,
   renderChartToolButton,
   renderChartTypeButtons,
 } from '../chart-controls';
 import { LINE_COLOURS } from '../annotations/reference-lines';
 import { hasOperationsWithAssets } from '../annotations/trade-marks';
-import { tfLabel } from '../timeframes';
+import { getChartTimeframeLabel } from '../timeframes';
 import type { AssetChart } from './asset-chart';
 
 export function renderAssetChartControls(
@@ -34,7 +34,7 @@ export function renderAssetChartControls(
   const chip =
     widget.avgFn &&
     html`<button type="button" class="tv-avg" style="--c:${LINE_COLOURS.average}" data-aavg aria-pressed="${String(state.avg)}" hidden>${T('Средняя цена покупки')} <b class="num"></b></button>`;
-  return html`<div class="tv-bar tv-asset">${tfButtons(state.tf, 'atf', candles.TF_LIST)}<div class="tv-tools">${tools}</div>${chip}</div>`;
+  return html`<div class="tv-bar tv-asset">${renderChartTimeframeButtons(state.tf, 'atf', candles.TF_LIST)}<div class="tv-tools">${tools}</div>${chip}</div>`;
 }
 
 /** Updates the price on the button. Hides the button during a replay, and if there is no average purchase price. */
@@ -57,7 +57,7 @@ export function updateAveragePurchasePriceButton({
  * other timeframes.
  */
 export function getDataSourceAndTimeframeText({ source, state }: AssetChart, tradesExchange: string): string {
-  const label = tfLabel(state.tf);
+  const label = getChartTimeframeLabel(state.tf);
   if (state.tf === '1s') return `${ex.name(tradesExchange || 'okx')} · ${T('сделки в реальном времени')} · ${label}`;
   if (source.venue && source.shown.fallback)
     return `${ex.geoText(source.venue.ex)}. ${T('Показана средняя цена бирж')} · ${label}`;

@@ -170,22 +170,22 @@ describe('loading', () => {
   });
 
   it('starts at midnight UTC once an indicator needs the whole day', async () => {
-    const { setStudies } = await import('../../indicators/enabled-studies');
+    const { storeEnabledStudies } = await import('../../indicators/enabled-studies');
     const { refreshStudies } = await import('../../indicators/refresh-studies');
     open({ fullscreen: true, bare: true });
     await answer(upTo(NOW));
-    setStudies(['vwap']);
+    storeEnabledStudies(['vwap']);
     refreshStudies();
     expect(vi.mocked(candles.range).mock.calls.map(([, , from]) => from % DAY === 0)).toEqual([false, true]);
   });
 
   it('starts earlier by the length of the longest average, so that the average has values from the first visible candle', async () => {
-    const { setStudies } = await import('../../indicators/enabled-studies');
+    const { storeEnabledStudies } = await import('../../indicators/enabled-studies');
     const { refreshStudies } = await import('../../indicators/refresh-studies');
-    setStudies([]);
+    storeEnabledStudies([]);
     open({ fullscreen: true, bare: true });
     await answer(upTo(NOW));
-    setStudies(['sma20', 'sma200']);
+    storeEnabledStudies(['sma20', 'sma200']);
     refreshStudies();
     const [first, second] = vi.mocked(candles.range).mock.calls.map(([, , from]) => from / MINUTE);
     expect((first ?? 0) - (second ?? 0)).toBeCloseTo(200, 0);

@@ -1,5 +1,5 @@
 /** The chart of one instrument with its controls, live prices, and the user's trades and alerts. */
-import { save } from '../../../app/save';
+import { saveDiaryLater } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import { QZ } from '../../../foundation/qz';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
@@ -10,22 +10,22 @@ import { ex } from '../../../market/ex';
 import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { tv } from '../../../market/shares/tv';
 import type { Instrument } from '../../../market/types';
-import { create } from '../../chart';
+import { createChart } from '../../chart';
 import { getWarmUpCandleCount } from '../../indicators/study-params';
-import { attach, type StudyAndDrawingPlugin } from '../../kit/study-and-drawing-kit';
+import { addStudiesAndDrawings, type StudyAndDrawingPlugin } from '../../kit/study-and-drawing-kit';
 import { getOpenDiarySettings } from '../../model/chart-settings';
 import type { Candle, Chart, ValueFormatter, TradeMark, PriceChartType, ReferenceLine } from '../../model/types';
 import { markSelectedButton, bindButtonClicks, requireElement, parsePriceChartType } from '../chart-controls';
-import { fullscreenChart } from '../fullscreen-chart';
+import { openChartInFullscreen } from '../fullscreen-chart';
 import {
-  assetForInst,
-  assetsForInst,
+  findAssetOfInstrument,
+  findAssetsOfInstrument,
   type GetAveragePrice,
-  avgForInst,
+  createAveragePriceGetter,
   isQuotedInDollars,
 } from '../annotations/find-assets';
-import { alertLines, createPurchasePriceLine, liqLines } from '../annotations/reference-lines';
-import { marksOn, toggleMarks, tradeMarks } from '../annotations/trade-marks';
+import { createAlertLines, createPurchasePriceLine, createLiquidationLines } from '../annotations/reference-lines';
+import { areTradeMarksShown, toggleTradeMarks, createTradeMarks } from '../annotations/trade-marks';
 import { isKeyOf } from '../timeframes';
 import { confirmAndCloseCharts, warnBeforeUnload } from './confirm-close';
 import { LiveCandleUpdater } from './live-candle-updater';
@@ -48,16 +48,16 @@ import type {
   TradeContext,
   TradeLayer,
 } from './types';
-import { venueMenu } from './exchange-menu';
-import { haptic, $, setHtml, setText, el } from '../../../foundation/ui/elements';
-import { num, getSmallNumberDecimals } from '../../../foundation/text/numbers';
+import { openExchangeMenu } from './exchange-menu';
+import { vibrate, $, setHtml, setText, createElementFromMarkup } from '../../../foundation/ui/elements';
+import { formatNumber, getSmallNumberDecimals } from '../../../foundation/text/numbers';
 import { formatUsd } from '../../../foundation/text/money';
 
 function createDefaultFormatter(inst: Instrument): ValueFormatter {
   if (!isTradingViewInstrument(inst)) return (price, like) => formatUsd(price, false, like);
   return (price, like = price) => {
     const size = Math.abs(like);
-    return num(price, size >= 10 ? 2 : size >= 0.001 ? 4 : getSmallNumberDecimals(size));
+    return formatNumber(price, size >= 10 ? 2 : size >= 0.001 ? 4 : getSmallNumberDecimals(size));
   };
 }
 
@@ -116,16 +116,21 @@ export class AssetChart implements AssetChartContext {
       type: opts.type ?? parsePriceChartType(getOpenDiarySettings().chartType),
       avg: getOpenDiarySettings().chartAvg !== false,
     };
-    this.avgFn = opts.avg ?? avgForInst(shown);
-    this.markIds = assetsForInst(own).map(({ id }) => id);
+    this.avgFn = opts.avg ?? createAveragePriceGetter(shown);
+    this.markIds = findAssetsOfInstrument(own).map(({ id }) => id);
 
     setInnerHtml(host, html`<div class="chart ${opts.tall && !fullscreen && 'tall'}"></div><p class="chart-note"></p>`);
     this.footerElement = requireElement(host, '.chart-note');
     const onNeedOlder: Chart['opts']['onNeedOlder'] = (first) => first && this.history?.loadOlder(first);
-    this.chart = create(requireElement(host, '.chart'), { type: this.state.type, fullscreen, legend, onNeedOlder });
+    this.chart = createChart(requireElement(host, '.chart'), {
+      type: this.state.type,
+      fullscreen,
+      legend,
+      onNeedOlder,
+    });
     if (fullscreen) {
       const [key, title] = [`${own.src || DEFAULT_EXCHANGE}:${own.sym}`, opts.title || own.name || own.sym];
-      this.kit = attach(this.chart, { key, title, onChange: () => this.history?.loadMoreIfNeeded() });
+      this.kit = addStudiesAndDrawings(this.chart, { key, title, onChange: () => this.history?.loadMoreIfNeeded() });
     }
     this.guests = AssetChart.guests.map((join) => join(this));
     this.abortController.signal.addEventListener('abort', warnBeforeUnload(this));
@@ -135,15 +140,15 @@ export class AssetChart implements AssetChartContext {
 
   private addControls(): void {
     const buttons = this.guests.map((extension) => extension.buttons);
-    this.host.prepend(el(renderAssetChartControls(this, buttons)));
+    this.host.prepend(createElementFromMarkup(renderAssetChartControls(this, buttons)));
     updateAveragePurchasePriceButton(this);
     if (this.kit) this.chart.el.before(this.kit.drawings.toolbar());
     bindButtonClicks(this.host, this.abortController.signal, {
       atf: (code) => this.setTf(code),
       atype2: (code) => this.setType(parsePriceChartType(code)),
       amarks: () => this.toggleTradeMarks(),
-      aalert: () => chartAlert(this),
-      avenue: (_, button) => venueMenu(this, button),
+      aalert: () => openChartAlertSheet(this),
+      avenue: (_, button) => openExchangeMenu(this, button),
       aavg: () => this.toggleAverageLine(),
       afs: () => this.openFullscreen(),
     });
@@ -187,7 +192,7 @@ export class AssetChart implements AssetChartContext {
    */
   live(): void {
     if (this.chart.dead) return;
-    if (JSON.stringify(alertLines(this.inst, this.fmt)) !== this.alertsShown) this.refreshLines();
+    if (JSON.stringify(createAlertLines(this.inst, this.fmt)) !== this.alertsShown) this.refreshLines();
     for (const extension of this.guests) extension.onLive?.();
     const { price, ownPrice } = this.source;
     ownPrice.refresh();
@@ -403,12 +408,12 @@ export class AssetChart implements AssetChartContext {
     const asset = engine.asset(this.markIds[0] ?? '');
     // A public snapshot shows no trades of the user. A replay shows its own trades, because those of the diary would
     // reveal later prices.
-    const wanted = marksOn() && !this.replay && this.snapshot !== 'public';
-    return asset && wanted ? tradeMarks(this.markIds, isQuotedInDollars(asset)) : [];
+    const wanted = areTradeMarksShown() && !this.replay && this.snapshot !== 'public';
+    return asset && wanted ? createTradeMarks(this.markIds, isQuotedInDollars(asset)) : [];
   }
 
   refLines(): ReferenceLine[] {
-    const alerts = alertLines(this.inst, this.fmt);
+    const alerts = createAlertLines(this.inst, this.fmt);
     this.alertsShown = JSON.stringify(alerts);
     const ofGuests = this.guests.flatMap((extension) => extension.lines?.() ?? []);
     // Alerts, the average purchase price and similar lines are private, so a public snapshot leaves them out. A replay
@@ -416,7 +421,7 @@ export class AssetChart implements AssetChartContext {
     if (this.snapshot === 'public' || this.replay) return ofGuests;
     const average = (this.state.avg && this.avgFn?.()) || 0;
     const ofAverage = average > 0 ? [createPurchasePriceLine(average, this.fmt)] : [];
-    return [...ofAverage, ...alerts, ...liqLines(this.source.own), ...ofGuests];
+    return [...ofAverage, ...alerts, ...createLiquidationLines(this.source.own), ...ofGuests];
   }
 
   refreshLines(): void {
@@ -427,21 +432,21 @@ export class AssetChart implements AssetChartContext {
 
   /** Updates the trades, alerts and lines that come from the diary. The candles and the view stay the same. */
   refreshNotes(): void {
-    this.markIds = assetsForInst(this.source.own).map(({ id }) => id);
+    this.markIds = findAssetsOfInstrument(this.source.own).map(({ id }) => id);
     if (this.chart.data) this.chart.data.marks = this.marks();
     this.refreshLines();
   }
 
   private toggleTradeMarks(): void {
-    toggleMarks();
+    toggleTradeMarks();
     this.refreshNotes();
   }
 
   private toggleAverageLine(): void {
     this.setAvg(!this.state.avg);
     getOpenDiarySettings().chartAvg = this.state.avg;
-    save();
-    haptic();
+    saveDiaryLater();
+    vibrate();
   }
 
   private openFullscreen(): void {
@@ -456,7 +461,7 @@ export class AssetChart implements AssetChartContext {
       tf: this.state.tf,
       fullscreen: true,
     };
-    fullscreenChart(title || this.inst.sym, (body) => new AssetChart(body, options));
+    openChartInFullscreen(title || this.inst.sym, (body) => new AssetChart(body, options));
   }
 
   private replaceWithTradingViewWidget(): void {
@@ -467,9 +472,9 @@ export class AssetChart implements AssetChartContext {
 }
 
 /** Opens the sheet that creates a price alert for the chart's instrument. */
-export function chartAlert(widget: AssetChart): void {
-  const asset = assetForInst(widget.inst);
-  haptic();
+export function openChartAlertSheet(widget: AssetChart): void {
+  const asset = findAssetOfInstrument(widget.inst);
+  vibrate();
   widget.kit?.drawings.levelAlertSheet(widget.fmt, {
     asset: asset && !engine.isTv(asset) ? asset.id : null,
     done: () => widget.refreshLines(),

@@ -4,7 +4,7 @@ import { engine } from '../../../diary/engine';
 import { requireComputedDiary } from '../../../diary/opening/open-diary';
 import type { Candle } from '../../model/types';
 import { isQuotedInDollars, getChartCurrencyPerDollar } from '../annotations/find-assets';
-import { dayStartMs } from '../../../foundation/time/days';
+import { getStartOfDay } from '../../../foundation/time/days';
 
 /**
  * Returns the diary's daily prices of an asset as candles in the currency of its chart. They are shown when no data
@@ -19,6 +19,6 @@ export function getDailyPriceCandles(assetId: string | undefined): Candle[] {
     const rate = isQuotedInDollars(asset) ? 1 : engine.unitsAt(view, asset.cur ?? '') || currentRate;
     const dollars = splits.adjustPrice(asset.id, { d: view.d, p: view.a?.[asset.id]?.p ?? 0 }, AFTER_ALL_DAYS);
     const price = dollars * (rate ?? 0);
-    return price > 0 ? [{ t: dayStartMs(view.d), o: price, h: price, l: price, c: price }] : [];
+    return price > 0 ? [{ t: getStartOfDay(view.d), o: price, h: price, l: price, c: price }] : [];
   });
 }

@@ -11,8 +11,8 @@ import type { Listing } from '../../../market/average/average';
 import { ex } from '../../../market/ex';
 import { AVERAGE_EXCHANGE } from '../../../market/exchanges/exchanges';
 import type { ChartExchangeSelection, ExchangeListing } from './chart-price-source';
-import { haptic, $$ } from '../../../foundation/ui/elements';
-import { fmtPrice } from '../../../foundation/text/numbers';
+import { vibrate, $$ } from '../../../foundation/ui/elements';
+import { formatPrice } from '../../../foundation/text/numbers';
 
 interface ExchangeChooser {
   readonly source: ChartExchangeSelection;
@@ -24,7 +24,7 @@ type ExchangeRow = Pick<Listing, 'ex' | 'sym' | 'p'>;
 function renderExchangeRow({ ex: exchange, sym, p }: ExchangeRow, chosen: ExchangeListing | null): Markup {
   const average = exchange === AVERAGE_EXCHANGE;
   const on = exchange === (chosen?.ex ?? AVERAGE_EXCHANGE);
-  const note = !average && ex.blocked(exchange) ? T('нет доступа в вашем регионе') : p ? fmtPrice(p) : '';
+  const note = !average && ex.blocked(exchange) ? T('нет доступа в вашем регионе') : p ? formatPrice(p) : '';
   return html`<button type="button" class="vm-item ${on && 'on'}" role="option" aria-selected="${String(on)}" data-ex="${exchange}" data-sym="${sym}">
     <span>${ex.name(exchange)}${!average && ` · ${sym}`}<small class="num">${note}</small></span>${on && html`<i aria-hidden="true">✓</i>`}</button>`;
 }
@@ -50,7 +50,11 @@ function renderMenuContent(
  * closed or the instrument has no average price of several exchanges. `onChoice` is called after the user has chosen an
  * exchange.
  */
-export function venueMenu(widget: ExchangeChooser, anchor: HTMLElement, onChoice?: () => void): HTMLElement | null {
+export function openExchangeMenu(
+  widget: ExchangeChooser,
+  anchor: HTMLElement,
+  onChoice?: () => void,
+): HTMLElement | null {
   const { average, venue } = widget.source;
   if (!average) return null;
   const known = ex.aggregateInfo(average.sym)?.p;
@@ -78,7 +82,7 @@ export function venueMenu(widget: ExchangeChooser, anchor: HTMLElement, onChoice
   element.addEventListener('click', ({ target }) => {
     const picked = target instanceof Element && target.closest<HTMLElement>('.vm-item');
     if (!picked) return;
-    haptic();
+    vibrate();
     closeMenuAndRestoreFocus(anchor, element, menu.close);
     widget.setVenue({ ex: picked.dataset['ex'] ?? AVERAGE_EXCHANGE, sym: picked.dataset['sym'] ?? '' });
     onChoice?.();

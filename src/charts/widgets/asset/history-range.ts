@@ -1,10 +1,10 @@
 /** Which candles an asset chart loads, and which of them are in view when it opens. */
 import { clamp } from '../../../foundation/helpers';
 import { DAY } from '../../../foundation/time/durations';
-import { align, CAL_FROM, type ChartTimeframe, TF } from '../../../market/bars/timeframes';
+import { getCandleStart, EARLIEST_CANDLE_TIME, type ChartTimeframe, TIMEFRAMES } from '../../../market/bars/timeframes';
 import { countPointsBefore } from '../../model/points';
 import type { Candle, ViewOptions } from '../../model/types';
-import { TF_VIEW } from '../timeframes';
+import { VISIBLE_RANGES } from '../timeframes';
 
 /**
  * If less than this share of the expected candles exists, the market was mostly closed. The chart then opens with a
@@ -31,10 +31,11 @@ export function getHistoryStartTime(
   endTime: number,
   { warmUpCandles, needsWholeDays }: RequiredHistory,
 ): number {
-  const { ms, cal, live } = TF[timeframe];
-  if (cal) return CAL_FROM;
-  const from = endTime - ms * (clamp(Math.round((TF_VIEW[timeframe] / ms) * 1.25) + 40, 200, 700) + warmUpCandles);
-  return needsWholeDays && !live && ms < DAY ? align(from, '1D') : from;
+  const { ms, cal, live } = TIMEFRAMES[timeframe];
+  if (cal) return EARLIEST_CANDLE_TIME;
+  const from =
+    endTime - ms * (clamp(Math.round((VISIBLE_RANGES[timeframe] / ms) * 1.25) + 40, 200, 700) + warmUpCandles);
+  return needsWholeDays && !live && ms < DAY ? getCandleStart(from, '1D') : from;
 }
 
 /**
@@ -42,13 +43,13 @@ export function getHistoryStartTime(
  * The candles are loaded in parts, because years of one-minute candles would be millions.
  */
 export function getNextReplayChunkEndTime(timeframe: ChartTimeframe, startTime: number): number | null {
-  const end = align(startTime + REPLAY_CHUNK_CANDLES * TF[timeframe].ms, timeframe);
+  const end = getCandleStart(startTime + REPLAY_CHUNK_CANDLES * TIMEFRAMES[timeframe].ms, timeframe);
   return end < Date.now() ? end : null;
 }
 
 export function getInitialChartView(timeframe: ChartTimeframe, candles: readonly Candle[]): ViewOptions {
-  const from = Date.now() - TF_VIEW[timeframe];
-  const bars = Math.round(TF_VIEW[timeframe] / TF[timeframe].ms);
+  const from = Date.now() - VISIBLE_RANGES[timeframe];
+  const bars = Math.round(VISIBLE_RANGES[timeframe] / TIMEFRAMES[timeframe].ms);
   const isSparse = bars > 10 && candles.length - countPointsBefore(candles, from) < MIN_TRADING_SHARE * bars;
   return { range: { from: isSparse ? (candles[Math.max(0, candles.length - bars)]?.t ?? from) : from } };
 }

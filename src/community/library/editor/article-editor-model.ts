@@ -5,9 +5,9 @@ import { getRequestErrorCode, type ServerError } from '../../../account/server-e
 import { T } from '../../../foundation/i18n';
 import { insertSnippet, type MarkdownSnippet } from '../../markdown/snippets';
 import type { ArticleFields, LibraryArticle, LibraryAttachment } from '../../rules/articles';
-import { get, save } from '../client';
+import { fetchArticle, saveArticle } from '../client';
 import { createEmptyArticle, type ArticleDraft } from '../navigation';
-import { pickEditableFields, UnsavedArticleStore } from './unsaved-article-store';
+import { pickEditableArticleFields, UnsavedArticleStore } from './unsaved-article-store';
 import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 import { toast } from '../../../foundation/ui/toasts';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
@@ -35,7 +35,7 @@ export class ArticleEditorModel {
     readonly article: ArticleDraft,
     isOnScreen: () => boolean,
   ) {
-    Object.assign(article, pickEditableFields(article));
+    Object.assign(article, pickEditableArticleFields(article));
     this.unsaved = new UnsavedArticleStore(article, isOnScreen);
     this.selection = [article.body.length, article.body.length];
     this.typedTags = article.tags.join(', ');
@@ -88,13 +88,13 @@ export class ArticleEditorModel {
    */
   private async saveFields(fields: Partial<ArticleFields>): Promise<LibraryArticle> {
     const { article } = this;
-    if (article.id) return save(article.id, { ...fields, baseRev: article.rev });
+    if (article.id) return saveArticle(article.id, { ...fields, baseRev: article.rev });
     const first = (this.unconfirmedFields ??= fields);
     try {
-      const created = await save(null, first);
+      const created = await saveArticle(null, first);
       this.unconfirmedFields = null;
       article.id = created.id;
-      return first === fields ? created : await save(created.id, fields);
+      return first === fields ? created : await saveArticle(created.id, fields);
     } catch (error) {
       if (!isServerUnreachable(error as ServerError)) this.unconfirmedFields = null;
       throw error;
@@ -104,7 +104,7 @@ export class ArticleEditorModel {
   private async saveWithOverlay(extra?: Partial<ArticleFields>): Promise<string> {
     const { article } = this;
     this.unsaved.markSent();
-    const saved = await withLoadingOverlay(() => this.saveFields({ ...pickEditableFields(article), ...extra }));
+    const saved = await withLoadingOverlay(() => this.saveFields({ ...pickEditableArticleFields(article), ...extra }));
     // The typed text is kept even if the server has changed it, because the positions of the selection refer to the
     // typed text.
     Object.assign(article, saved, { body: article.body });
@@ -127,8 +127,8 @@ export class ArticleEditorModel {
   /** Restores the article as it is on the server. A new article becomes empty. */
   async revert(): Promise<void> {
     const { id } = this.article;
-    const saved = id ? await withLoadingOverlay(() => get(id)) : createEmptyArticle();
-    Object.assign(this.article, saved, pickEditableFields(saved));
+    const saved = id ? await withLoadingOverlay(() => fetchArticle(id)) : createEmptyArticle();
+    Object.assign(this.article, saved, pickEditableArticleFields(saved));
     this.typedTags = saved.tags.join(', ');
     this.unsaved.markSaved();
   }
@@ -139,7 +139,7 @@ export class ArticleEditorModel {
    */
   private async confirmOverwrite(): Promise<boolean> {
     const { id } = this.article;
-    const onServer = id ? await withLoadingOverlay(() => get(id)).catch(returnNullIfDeleted) : null;
+    const onServer = id ? await withLoadingOverlay(() => fetchArticle(id)).catch(returnNullIfDeleted) : null;
     const isUnchanged = !onServer || this.unsaved.isBasedOn(onServer);
     const text = T('Пока вы писали, статья изменилась на сервере. Если сохранить сейчас, останется только ваш текст.');
     if (!isUnchanged && !(await askToConfirm(T('Статья'), text, T('Сохранить'), true))) return false;

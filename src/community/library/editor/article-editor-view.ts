@@ -2,9 +2,9 @@
 import type { ServerError } from '../../../account/server-error';
 import { setInnerHtml } from '../../../foundation/text/markup';
 import { preserveFocus } from '../../../foundation/ui/focus';
-import { MARKS } from '../../markdown/snippets';
+import { MARKDOWN_BUTTONS } from '../../markdown/snippets';
 import type { ArticleFields } from '../../rules/articles';
-import { open } from '../navigation';
+import { openArticlePage } from '../navigation';
 import { getUploadErrorText } from './attachments';
 import { renderArticleEditor } from './render-article-editor';
 import type { ArticleEditorModel } from './article-editor-model';
@@ -61,7 +61,7 @@ export class ArticleEditorView {
   }
 
   insertMark(key: string): void {
-    const mark = MARKS.find((one) => one.key === key);
+    const mark = MARKDOWN_BUTTONS.find((one) => one.key === key);
     if (!mark || !this.textarea) return;
     this.textarea.focus();
     this.textarea.setSelectionRange(...this.model.selection);
@@ -88,6 +88,6 @@ export class ArticleEditorView {
     const id = await this.model.save(extra);
     if (!id || !this.isOnScreen()) return;
     toast(successText, 'ok');
-    open(id);
+    openArticlePage(id);
   }
 }

@@ -1,16 +1,16 @@
 /** Adds pictures and videos from the device to an article. */
-import { errorText } from '../../../account/client/error-text';
+import { getServerErrorText } from '../../../account/client/error-text';
 import type { ServerError } from '../../../account/server-error';
 import { T } from '../../../foundation/i18n';
 import { openFiles } from '../../../foundation/storage/file-dialogs';
 import { createAttachmentSnippet } from '../../markdown/snippets';
-import { fitJpeg } from '../../people/jpeg';
+import { convertToFittingJpeg } from '../../people/jpeg';
 import type { LibraryAttachment } from '../../rules/articles';
 import { MAX_VIDEO_BYTES } from '../../rules/limits';
-import { picture } from '../client';
-import { isVideo, video } from '../upload-video';
+import { uploadArticlePicture } from '../client';
+import { isVideo, uploadArticleVideo } from '../upload-video';
 import type { ArticleEditorModel } from './article-editor-model';
-import { loading, withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
+import { setLoadingOverlay, withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 
 const MAX_PHOTO_BYTES = 25 * 1024 * 1024;
 
@@ -19,7 +19,7 @@ function throwUnreadablePhoto(): never {
 }
 
 export function getUploadErrorText(error: ServerError): string {
-  return error.status ? errorText(error) : error.message;
+  return error.status ? getServerErrorText(error) : error.message;
 }
 
 /**
@@ -39,8 +39,8 @@ export async function uploadPicturesAndGetSuccessText(
   const uploaded: LibraryAttachment[] = [];
   await withLoadingOverlay(async () => {
     for (const { bytes } of files) {
-      if (files.length > 1) loading(true, T('Фото {n} из {m}…', { n: uploaded.length + 1, m: files.length }));
-      const attachment = await picture(id, await fitJpeg(bytes).catch(throwUnreadablePhoto));
+      if (files.length > 1) setLoadingOverlay(true, T('Фото {n} из {m}…', { n: uploaded.length + 1, m: files.length }));
+      const attachment = await uploadArticlePicture(id, await convertToFittingJpeg(bytes).catch(throwUnreadablePhoto));
       model.addAttachment(attachment);
       uploaded.push(attachment);
     }
@@ -54,7 +54,7 @@ export async function uploadPicturesAndGetSuccessText(
 }
 
 function showProgress(sent: number, total: number): void {
-  loading(true, T('Видео: {p}%', { p: Math.floor((sent * 100) / total) }));
+  setLoadingOverlay(true, T('Видео: {p}%', { p: Math.floor((sent * 100) / total) }));
 }
 
 /**
@@ -72,7 +72,7 @@ export async function uploadVideoAndGetSuccessText(
   const id = await model.ensureSaved();
   const sent = await withLoadingOverlay(() => {
     showProgress(0, file.bytes.length);
-    return video(id, file.bytes, null, showProgress);
+    return uploadArticleVideo(id, file.bytes, null, showProgress);
   });
   const attachment = { ...sent, kind: 'video' as const };
   model.addAttachment(attachment);

@@ -2,16 +2,16 @@
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
-import { pic } from '../../markdown/urls';
+import { getPictureUrl } from '../../markdown/urls';
 import { renderMarkdown } from '../../markdown/render-markdown';
-import { MARKS } from '../../markdown/snippets';
+import { MARKDOWN_BUTTONS } from '../../markdown/snippets';
 import type { LibraryAttachment } from '../../rules/articles';
 import { MAX_LENGTH } from '../../rules/limits';
 import { renderButton, renderArticleCover, renderField } from '../shared-markup';
 import type { ArticleDraft } from '../navigation';
 import type { ArticleEditorModel } from './article-editor-model';
 import './editor.css';
-import { seg, renderSwitchRow } from '../../../foundation/ui/choices';
+import { renderSegmentedControl, renderSwitchRow } from '../../../foundation/ui/choices';
 
 function renderCoverRow(article: ArticleDraft): Markup {
   const buttons = article.cover
@@ -37,7 +37,7 @@ function renderToolButton(action: string, value: string, symbol: MarkupPart, lab
 }
 
 function renderTextEditor(): Markup {
-  const marks = MARKS.map(({ key, sign, label }) => renderToolButton('libmark', key, sign, T(label)));
+  const marks = MARKDOWN_BUTTONS.map(({ key, sign, label }) => renderToolButton('libmark', key, sign, T(label)));
   const help = T(
     'Текст статьи. Выделите слово и нажмите «Жирный» или «Ссылка»; фото и видео встанут туда, где курсор.',
   );
@@ -54,7 +54,7 @@ function renderPreview({ body }: ArticleDraft): Markup {
 }
 
 function renderAttachment({ id, url, kind }: LibraryAttachment, article: ArticleDraft): Markup {
-  const source = pic(url);
+  const source = getPictureUrl(url);
   const isCover = url === article.cover;
   const shown =
     kind === 'video'
@@ -98,6 +98,6 @@ export function renderArticleEditor({ article, tab, unsaved }: ArticleEditorMode
           renderButton('libpublish', T('Опубликовать'), 'send', 'primary'),
         ];
   return html`<div class="win lib-page lib-editor">${unsaved.hasRestoredText && renderUnsavedNote(article)}${renderFields(article)}
-    <section class="card lib-form"><div>${seg(tabs, tab, 'libtab')}</div>${tab === 'text' ? renderTextEditor() : renderPreview(article)}</section>
+    <section class="card lib-form"><div>${renderSegmentedControl(tabs, tab, 'libtab')}</div>${tab === 'text' ? renderTextEditor() : renderPreview(article)}</section>
     ${renderAttachments(article)}<section class="card lib-acts">${saving}</section></div>`;
 }

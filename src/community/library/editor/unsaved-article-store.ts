@@ -2,10 +2,10 @@
  * Stores unsaved changes of articles on the device, so that they survive a reload, an ended session or leaving the
  * page.
  */
-import { user } from '../../../account/client/account-record';
-import { uid } from '../../../foundation/helpers';
+import { getSignedInUser } from '../../../account/client/account-record';
+import { createUniqueId } from '../../../foundation/helpers';
 import { on } from '../../../foundation/bus';
-import { loadAux, saveAux } from '../../../foundation/storage/aux-records';
+import { loadRecord, saveRecord } from '../../../foundation/storage/aux-records';
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../../foundation/type-guards';
 import type { ArticleDraft } from '../navigation';
 
@@ -24,12 +24,12 @@ interface UnsavedArticle {
  * Returns the fields that can be changed in the article editor. Each line break becomes a single character, as in a
  * text area, so that the text area's selection has the same positions in `body`.
  */
-export function pickEditableFields({ title, summary, body, tags, pinned, cover }: ArticleDraft) {
+export function pickEditableArticleFields({ title, summary, body, tags, pinned, cover }: ArticleDraft) {
   return { title, summary, body: body.replace(/\r\n?/g, '\n'), tags, pinned, cover };
 }
 
 function serializeFields(article: ArticleDraft): string {
-  return JSON.stringify(pickEditableFields(article));
+  return JSON.stringify(pickEditableArticleFields(article));
 }
 
 function isUnsavedArticle(one: unknown): one is UnsavedArticle {
@@ -40,11 +40,11 @@ function isUnsavedArticle(one: unknown): one is UnsavedArticle {
 
 /** Returns the unsaved articles of all users. The one that was stored most recently is at the end. */
 function readStoredArticles(): UnsavedArticle[] {
-  return arrayOrEmpty(loadAux(RECORD_NAME)).filter(isUnsavedArticle);
+  return arrayOrEmpty(loadRecord(RECORD_NAME)).filter(isUnsavedArticle);
 }
 
 function getOwnStoredArticles(): UnsavedArticle[] {
-  const writer = user()?.id;
+  const writer = getSignedInUser()?.id;
   return readStoredArticles().filter((one) => one.writer === writer);
 }
 
@@ -77,8 +77,8 @@ export class UnsavedArticleStore {
    * The key of the stored entry with this editor's changes. Each editor has a key of its own, even if two tabs edit the
    * same article.
    */
-  private readonly key = uid();
-  private readonly writer = user()?.id;
+  private readonly key = createUniqueId();
+  private readonly writer = getSignedInUser()?.id;
   private saved: string;
   private sent = '';
   /** Whether the editor shows unsaved changes of an earlier visit. */
@@ -92,7 +92,7 @@ export class UnsavedArticleStore {
     const same = getOwnStoredArticles().filter((one) => one.article.id === article.id);
     const stored = same.find(({ key }) => key === getTabKey()) ?? same.at(-1);
     if (stored) {
-      Object.assign(article, pickEditableFields(stored.article));
+      Object.assign(article, pickEditableArticleFields(stored.article));
       this.hasRestoredText = serializeFields(article) !== this.saved;
       if (this.hasRestoredText) this.saved = stored.saved;
       this.save(stored.key);
@@ -113,7 +113,7 @@ export class UnsavedArticleStore {
     const changed = serializeFields(article) !== saved;
     if (changed && getTabKey() !== key) history.replaceState({ ...history.state, [RECORD_NAME]: key }, '');
     if (changed || others.length < all.length)
-      saveAux(RECORD_NAME, [...others, ...(changed ? [{ key, writer, article, saved }] : [])].slice(-MAX_STORED));
+      saveRecord(RECORD_NAME, [...others, ...(changed ? [{ key, writer, article, saved }] : [])].slice(-MAX_STORED));
   }
 
   markSent(): void {

@@ -9,25 +9,29 @@ import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import type { ProfileRecord, PublicProfile } from '../../rules/records';
 import type { voice } from '../../voice';
 import { watchBanStatus } from '../ban-status';
-import { favSheet } from '../coins/favorite-coins-sheet';
-import { editSheet } from '../editor/profile-editor';
+import { openFavoriteCoinsSheet } from '../coins/favorite-coins-sheet';
+import { openProfileEditor } from '../editor/profile-editor';
 import { renderProfileMessage, renderProfileCard } from './render-profile-card';
-import { ratingHelp } from './rating-help';
+import { openRatingHelp } from './rating-help';
 import { openProfileReportSheet } from './report-profile';
 import { ProfileIdeaAndArticleTabs } from './profile-posts';
-import { haptic } from '../../../foundation/ui/elements';
+import { vibrate } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 /** Opens the profile of a user. If `id` is missing, does nothing and returns undefined. */
-export function viewSheet(id: string | null | undefined, { mine = false } = {}): Sheet | undefined {
+export function openUserProfile(id: string | null | undefined, { mine = false } = {}): Sheet | undefined {
   return id ? openProfileCard(id, mine || server.user()?.id === id) : undefined;
 }
 
 function openProfileCard(id: string, isOwn: boolean): Sheet {
-  const settingsButton = { icon: 'settings', label: T('Настройки профиля'), onClick: () => editSheet({ done: load }) };
+  const settingsButton = {
+    icon: 'settings',
+    label: T('Настройки профиля'),
+    onClick: () => openProfileEditor({ done: load }),
+  };
   const sheet = openSheet({
     title: T('Профиль'),
     live: true,
@@ -39,14 +43,14 @@ function openProfileCard(id: string, isOwn: boolean): Sheet {
 
   function draw(): void {
     if (!profile || sheet.closed) return;
-    renew(sheet.body, renderProfileCard(profile, isOwn || profile.mine === true, posts.render(profile)));
+    reconcileHtml(sheet.body, renderProfileCard(profile, isOwn || profile.mine === true, posts.render(profile)));
   }
 
   async function load(): Promise<void> {
     try {
       profile = recordOrEmpty(await server.userProfile(id)) as PublicProfile;
     } catch (error) {
-      if (!profile) renew(sheet.body, renderProfileMessage(renderWarningBox(server.errorText(error))));
+      if (!profile) reconcileHtml(sheet.body, renderProfileMessage(renderWarningBox(server.errorText(error))));
       return;
     }
     if (profile.rating == null || sheet.closed) draw();
@@ -71,13 +75,13 @@ function openProfileCard(id: string, isOwn: boolean): Sheet {
 
   function openItem(itemId: string): void {
     const item = posts.findPost(itemId);
-    haptic();
+    vibrate();
     if (item) (views['voice'] as typeof voice | undefined)?.open(item, item.feed ?? posts.tab);
   }
 
   const handleClick = delegateClicks({
-    why: ratingHelp,
-    favadd: () => favSheet(profile?.tickers, saveCoins),
+    why: openRatingHelp,
+    favadd: () => openFavoriteCoinsSheet(profile?.tickers, saveCoins),
     tab: (tab) => posts.showTab(tab === 'ideas' ? tab : 'community'),
     more: () => posts.loadMore(),
     item: openItem,

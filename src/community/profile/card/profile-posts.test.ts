@@ -2,12 +2,13 @@
 import { expect, test, vi } from 'vitest';
 import { server } from '../../../account/server';
 import { ProfileIdeaAndArticleTabs } from './profile-posts';
-import { el, $$ } from '../../../foundation/ui/elements';
+import { createElementFromMarkup, $$ } from '../../../foundation/ui/elements';
 
 test('a tab is loaded again only if it failed before; if the next page fails, the rows and the button stay', async () => {
   const asked = vi.spyOn(server, 'userItems');
   const writings = new ProfileIdeaAndArticleTabs('ida', () => {});
-  const shown = () => $$('.warnbox, .pv-text, [data-more]', el(writings.render({}))).map((part) => part.textContent);
+  const shown = () =>
+    $$('.warnbox, .pv-text, [data-more]', createElementFromMarkup(writings.render({}))).map((part) => part.textContent);
 
   asked.mockRejectedValueOnce(new Error('down'));
   await writings.showTab('ideas');

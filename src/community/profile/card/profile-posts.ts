@@ -5,12 +5,12 @@ import { renderTextWithSpinner, renderWarningBox } from '../../../account/sheets
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
-import { num } from '../../../foundation/text/numbers';
-import { relTime } from '../../../foundation/time/date-text';
+import { formatNumber } from '../../../foundation/text/numbers';
+import { formatRelativeTime } from '../../../foundation/time/date-text';
 import { renderEmptyState } from '../../../foundation/ui/empty-state';
 import { Pager } from '../../kit/pager';
 import type { FeedItem, PageOfRecords, PublicProfile } from '../../rules/records';
-import { seg } from '../../../foundation/ui/choices';
+import { renderSegmentedControl } from '../../../foundation/ui/choices';
 
 type PostTab = 'ideas' | 'community';
 
@@ -20,13 +20,13 @@ interface LoadedList {
   error: string;
 }
 
-const renderCount = (sign: string, n = 0): MarkupPart => n > 0 && html`<span>${icon(sign)}${num(n, 0)}</span>`;
+const renderCount = (sign: string, n = 0): MarkupPart => n > 0 && html`<span>${icon(sign)}${formatNumber(n, 0)}</span>`;
 
 function renderRow({ id, title, text, at, reactions, comments }: FeedItem): Markup {
   const written = Date.parse(at ?? '');
   const liked = Object.values(reactions ?? {}).reduce((all, n) => all + (Number(n) || 0), 0);
   return html`<button type="button" class="row pv-item" data-item="${id}">${title && html`<b class="pv-text">${title}</b>`}<span class="pv-text">${text}</span>
-    <small><span>${written > 0 && relTime(written)}</span>${renderCount('heart', liked)}${renderCount('chat', comments)}</small></button>`;
+    <small><span>${written > 0 && formatRelativeTime(written)}</span>${renderCount('heart', liked)}${renderCount('chat', comments)}</small></button>`;
 }
 
 export class ProfileIdeaAndArticleTabs {
@@ -66,10 +66,10 @@ export class ProfileIdeaAndArticleTabs {
   }
 
   render({ ideas, articles, posts }: PublicProfile): Markup {
-    const tabs = seg(
+    const tabs = renderSegmentedControl(
       [
-        ['ideas', `${T('Идеи')} · ${num(ideas ?? 0, 0)}`, 'bulb'],
-        ['community', `${T('Статьи')} · ${num(articles ?? posts ?? 0, 0)}`, 'news'],
+        ['ideas', `${T('Идеи')} · ${formatNumber(ideas ?? 0, 0)}`, 'bulb'],
+        ['community', `${T('Статьи')} · ${formatNumber(articles ?? posts ?? 0, 0)}`, 'news'],
       ],
       this.tab,
       'tab',

@@ -1,16 +1,16 @@
 /** Explains how the rating is calculated and which ranks there are. */
 import { REACTIONS } from '../../../account/client/community-kinds';
 import { renderIntroParagraph, renderHintParagraph } from '../../../account/sheets/form-parts';
-import { helpSheet } from '../../../app/kit/help-sheet';
+import { openHelpSheet } from '../../../app/kit/help-sheet';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
-import { num } from '../../../foundation/text/numbers';
+import { formatNumber } from '../../../foundation/text/numbers';
 import { delegateClicks } from '../../../foundation/ui/click-delegation';
-import { levelSticker, sticker } from '../../people/sticker';
-import { svg } from '../../reactions/reaction-drawing';
-import { BADGES, rankOf } from '../../rules/look';
-import { LEVELS, NEG_LEVELS, type Rank } from '../../rules/ranks';
+import { renderRatingLevelSticker, renderSticker } from '../../people/sticker';
+import { renderReactionDrawing } from '../../reactions/reaction-drawing';
+import { BADGES, getRankIndexOfSticker } from '../../rules/look';
+import { RATING_LEVELS, NEGATIVE_LEVELS, type Rank } from '../../rules/ranks';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 /** For each rule: the kind of a reaction or the name of an icon, the text, and the points. */
@@ -28,7 +28,9 @@ const ANY_REACTION = new RegExp(`(${REACTIONS.map(([, emoji]) => emoji).join('|'
 function replaceEmojiWithDrawings(text: string): MarkupPart {
   return text.split(ANY_REACTION).map((piece) => {
     const [kind] = REACTIONS.find(([, emoji]) => emoji === piece) ?? [];
-    return kind ? html`<span class="pv-reaction" role="img" aria-label="${piece}">${svg(kind)}</span>` : piece;
+    return kind
+      ? html`<span class="pv-reaction" role="img" aria-label="${piece}">${renderReactionDrawing(kind)}</span>`
+      : piece;
   });
 }
 
@@ -41,14 +43,18 @@ function renderLine(sign: MarkupPart, words: MarkupPart, figure: string, negativ
 }
 
 function renderRankLine([from, name, emoji]: Rank, i: number): Markup {
-  const [key, , opens = ''] = BADGES.find((badge) => rankOf(badge[0]) === i) ?? [];
-  const words = html`${T(name)}<small>${sticker(key, '', 18)} ${T(opens)}</small>`;
-  return renderLine(levelSticker(`lv${i}`, emoji, 30), words, from ? T('от {n}', { n: num(from, 0) }) : '0');
+  const [key, , opens = ''] = BADGES.find((badge) => getRankIndexOfSticker(badge[0]) === i) ?? [];
+  const words = html`${T(name)}<small>${renderSticker(key, '', 18)} ${T(opens)}</small>`;
+  return renderLine(
+    renderRatingLevelSticker(`lv${i}`, emoji, 30),
+    words,
+    from ? T('от {n}', { n: formatNumber(from, 0) }) : '0',
+  );
 }
 
 function renderNegativeRankLine([from, name, emoji]: Rank, i: number): Markup {
-  const figure = i ? T('от {n}', { n: num(from, 0) }) : T('ниже нуля');
-  return renderLine(levelSticker(`ng${i + 1}`, emoji, 30), T(name), figure, true);
+  const figure = i ? T('от {n}', { n: formatNumber(from, 0) }) : T('ниже нуля');
+  return renderLine(renderRatingLevelSticker(`ng${i + 1}`, emoji, 30), T(name), figure, true);
 }
 
 function renderTable(title: string, lines: MarkupPart, help?: Markup): Markup {
@@ -57,15 +63,15 @@ function renderTable(title: string, lines: MarkupPart, help?: Markup): Markup {
 
 function openUncountedHelp(): void {
   const text = T('Свои реакции не считаются. Удалённые и скрытые после жалоб записи из рейтинга уходят.');
-  helpSheet(T('Что не считается'), [text]);
+  openHelpSheet(T('Что не считается'), [text]);
 }
 
-export function ratingHelp(): void {
+export function openRatingHelp(): void {
   const rules = RATING_RULES.map(([sign, text, points]) =>
     renderLine(
-      svg(sign) ?? icon(sign),
+      renderReactionDrawing(sign) ?? icon(sign),
       replaceEmojiWithDrawings(T(text)),
-      (points > 0 ? '+' : '') + num(points, 0),
+      (points > 0 ? '+' : '') + formatNumber(points, 0),
       points < 0,
     ),
   );
@@ -75,8 +81,8 @@ export function ratingHelp(): void {
   const parts = [
     renderIntroParagraph(T('Рейтинг складывается из того, что человек пишет, и того, как это встречают другие:')),
     renderTable(T('Что даёт рейтинг'), rules, renderRatingHelpButton(T('Что не считается'))),
-    renderTable(T('Звания'), LEVELS.map(renderRankLine)),
-    renderTable(T('Отрицательный рейтинг'), NEG_LEVELS.map(renderNegativeRankLine)),
+    renderTable(T('Звания'), RATING_LEVELS.map(renderRankLine)),
+    renderTable(T('Отрицательный рейтинг'), NEGATIVE_LEVELS.map(renderNegativeRankLine)),
     renderHintParagraph(note),
   ];
   const { body } = openSheet({

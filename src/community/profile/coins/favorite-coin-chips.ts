@@ -1,8 +1,8 @@
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
-import { coin, icon } from '../../../foundation/icons';
+import { renderAssetIcon, icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { FAV_MAX } from '../../rules/tickers';
+import { MAX_FAVORITE_COINS } from '../../rules/tickers';
 import './coins.css';
 
 const COLORS = '#F7931A #627EEA #26A17B #E84142 #9945FF #3A4A6B #F3BA2F #0098EA #C2A633 #2A5ADA #E6007A #00AEEF'.split(
@@ -19,14 +19,14 @@ function getCoinColor(ticker: string): string {
  * Renders a coin's icon: the diary's icon if the coin is in the user's diary, otherwise a default one in a colour
  * chosen by the ticker.
  */
-export function coinIcon(ticker: string, size = 'sm'): Markup {
+export function renderCoinIconOfTicker(ticker: string, size = 'sm'): Markup {
   const held = engine.get()?.assets.find((asset) => asset.ticker?.toUpperCase() === ticker);
-  return coin(held ?? { kind: 'market', ticker, color: getCoinColor(ticker) }, size);
+  return renderAssetIcon(held ?? { kind: 'market', ticker, color: getCoinColor(ticker) }, size);
 }
 
 function renderChip(ticker: string, isRemovable: boolean): Markup {
   const cross = html`<button type="button" data-favx="${ticker}" aria-label="${T('Убрать')}">${icon('close')}</button>`;
-  return html`<span class="fav-chip">${coinIcon(ticker)}<b class="ell">${ticker}</b>${isRemovable && cross}</span>`;
+  return html`<span class="fav-chip">${renderCoinIconOfTicker(ticker)}<b class="ell">${ticker}</b>${isRemovable && cross}</span>`;
 }
 
 export function renderAddCoinButton(text: string): Markup {
@@ -37,7 +37,11 @@ export function renderAddCoinButton(text: string): Markup {
  * Renders the favourite coins of a profile. The caller must handle the clicks on the remove buttons (`data-favx`) and
  * on the button that adds a coin (`data-favadd`).
  */
-export function favChips(tickers: readonly string[], isEditable = false, hasAddButton = isEditable): Markup {
-  const add = hasAddButton && tickers.length < FAV_MAX && renderAddCoinButton(T('Добавить'));
+export function renderFavoriteCoinChips(
+  tickers: readonly string[],
+  isEditable = false,
+  hasAddButton = isEditable,
+): Markup {
+  const add = hasAddButton && tickers.length < MAX_FAVORITE_COINS && renderAddCoinButton(T('Добавить'));
   return html`<div class="fav-chips">${tickers.map((ticker) => renderChip(ticker, isEditable))}${add}</div>`;
 }

@@ -7,12 +7,12 @@ import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
 import { CoinSearchQuery } from '../../../market/exchanges/find-coins';
-import { FAV_MAX, isTicker, parseTickers } from '../../rules/tickers';
-import { coinIcon, favChips } from './favorite-coin-chips';
+import { MAX_FAVORITE_COINS, isTicker, parseTickers } from '../../rules/tickers';
+import { renderCoinIconOfTicker, renderFavoriteCoinChips } from './favorite-coin-chips';
 import { searchCoins } from './search-coins';
-import { haptic, $ } from '../../../foundation/ui/elements';
+import { vibrate, $ } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 const POPULAR_TICKERS =
@@ -29,18 +29,20 @@ async function fetchTradedTickers(): Promise<string[]> {
 
 function renderChosenCoins(chosen: readonly string[]): Markup {
   const chips =
-    chosen.length > 0 ? favChips(chosen, true, false) : html`<p class="sub">${T('Пока ничего не выбрано')}</p>`;
-  return html`${chips}<p class="hint">${T('{n} из {m}', { n: chosen.length, m: FAV_MAX })}</p>`;
+    chosen.length > 0
+      ? renderFavoriteCoinChips(chosen, true, false)
+      : html`<p class="sub">${T('Пока ничего не выбрано')}</p>`;
+  return html`${chips}<p class="hint">${T('{n} из {m}', { n: chosen.length, m: MAX_FAVORITE_COINS })}</p>`;
 }
 
 function renderRow(ticker: string, chosen: boolean, label: MarkupPart, isTypedTicker = false): Markup {
-  return html`<button type="button" class="row fav-row ${isTypedTicker && 'fav-typed'}" data-favpick="${ticker}" aria-pressed="${String(chosen)}">${coinIcon(ticker)}<span>${label}</span>${icon(isTypedTicker && !chosen ? 'plus' : 'check')}</button>`;
+  return html`<button type="button" class="row fav-row ${isTypedTicker && 'fav-typed'}" data-favpick="${ticker}" aria-pressed="${String(chosen)}">${renderCoinIconOfTicker(ticker)}<span>${label}</span>${icon(isTypedTicker && !chosen ? 'plus' : 'check')}</button>`;
 }
 
 /**
  * Opens the sheet in which the user chooses favourite coins. `onDone` receives them only if the user clicks "Готово".
  */
-export function favSheet(
+export function openFavoriteCoinsSheet(
   current: readonly string[] | string | null | undefined,
   onDone: (tickers: string[]) => unknown,
 ): Sheet {
@@ -78,8 +80,8 @@ export function favSheet(
     const isKnown = found.some((ticker) => ticker === query || coins.matchesExactly(ticker));
     const asTyped = isTicker(query) && !isKnown && renderRow(query, chosen.includes(query), words, true);
     const searching = query && traded === 'coming' && renderTextWithSpinner(T('Ищу на биржах…'));
-    renew($('.fav-chosen', sheet.body), renderChosenCoins(chosen));
-    renew($('.fav-list', sheet.body), html`${asTyped}${found.map(coinRow)}${searching}`);
+    reconcileHtml($('.fav-chosen', sheet.body), renderChosenCoins(chosen));
+    reconcileHtml($('.fav-list', sheet.body), html`${asTyped}${found.map(coinRow)}${searching}`);
   }
 
   function removeCoin(ticker: string): void {
@@ -89,8 +91,9 @@ export function favSheet(
 
   function toggleCoin(ticker: string): void {
     const had = chosen.includes(ticker);
-    if (!had && chosen.length >= FAV_MAX) return void toast(T('Не больше {n} монет', { n: FAV_MAX }), 'err');
-    haptic();
+    if (!had && chosen.length >= MAX_FAVORITE_COINS)
+      return void toast(T('Не больше {n} монет', { n: MAX_FAVORITE_COINS }), 'err');
+    vibrate();
     if (had) return removeCoin(ticker);
     chosen.push(ticker);
     if (!offered.includes(ticker)) offered.unshift(ticker);

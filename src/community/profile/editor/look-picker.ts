@@ -3,14 +3,14 @@ import { renderHintParagraph } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
-import { num } from '../../../foundation/text/numbers';
-import { avatar } from '../../people/avatar';
-import { fxHtml, negFxHtml } from '../../people/effects';
-import { glowVars } from '../../people/glow';
-import { nameHtml } from '../../people/name';
-import { levelSticker, sticker } from '../../people/sticker';
-import { type Badge, BADGES, type Glow, GLOWS, rankOf, special } from '../../rules/look';
-import { level, LEVELS, ratingOf } from '../../rules/ranks';
+import { formatNumber } from '../../../foundation/text/numbers';
+import { renderAvatar } from '../../people/avatar';
+import { renderAnimatedStickerBackground, renderNegativeRatingBackground } from '../../people/effects';
+import { renderGlowCssVariables } from '../../people/glow';
+import { renderUserName } from '../../people/name';
+import { renderRatingLevelSticker, renderSticker } from '../../people/sticker';
+import { type Badge, BADGES, type Glow, GLOWS, getRankIndexOfSticker, isRankSticker } from '../../rules/look';
+import { getRatingLevel, RATING_LEVELS, getRating } from '../../rules/ranks';
 import type { ProfileRecord } from '../../rules/records';
 import { renderRankIcon } from '../shared-markup';
 import type { ProfileEdits } from './profile-edits';
@@ -18,9 +18,9 @@ import './look-picker.css';
 
 /** Why a sticker can't be chosen yet, or an empty text if it can. */
 export function getStickerLockReason(badge: string, rating: number): string {
-  const [from, name] = LEVELS[rankOf(badge)] ?? [];
+  const [from, name] = RATING_LEVELS[getRankIndexOfSticker(badge)] ?? [];
   if (!name || !from || rating >= from) return '';
-  return T('Откроется на звании «{l}» — ещё {n} рейтинга', { l: T(name), n: num(from - rating, 0) });
+  return T('Откроется на звании «{l}» — ещё {n} рейтинга', { l: T(name), n: formatNumber(from - rating, 0) });
 }
 
 /** Renders one button for choosing a sticker or a highlight. An empty `key` stands for no sticker or no highlight. */
@@ -37,17 +37,17 @@ function renderChoice(
 }
 
 function renderRankSticker([key, , name]: Badge, edits: ProfileEdits, rating: number): Markup {
-  const [from = 0, rank = ''] = LEVELS[rankOf(key)] ?? [];
+  const [from = 0, rank = ''] = RATING_LEVELS[getRankIndexOfSticker(key)] ?? [];
   const isLocked = rating < from;
-  const caption = isLocked ? num(from, 0) : T(rank);
-  const content = html`${sticker(key, '', 40)}<small>${isLocked && icon('lock')}${caption}</small>`;
+  const caption = isLocked ? formatNumber(from, 0) : T(rank);
+  const content = html`${renderSticker(key, '', 40)}<small>${isLocked && icon('lock')}${caption}</small>`;
   const attributes = html`class="${isLocked && 'shut'}" title="${T(name)} · ${T(rank)}"`;
   return renderChoice('badge', key, edits, `${T(name)} · ${caption}`, content, attributes);
 }
 
 function renderGlowSwatch([key, , , name, isSpecial]: Glow, edits: ProfileEdits): Markup {
-  const attributes = html`title="${T(name)}" ${isSpecial && !special(edits.badge) && 'disabled'}`;
-  return renderChoice('glow', key, edits, T(name), html`<i style="${glowVars(key)}"></i>`, attributes);
+  const attributes = html`title="${T(name)}" ${isSpecial && !isRankSticker(edits.badge) && 'disabled'}`;
+  return renderChoice('glow', key, edits, T(name), html`<i style="${renderGlowCssVariables(key)}"></i>`, attributes);
 }
 
 function renderGroup(label: MarkupPart, cls: string, choices: MarkupPart, note?: string): Markup {
@@ -59,11 +59,12 @@ function renderChoices(edits: ProfileEdits, rating: number): Markup[] {
   const [name, caption] = [T('Без стикера'), T('Нет')];
   const content = html`${cross}<small>${caption}</small>`;
   const noSticker = renderChoice('badge', '', edits, `${name} · ${caption}`, content, html`title="${name}"`);
-  const ofRanks = BADGES.filter(([key]) => special(key)).map((row) => renderRankSticker(row, edits, rating));
-  const plain = BADGES.filter(([key]) => !special(key));
+  const ofRanks = BADGES.filter(([key]) => isRankSticker(key)).map((row) => renderRankSticker(row, edits, rating));
+  const plain = BADGES.filter(([key]) => !isRankSticker(key));
   const swatches = (isSpecial: boolean) =>
     GLOWS.filter((row) => Boolean(row[4]) === isSpecial).map((row) => renderGlowSwatch(row, edits));
-  const needs = !special(edits.badge) && html`<span class="badge">${icon('lock')}${T('со стикером звания')}</span>`;
+  const needs =
+    !isRankSticker(edits.badge) && html`<span class="badge">${icon('lock')}${T('со стикером звания')}</span>`;
   return [
     renderGroup(
       html`${T('Стикеры званий')}<span class="badge">${T('анимация')}</span>`,
@@ -74,7 +75,7 @@ function renderChoices(edits: ProfileEdits, rating: number): Markup[] {
     renderGroup(
       T('Стикер рядом с именем'),
       '',
-      plain.map(([key, , title]) => renderChoice('badge', key, edits, T(title), sticker(key, '', 34))),
+      plain.map(([key, , title]) => renderChoice('badge', key, edits, T(title), renderSticker(key, '', 34))),
     ),
     renderGroup(T('Подсветка профиля'), '', [
       renderChoice('glow', '', edits, T('Без подсветки'), cross),
@@ -94,29 +95,34 @@ function renderSection(beside: Markup, body: MarkupPart): Markup {
 }
 
 export function renderStickerAndHighlightPicker(saved: ProfileRecord, edits: ProfileEdits): Markup {
-  const rating = ratingOf(saved);
-  const rank = level(rating);
+  const rating = getRating(saved);
+  const rank = getRatingLevel(rating);
   const [name, l] = [edits.nick.trim() || saved.nick || T('Ваше имя'), T(rank.name)];
   if (rank.neg) {
     const note = T(
       'Пока рейтинг ниже нуля, профиль показывает знак звания «{l}» и его анимацию — их нельзя сменить. Стикеры и подсветка вернутся, когда рейтинг снова станет выше нуля.',
       { l },
     );
-    const marked = [nameHtml(name, null, 'ell'), renderRankIcon(rank)];
+    const marked = [renderUserName(name, null, 'ell'), renderRankIcon(rank)];
     return renderSection(
-      html`<span class="badge warn">${icon('lock')}${T('рейтинг {n}', { n: num(rating, 0) })}</span>`,
+      html`<span class="badge warn">${icon('lock')}${T('рейтинг {n}', { n: formatNumber(rating, 0) })}</span>`,
       [
-        renderPreview(negFxHtml(rank), avatar(saved.avatar, name, 52), marked, T('Звание «{l}»', { l })),
+        renderPreview(
+          renderNegativeRatingBackground(rank),
+          renderAvatar(saved.avatar, name, 52),
+          marked,
+          T('Звание «{l}»', { l }),
+        ),
         renderHintParagraph(note),
       ],
     );
   }
-  const effect = special(edits.badge) ? fxHtml(edits.badge) : null;
-  return renderSection(html`<span class="look-rank">${levelSticker(rank.key, rank.icon, 22)}${l}</span>`, [
+  const effect = isRankSticker(edits.badge) ? renderAnimatedStickerBackground(edits.badge) : null;
+  return renderSection(html`<span class="look-rank">${renderRatingLevelSticker(rank.key, rank.icon, 22)}${l}</span>`, [
     renderPreview(
       effect,
-      avatar(saved.avatar, name, 52, edits.glow),
-      nameHtml(name, edits, 'ell'),
+      renderAvatar(saved.avatar, name, 52, edits.glow),
+      renderUserName(name, edits, 'ell'),
       T('Так вас видят в «Ruzer»'),
     ),
     renderChoices(edits, rating),

@@ -1,6 +1,6 @@
 import { T } from '../../../foundation/i18n';
 import { store } from '../../../foundation/store';
-import { squareJpeg } from '../../people/jpeg';
+import { cropToSquareJpeg } from '../../people/jpeg';
 
 const MAX_FILE_SIZE = 25 * 1024 * 1024;
 
@@ -12,7 +12,7 @@ export async function pickPhoto(): Promise<string | null> {
   const [file] = await store.openFiles('image/*', false);
   if (!file) return null;
   if (file.bytes.length > MAX_FILE_SIZE) throw new Error(T('Фото больше 25 МБ'));
-  return squareJpeg(file.bytes).catch(() => {
+  return cropToSquareJpeg(file.bytes).catch(() => {
     throw new Error(T('Не получилось открыть фото — выберите JPG или PNG'));
   });
 }

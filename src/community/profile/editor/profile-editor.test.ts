@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { replaceStoredAccount } from '../../../account/client/account-record';
 import { net } from '../../../foundation/net';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
-import { editSheet } from './profile-editor';
+import { openProfileEditor } from './profile-editor';
 import { $ } from '../../../foundation/ui/elements';
 
 const SAVED = { nick: 'Ida', about: '', tickers: [] };
@@ -17,7 +17,7 @@ const part = (selector: string) => $(selector, sheet.el) as HTMLInputElement;
 
 async function opened(saved: object = SAVED): Promise<void> {
   asked.mockResolvedValueOnce(saved);
-  sheet = editSheet() as Sheet;
+  sheet = openProfileEditor() as Sheet;
   await vi.advanceTimersByTimeAsync(0);
 }
 

@@ -6,19 +6,19 @@ import { createSessionEndedError } from '../../../account/client/requests';
 import { server } from '../../../account/server';
 import { renderErrorBox, renderTextWithSpinner, renderWarningBox } from '../../../account/sheets/form-parts';
 import { validateEmailCodeFormat } from '../../../account/sheets/validation';
-import { rerender } from '../../../app/pages/navigation';
+import { redrawCurrentPage } from '../../../app/pages/navigation';
 import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { focusUnlessTyping } from '../../../foundation/ui/focus';
 import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
-import { ratingOf } from '../../rules/ranks';
+import { getRating } from '../../rules/ranks';
 import type { CodeRequiredResponse, ProfileRecord } from '../../rules/records';
-import { appealSheet } from '../appeal-sheet';
+import { openAppealSheet } from '../appeal-sheet';
 import { watchBanStatus } from '../ban-status';
-import { favSheet } from '../coins/favorite-coins-sheet';
-import { depositSeen } from '../published-deposit';
+import { openFavoriteCoinsSheet } from '../coins/favorite-coins-sheet';
+import { storePublishedPortfolioValue } from '../published-deposit';
 import { openProfileSignInIfGuest } from '../sign-in';
 import { deleteProfileDraft, saveProfileDraft, loadProfileDraft } from './profile-draft';
 import {
@@ -27,18 +27,18 @@ import {
   chooseSticker,
   type ProfileEdits,
   createProfileEdits,
-  nameProblem,
+  getUserNameError,
   getProfileTexts,
 } from './profile-edits';
 import { getStickerLockReason } from './look-picker';
 import { renderNameConfirmationForm, type NameConfirmation, renderProfileForm } from './render-profile-form';
 import { confirmFirstName, getProfileErrorText, getProfileSavedText } from './messages';
 import { pickPhoto } from './pick-photo';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
-import { haptic, $, setText } from '../../../foundation/ui/elements';
+import { vibrate, $, setText } from '../../../foundation/ui/elements';
 
 export interface EditorOptions {
   /** Why the user should edit the profile. Shown at the top of the sheet. */
@@ -79,7 +79,7 @@ class ProfileEditor {
   async save(): Promise<void> {
     const { edits, saved, confirmation: step } = this;
     if (this.isSending) return;
-    const problem = step ? validateEmailCodeFormat(edits.code) : nameProblem(edits.nick.trim());
+    const problem = step ? validateEmailCodeFormat(edits.code) : getUserNameError(edits.nick.trim());
     if (problem) return this.showError(problem);
     if (step) return this.send({ ...step.changes, code: edits.code });
     if (saved.nick || ((await confirmFirstName(edits.nick.trim())) && !this.sheet.closed))
@@ -89,15 +89,15 @@ class ProfileEditor {
   private createClickHandler(): (event: MouseEvent) => void {
     const { edits } = this;
     return delegateClicks({
-      appeal: appealSheet,
+      appeal: openAppealSheet,
       photo: () => this.changePhoto().catch((error: unknown) => this.showError(getProfileErrorText(error))),
       nophoto: () => this.runRequest(async () => (this.saved = await server.removeAvatar<ProfileRecord>())),
       favx: (gone) => this.setCoins(edits.tickers.filter((ticker) => ticker !== gone)),
-      favadd: () => favSheet(edits.tickers, (tickers) => this.sheet.closed || this.setCoins(tickers)),
+      favadd: () => openFavoriteCoinsSheet(edits.tickers, (tickers) => this.sheet.closed || this.setCoins(tickers)),
       deposit: () => this.applyChoice(() => (edits.depositShow = !edits.depositShow)),
       glow: (key) => this.applyChoice(() => (edits.glow = key || null)),
       badge: (key) => {
-        const lockReason = getStickerLockReason(key, ratingOf(this.saved));
+        const lockReason = getStickerLockReason(key, getRating(this.saved));
         if (lockReason) toast(lockReason);
         else this.applyChoice(() => chooseSticker(edits, key || null));
       },
@@ -119,7 +119,7 @@ class ProfileEditor {
     const body = step
       ? renderNameConfirmationForm(saved, step, this.isSending)
       : renderProfileForm(saved, edits, this.options.reason, this.hasDraft);
-    renew(sheet.body, html`${body}${error && renderErrorBox(error)}`);
+    reconcileHtml(sheet.body, html`${body}${error && renderErrorBox(error)}`);
     for (const name of ['nick', 'about', 'code'] as const) {
       const field = this.findField(name);
       if (field && field.value !== edits[name]) field.value = edits[name];
@@ -173,7 +173,7 @@ class ProfileEditor {
 
   private applyChoice(change: () => void): void {
     change();
-    haptic();
+    vibrate();
     this.draw();
   }
 
@@ -214,10 +214,10 @@ class ProfileEditor {
   private handleSaved(sent: ProfileChanges, profile: ProfileRecord): void {
     clearTimeout(this.draftTimer);
     deleteProfileDraft();
-    depositSeen(profile);
+    storePublishedPortfolioValue(profile);
     this.sheet.close();
     toast(getProfileSavedText(this.saved, sent, profile), 'ok');
-    if (state.view === 'voice' || state.view === 'settings') rerender();
+    if (state.view === 'voice' || state.view === 'settings') redrawCurrentPage();
     this.options.done?.(profile);
   }
 
@@ -232,7 +232,7 @@ class ProfileEditor {
 }
 
 /** Opens the editor of the user's own profile. A guest is asked to sign in instead, and the result is undefined. */
-export function editSheet(options: EditorOptions = {}): Sheet | undefined {
+export function openProfileEditor(options: EditorOptions = {}): Sheet | undefined {
   if (openProfileSignInIfGuest()) return undefined;
   const userId = server.user()?.id ?? '';
   let editor: ProfileEditor | undefined;
@@ -244,10 +244,10 @@ export function editSheet(options: EditorOptions = {}): Sheet | undefined {
   server.profile<ProfileRecord>().then(
     (saved) => {
       if (sheet.closed) return;
-      depositSeen(saved);
+      storePublishedPortfolioValue(saved);
       editor = new ProfileEditor(sheet, userId, saved, options);
     },
-    (error: unknown) => renew(sheet.body, renderWarningBox(server.errorText(error))),
+    (error: unknown) => reconcileHtml(sheet.body, renderWarningBox(server.errorText(error))),
   );
   return sheet;
 }

@@ -2,10 +2,10 @@
 import { server } from '../../../account/server';
 import { isProfileGlowAllowed } from '../../rules/look';
 import { validateUserName } from '../../rules/names';
-import { ratingOf } from '../../rules/ranks';
+import { getRating } from '../../rules/ranks';
 import type { ProfileRecord } from '../../rules/records';
 import { parseTickers } from '../../rules/tickers';
-import { depositNow } from '../published-deposit';
+import { getPortfolioValueToPublish } from '../published-deposit';
 
 /** The texts as typed. They are stored as a draft shortly after each change. */
 export interface ProfileTexts {
@@ -46,7 +46,7 @@ export function isNameLocked({ nick, nickChangeAfter }: ProfileRecord): boolean 
  * The error message for an invalid name, or an empty text if the name is valid. The caller must have removed spaces
  * around the name.
  */
-export function nameProblem(name: string): string {
+export function getUserNameError(name: string): string {
   const code = validateUserName(name);
   return code ? server.errorText({ code }) : '';
 }
@@ -74,11 +74,11 @@ export function createProfileUpdate(
   const changes: ProfileChanges = { about: edits.about.trim(), tickers: edits.tickers };
   if (edits.nick.trim() !== before.nick) changes.nick = edits.nick.trim();
   if (saved.depositShow !== undefined && (mustSendDepositSwitch || edits.depositShow !== before.depositShow)) {
-    const deposit = depositNow();
+    const deposit = getPortfolioValueToPublish();
     changes.depositShow = edits.depositShow;
     if (edits.depositShow && deposit !== null) changes.deposit = deposit;
   }
-  if (ratingOf(saved) < 0) return changes;
+  if (getRating(saved) < 0) return changes;
   if (edits.badge !== before.badge) changes.badge = edits.badge;
   if (edits.glow !== before.glow) changes.glow = edits.glow;
   return changes;

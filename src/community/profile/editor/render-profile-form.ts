@@ -15,12 +15,12 @@ import { translateWithMarkup, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { renderSwitchRow } from '../../../foundation/ui/choices';
-import { avatar } from '../../people/avatar';
+import { renderAvatar } from '../../people/avatar';
 import { MAX_LENGTH } from '../../rules/limits';
-import { ratingOf } from '../../rules/ranks';
+import { getRating } from '../../rules/ranks';
 import type { ProfileRecord } from '../../rules/records';
-import { FAV_MAX } from '../../rules/tickers';
-import { favChips } from '../coins/favorite-coin-chips';
+import { MAX_FAVORITE_COINS } from '../../rules/tickers';
+import { renderFavoriteCoinChips } from '../coins/favorite-coin-chips';
 import { renderBanWarning, formatDay, renderTextAreaWithCounter } from '../shared-markup';
 import { type ProfileChanges, type ProfileEdits, isNameLocked } from './profile-edits';
 import { renderStickerAndHighlightPicker } from './look-picker';
@@ -68,7 +68,7 @@ function renderPhoto(saved: ProfileRecord, { nick, glow }: ProfileEdits): Markup
     renderButton('photo', 'image', saved.avatar ? T('Другое фото') : T('Выбрать фото')),
     saved.avatar && renderButton('nophoto', 'trash', T('Убрать фото')),
   );
-  return html`<div class="pv-photo">${avatar(saved.avatar, name, 88, ratingOf(saved) < 0 ? null : glow)}${buttons}</div>`;
+  return html`<div class="pv-photo">${renderAvatar(saved.avatar, name, 88, getRating(saved) < 0 ? null : glow)}${buttons}</div>`;
 }
 
 function getNameHint(saved: ProfileRecord): string {
@@ -98,10 +98,10 @@ export function renderProfileForm(
   hasDraft: boolean,
 ): Markup {
   const about = html`data-f="about" rows="3" placeholder="${T('Как инвестируете, что интересно, опыт…')}"`;
-  const most = html`<span class="hint">${T('до {n}', { n: FAV_MAX })}</span>`;
+  const most = html`<span class="hint">${T('до {n}', { n: MAX_FAVORITE_COINS })}</span>`;
   return html`<div class="pv-stack pv-form" data-step="form"><div class="pv-part">${renderNotes(saved, reasonForOpening, hasDraft)}</div>
     ${renderPhoto(saved, edits)}${renderNameField(saved)}${renderTextAreaWithCounter(T('О себе'), edits.about.length, MAX_LENGTH.about, about)}
-    <div class="pv-part"><h4 class="pv-label">${T('Любимые монеты')}${most}</h4>${favChips(edits.tickers, true)}</div>
+    <div class="pv-part"><h4 class="pv-label">${T('Любимые монеты')}${most}</h4>${renderFavoriteCoinChips(edits.tickers, true)}</div>
     ${saved.depositShow !== undefined && renderDepositSwitch(edits.depositShow)}${renderStickerAndHighlightPicker(saved, edits)}</div>`;
 }
 

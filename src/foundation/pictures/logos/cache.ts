@@ -33,7 +33,7 @@ function getFailedImages(): FailedImages {
  * Marks an image as broken, so that it isn't requested again for a week. Failures while the device is offline don't
  * count.
  */
-export function markBad(url: string): void {
+export function markImageAsBroken(url: string): void {
   if (!url || !navigator.onLine) return;
   const record = getFailedImages();
   record[url] = Date.now();

@@ -1,6 +1,6 @@
 /** Determines the URLs at which the logo of an asset may be found, and renders the image. */
 import { getCompanyLogoId, getUnderlyingStockTicker } from '../stock-tokens';
-import { HOSTS } from '../../network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../network/hosts';
 import { isBrokenImage, getCachedLogoId } from './cache';
 import { isValidCoinTicker } from './search';
 import { html, type Markup } from '../../text/markup';
@@ -19,7 +19,7 @@ export interface LogoAsset {
 }
 
 /** The base URL of TradingView's logos, which include country flags and exchanges. */
-export const TV = `https://${HOSTS.tvLogo}/`;
+export const TRADINGVIEW_LOGOS_URL = `https://${DATA_SOURCE_HOSTS.tvLogo}/`;
 const OKX_ICONS_URL = 'https://static.okx.com/cdn/oksupport/asset/currency/icon/';
 const COINCAP_ICONS_URL = 'https://assets.coincap.io/assets/icons/';
 
@@ -40,7 +40,7 @@ export function isValidLogoId(logoId: string | null | undefined): logoId is stri
 }
 
 export function getTradingViewLogoUrl(logoId: string): string {
-  return `${TV}${logoId}.svg`;
+  return `${TRADINGVIEW_LOGOS_URL}${logoId}.svg`;
 }
 
 /** Returns "XAUT" for "GOLD(XAUT)", and any other ticker unchanged. */
@@ -90,7 +90,7 @@ function listLogoUrls(asset: LogoAsset): string[] {
  * The URLs of images that may show an asset's logo, in the order in which they are tried. Images that failed to load
  * within the last week are left out.
  */
-export function urls(asset: LogoAsset | null | undefined): string[] {
+export function listUsableLogoUrls(asset: LogoAsset | null | undefined): string[] {
   return asset ? listLogoUrls(asset).filter((url) => !isBrokenImage(url)) : [];
 }
 

@@ -75,7 +75,7 @@ export function isValidCoinTicker(ticker: string): boolean {
  * Returns the id of a coin's logo on TradingView, or an empty text if the id isn't known. If the logo hasn't been
  * searched for yet, a search starts in the background.
  */
-export function cryptoResolve(ticker: string): string {
+export function findCoinLogoId(ticker: string): string {
   if (!isValidCoinTicker(ticker)) return '';
   const pair = `${ticker}USDT`;
   return getLogoIdOrStartSearch(

@@ -13,10 +13,10 @@
 import { DIARY_FILE, MARKET_FILE, PORTFOLIO_LIST_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import type { DiaryDocument } from '../diary-port';
-import { readMainFileWithRetry, type MainFileContent } from './read-main-file';
+import { readDiaryMainFileWithRetry, type MainFileContent } from './read-main-file';
 import { TabSynchronizer } from './tab-synchronizer';
 import { LeaderElection } from './leader-election';
-import { MainFile } from './main-file';
+import { DiaryMainFile } from './main-file';
 import { WriteAheadLog } from './write-ahead-log';
 import type { DiaryFilesPort, DiaryStoragePorts } from './ports';
 import { ClosedPortfolioFileStore } from './closed-portfolio-files';
@@ -31,7 +31,7 @@ export class DiaryStorage {
   readonly portfolios: ClosedPortfolioFileStore;
   readonly saves: SaveScheduler;
   private readonly files: DiaryFilesPort;
-  private readonly mainFile: MainFile;
+  private readonly mainFile: DiaryMainFile;
   private readonly unreadableFile: UnreadableFileGuard;
   private readonly synchronizer: TabSynchronizer;
   /**
@@ -62,7 +62,7 @@ export class DiaryStorage {
       unreadableFile,
       writeMainFile: writeMain,
     }));
-    const main = (this.mainFile = new MainFile({
+    const main = (this.mainFile = new DiaryMainFile({
       ...ports,
       files,
       leaderElection,
@@ -97,7 +97,7 @@ export class DiaryStorage {
     const host = this.ports.host();
     const isOpen = (): boolean => this.ports.diary().get() !== null;
     if (host)
-      this.mainFileAtStart = await readMainFileWithRetry(
+      this.mainFileAtStart = await readDiaryMainFileWithRetry(
         host,
         () => this.portfolios.readText(PORTFOLIO_LIST_FILE) !== null,
         isOpen,

@@ -19,7 +19,7 @@ export function hasRecordsThatImplyDiary(nativeHost: NativeHostPort): boolean {
  * Writes a test record and reads it back. "refused" means that it couldn't be written, so nothing is known about
  * reading.
  */
-export function testHostReading(nativeHost: NativeHostPort): 'works' | 'fails' | 'refused' {
+export function testNativeHostStorage(nativeHost: NativeHostPort): 'works' | 'fails' | 'refused' {
   const text = String(Date.now());
   if (!nativeHost.write(TEST_RECORD, text)) return 'refused';
   const works = nativeHost.read(TEST_RECORD) === text;

@@ -1,7 +1,7 @@
 /**
  * The requests of tabs to become the leader. The latest request wins; the leader announces which one it has granted.
  */
-import { uid } from '../../helpers';
+import { createUniqueId } from '../../helpers';
 import type { TabsPort } from './ports';
 
 /**
@@ -30,7 +30,7 @@ export class LeadershipRequests {
   }
 
   createRequest(): string {
-    this.ownRequest = uid();
+    this.ownRequest = createUniqueId();
     this.latestRequest = this.ownRequest;
     return this.ownRequest;
   }

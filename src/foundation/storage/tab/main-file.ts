@@ -9,7 +9,7 @@ import type { RecordChange } from '../database';
 import { DIARY_FILE, MARKET_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
-import { type MainFileContent, readMainFile } from './read-main-file';
+import { type MainFileContent, readDiaryMainFile } from './read-main-file';
 import type { LeaderElection } from './leader-election';
 import type { WriteAheadLog } from './write-ahead-log';
 import type { DiaryFilesPort, NativeHostPort } from './ports';
@@ -40,7 +40,7 @@ interface Dependencies {
   unreadableFile: UnreadableFileGuard;
 }
 
-export class MainFile {
+export class DiaryMainFile {
   /**
    * The portfolio id and the text of the main file, as this tab has last read or written it. Null if the next write
    * must rewrite the whole file.
@@ -93,7 +93,7 @@ export class MainFile {
     this.writtenDiary = open;
   }
 
-  load({ text, doc }: MainFileContent = readMainFile(this.dependencies.files)): DiaryDocument | null {
+  load({ text, doc }: MainFileContent = readDiaryMainFile(this.dependencies.files)): DiaryDocument | null {
     const { host, notes, unreadableFile } = this.dependencies;
     this.forgetContent();
     unreadableFile.setInitialText(text, doc !== null);

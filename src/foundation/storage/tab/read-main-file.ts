@@ -1,10 +1,10 @@
 /** Reads the main file at the start. A native host may fail to read it at first, so the file is then read again. */
-import { pause } from '../../time/waiting';
+import { sleep } from '../../time/waiting';
 import { isRecord } from '../../type-guards';
 import { DIARY_FILE } from '../keys';
 import { parseJson } from '../parse-json';
 import { type DiaryDocument, DEFAULT_PORTFOLIO_ID, getPortfolioId } from '../diary-port';
-import { hasRecordsThatImplyDiary, testHostReading } from './host-reading';
+import { hasRecordsThatImplyDiary, testNativeHostStorage } from './host-reading';
 import type { DiaryFilesPort, NativeHostPort } from './ports';
 
 export interface MainFileContent {
@@ -23,7 +23,7 @@ const RETRY_MS = 1000;
 /** After this many attempts, a text that isn't a diary counts as damaged. */
 const MAX_ATTEMPTS_IF_DAMAGED = 8;
 
-export function readMainFile(files: Pick<DiaryFilesPort, 'read'>): MainFileContent {
+export function readDiaryMainFile(files: Pick<DiaryFilesPort, 'read'>): MainFileContent {
   const text = files.read(DIARY_FILE);
   const doc = parseJson<DiaryDocument>(text);
   return { text, doc: isRecord(doc) ? doc : null };
@@ -34,7 +34,7 @@ export function readMainFile(files: Pick<DiaryFilesPort, 'read'>): MainFileConte
  * Returns null if a diary was opened in the meantime. `hasPortfolioList` tells whether the list of portfolios could be
  * read. If the list should exist but can't be read, a few more attempts are made.
  */
-export async function readMainFileWithRetry(
+export async function readDiaryMainFileWithRetry(
   host: NativeHostPort,
   hasPortfolioList: () => boolean,
   hasDiaryOpenedMeanwhile: () => boolean,
@@ -43,12 +43,12 @@ export async function readMainFileWithRetry(
     const isFirstAttempt = attempt < FIRST_ATTEMPTS.tries;
     // The host is tested before the file is read, because reading may start to work at any moment. A file that was
     // missing before a successful test could otherwise be taken for deleted.
-    const fails = !isFirstAttempt && testHostReading(host) === 'fails';
-    const read = readMainFile(host);
+    const fails = !isFirstAttempt && testNativeHostStorage(host) === 'fails';
+    const read = readDiaryMainFile(host);
     const lacksList = read.doc !== null && getPortfolioId(read.doc) !== DEFAULT_PORTFOLIO_ID && !hasPortfolioList();
     const lost = read.text === null ? fails || hasRecordsThatImplyDiary(host) : attempt < MAX_ATTEMPTS_IF_DAMAGED;
     if (read.doc ? !(isFirstAttempt && lacksList) : !(isFirstAttempt || lost)) return read;
-    await pause(isFirstAttempt ? FIRST_ATTEMPTS.everyMs : RETRY_MS);
+    await sleep(isFirstAttempt ? FIRST_ATTEMPTS.everyMs : RETRY_MS);
   }
   return null;
 }

@@ -2,7 +2,7 @@
  * Opens the browser's database that contains the diary's files. Retries until this succeeds, and opens the database
  * again if the browser has closed it.
  */
-import { pause } from '../../time/waiting';
+import { sleep } from '../../time/waiting';
 import type { Disk } from '../disk';
 import type { DiskPort } from './ports';
 
@@ -47,7 +47,7 @@ export class ReconnectingDisk {
         return await this.reader.readAllFiles();
       } catch (error) {
         console.warn('database', error);
-        await pause(RETRY_MS);
+        await sleep(RETRY_MS);
       }
     }
   }

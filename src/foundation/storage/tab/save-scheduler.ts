@@ -1,7 +1,7 @@
 /** Decides when the open diary is written, and shows an error when a write fails. */
 import type { DiaryPort } from '../diary-port';
 import type { LeaderElection } from './leader-election';
-import type { WriteScope, MainFile } from './main-file';
+import type { WriteScope, DiaryMainFile } from './main-file';
 import type { WriteAheadLog } from './write-ahead-log';
 import type { NativeHostPort, PagePort, UserMessagesPort } from './ports';
 import type { BrowserDiaryFiles } from './browser-files';
@@ -16,7 +16,7 @@ interface Dependencies {
   diary(): DiaryPort;
   host(): NativeHostPort | null;
   leaderElection: LeaderElection;
-  mainFile: MainFile;
+  mainFile: DiaryMainFile;
   notes: WriteAheadLog;
   page: PagePort;
   userMessages: UserMessagesPort;

@@ -7,7 +7,7 @@ import { parseJson } from '../parse-json';
 import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
 import { FailedWriteDataLossCheck } from './data-loss-check';
 import type { LeaderElection, LeaderCallbacks } from './leader-election';
-import type { MainFile } from './main-file';
+import type { DiaryMainFile } from './main-file';
 import type { WriteAheadLog } from './write-ahead-log';
 import type { DiaryFilesPort, PagePort } from './ports';
 import type { ClosedPortfolioFileStore } from './closed-portfolio-files';
@@ -17,7 +17,7 @@ import type { BrowserFilesListener, BrowserDiaryFiles } from './browser-files';
 interface Dependencies {
   diary(): DiaryPort;
   leaderElection: LeaderElection;
-  mainFile: MainFile;
+  mainFile: DiaryMainFile;
   notes: WriteAheadLog;
   page: PagePort;
   closedPortfolios: ClosedPortfolioFileStore;

@@ -4,7 +4,7 @@
  */
 import { isJsonObjectText } from '../local-copy';
 import { DIARY_FILE, MARKET_FILE, DAMAGED_FILE_PREFIX } from '../keys';
-import { testHostReading } from './host-reading';
+import { testNativeHostStorage } from './host-reading';
 import type { WriteAheadLog } from './write-ahead-log';
 import type { DiaryFilesPort, NativeHostPort, PagePort, UserMessagesPort } from './ports';
 
@@ -103,7 +103,7 @@ export class UnreadableFileGuard {
    * host can't write a test record and read it back, because a readable file may then still exist.
    */
   private readAgain(host: NativeHostPort): void {
-    if (testHostReading(host) !== 'works') return;
+    if (testNativeHostStorage(host) !== 'works') return;
     const text = host.read(DIARY_FILE);
     if (isJsonObjectText(text)) {
       // The market data file tells the next start that a diary exists, even if the diary can't be read then.

@@ -8,7 +8,7 @@
  * and never replace a whole diary, all tabs end with the same data in whatever order the notes arrive. Applying a note
  * twice changes nothing.
  */
-import { uid } from '../../helpers';
+import { createUniqueId } from '../../helpers';
 import { MINUTE } from '../../time/durations';
 import { isRecord, recordOrEmpty } from '../../type-guards';
 import type { RecordChange } from '../database';
@@ -120,7 +120,7 @@ export class WriteAheadLog {
 
   /** Creates a key that sorts behind all existing notes, even when the clock was set back. */
   private createKey(): string {
-    return `${CHANGE_NOTE_PREFIX}${Math.max(Date.now(), getNoteTime(this.listKeys().at(-1) ?? '') + 1).toString(36)}-${uid()}`;
+    return `${CHANGE_NOTE_PREFIX}${Math.max(Date.now(), getNoteTime(this.listKeys().at(-1) ?? '') + 1).toString(36)}-${createUniqueId()}`;
   }
 
   /**

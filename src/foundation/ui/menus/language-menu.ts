@@ -1,4 +1,4 @@
-import { el, hasFinePointer, haptic } from '../elements';
+import { createElementFromMarkup, hasFinePointer, vibrate } from '../elements';
 import { i18n, T } from '../../i18n';
 import { icon } from '../../pictures/icon';
 import { getDisplayName } from '../../text/display-names';
@@ -43,17 +43,22 @@ function renderOption(language: LanguageOption, active: string): Markup {
 }
 
 /** Opens the list of languages with a search field. `onPick` is called only if another language is chosen. */
-export function langMenu(anchor: HTMLElement, active: string, onPick: (code: string) => void): HTMLElement | null {
+export function openLanguageMenu(
+  anchor: HTMLElement,
+  active: string,
+  onPick: (code: string) => void,
+): HTMLElement | null {
   void loadChineseFont();
   const names = listLanguageOptions();
-  const search = el<HTMLInputElement>(html`<input type="search" autocomplete="off" spellcheck="false"
+  const search =
+    createElementFromMarkup<HTMLInputElement>(html`<input type="search" autocomplete="off" spellcheck="false"
     placeholder="${T('Поиск языка')}" aria-label="${T('Поиск языка')}">`);
   const shown = (): HTMLElement[] => rows().filter((row) => !row.hidden);
   const rows = (): HTMLElement[] => [...(menu?.element.querySelectorAll<HTMLElement>('.vm-item') ?? [])];
 
   const choose = (row: HTMLElement | undefined): void => {
     if (!row || !menu) return;
-    haptic();
+    vibrate();
     closeMenuAndRestoreFocus(anchor, menu.element, menu.close);
     const code = row.dataset['v'] ?? active;
     if (code !== active) onPick(code);

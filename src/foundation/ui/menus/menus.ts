@@ -1,11 +1,11 @@
-import { el, haptic, getTopSafeAreaInset } from '../elements';
-import { popDone, popGate, popSet } from './popover';
+import { createElementFromMarkup, vibrate, getTopSafeAreaInset } from '../elements';
+import { unregisterPopover, closeOtherPopover, registerPopover } from './popover';
 import { T } from '../../i18n';
 import { html, type Markup } from '../../text/markup';
 import './menus.css';
 
 /**
- * An item of a drop-down list: a value and its label. The function `menu` translates the label, whereas
+ * An item of a drop-down list: a value and its label. The function `openDropdownMenu` translates the label, whereas
  * `openSelectMenu` expects a translated one.
  */
 export type MenuItem = readonly [value: string, label: string];
@@ -55,8 +55,8 @@ function getMenuLabel(anchor: HTMLElement): string {
  * Opens a menu, which the caller must then position. Returns null if the click only closed the menu of the same anchor.
  */
 export function openMenu(anchor: HTMLElement, options: MenuOptions): MenuHandle | null {
-  if (!popGate(anchor)) return null;
-  const element = el(
+  if (!closeOtherPopover(anchor)) return null;
+  const element = createElementFromMarkup(
     html`<div class="venue-menu ui-menu ${options.cls}" role="listbox" aria-label="${getMenuLabel(anchor)}">${options.content}</div>`,
   );
   element.style.minWidth = `${(options.box ?? anchor).offsetWidth}px`;
@@ -67,7 +67,7 @@ export function openMenu(anchor: HTMLElement, options: MenuOptions): MenuHandle 
     if (anchor.hasAttribute('aria-expanded')) anchor.setAttribute('aria-expanded', 'false');
     document.removeEventListener('pointerdown', outside, true);
     document.removeEventListener('keydown', key, true);
-    popDone(element);
+    unregisterPopover(element);
   };
   const outside = (event: Event): void => {
     const target = event.target as Node | null;
@@ -88,7 +88,7 @@ export function openMenu(anchor: HTMLElement, options: MenuOptions): MenuHandle 
   if (anchor.hasAttribute('aria-expanded')) anchor.setAttribute('aria-expanded', 'true');
   document.addEventListener('pointerdown', outside, true);
   document.addEventListener('keydown', key, true);
-  popSet(element, anchor, close);
+  registerPopover(element, anchor, close);
   return { element, close };
 }
 
@@ -165,7 +165,7 @@ export function openSelectMenu(anchor: HTMLElement, options: SelectMenuOptions):
   menu.element.addEventListener('click', (event) => {
     const chosen = (event.target as Element).closest<HTMLElement>('.vm-item');
     if (!chosen) return;
-    haptic();
+    vibrate();
     closeMenuAndRestoreFocus(anchor, menu.element, menu.close);
     options.onPick(chosen.dataset['v'] ?? '');
   });
@@ -175,7 +175,7 @@ export function openSelectMenu(anchor: HTMLElement, options: SelectMenuOptions):
 }
 
 /** Opens a drop-down list below a button. `onPick` is also called if the current value is chosen again. */
-export function menu(
+export function openDropdownMenu(
   anchor: HTMLElement,
   items: readonly MenuItem[],
   value: string | null | undefined,

@@ -15,7 +15,7 @@ export function isPopoverOpen(): boolean {
  * Must be called before a popover opens. Closes the popover that is open. Returns false if that popover has the same
  * anchor, because the click was then only meant to close it.
  */
-export function popGate(anchor?: Element | null): boolean {
+export function closeOtherPopover(anchor?: Element | null): boolean {
   const last = openPopover;
   if (!last) return true;
   openPopover = null;
@@ -28,23 +28,23 @@ export function popGate(anchor?: Element | null): boolean {
 }
 
 /** Registers a popover that has opened, so that it is closed when another one opens. */
-export function popSet(element: Element, anchor: Element | null, close: () => void): void {
+export function registerPopover(element: Element, anchor: Element | null, close: () => void): void {
   openPopover = { element, anchor, close };
 }
 
 /** Must be called when a popover has closed. */
-export function popDone(element: Element): void {
+export function unregisterPopover(element: Element): void {
   if (openPopover?.element === element) openPopover = null;
 }
 
 /** Closes the popover whose anchor is inside an element that is being removed. */
 export function closePopoverAnchoredIn(removedElement: Element): void {
-  if (openPopover?.anchor && removedElement.contains(openPopover.anchor)) popGate();
+  if (openPopover?.anchor && removedElement.contains(openPopover.anchor)) closeOtherPopover();
 }
 
 /** Closes the open popover. Returns false if there was none. */
-export function closePop(): boolean {
+export function closePopover(): boolean {
   const was = openPopover !== null;
-  popGate();
+  closeOtherPopover();
   return was;
 }

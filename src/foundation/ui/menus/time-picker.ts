@@ -1,5 +1,5 @@
-import { el, hasFinePointer, haptic, getTopSafeAreaInset } from '../elements';
-import { pad } from '../../helpers';
+import { createElementFromMarkup, hasFinePointer, vibrate, getTopSafeAreaInset } from '../elements';
+import { padToTwoDigits } from '../../helpers';
 import { html, type Markup } from '../../text/markup';
 import { getFieldBorderElement, dispatchChangeEvents } from './custom-selects';
 
@@ -14,13 +14,13 @@ export function isTimePickerOpen(): boolean {
   return openPicker !== null;
 }
 
-export function closeTimePop(): void {
+export function closeTimePicker(): void {
   openPicker?.element.remove();
   openPicker = null;
 }
 
 function renderColumn(part: 'h' | 'm', count: number, current: string | undefined): Markup {
-  const cells = Array.from({ length: count }, (_, i) => pad(i));
+  const cells = Array.from({ length: count }, (_, i) => padToTwoDigits(i));
   const buttons = cells.map(
     (cell) =>
       html`<button type="button" tabindex="-1" class="${cell === current && 'on'}" data-${part}="${cell}">${cell}</button>`,
@@ -50,21 +50,21 @@ function writeFieldTime(field: HTMLInputElement, hour: string, minute: string): 
 function chooseTimePart(field: HTMLInputElement, element: HTMLElement, cell: HTMLElement): void {
   const [hour = '00', minute = '00'] = parseFieldTime(field);
   const { h, m } = cell.dataset;
-  haptic();
+  vibrate();
   if (h) {
     for (const other of element.querySelectorAll('[data-h]')) other.classList.toggle('on', other === cell);
     writeFieldTime(field, h, minute);
   } else if (m) {
     writeFieldTime(field, hour, m);
-    closeTimePop();
+    closeTimePicker();
   }
 }
 
-export function timePop(field: HTMLInputElement): void {
+export function openTimePicker(field: HTMLInputElement): void {
   if (openPicker?.field === field) return;
-  closeTimePop();
+  closeTimePicker();
   const [hour, minute] = parseFieldTime(field);
-  const element = el(
+  const element = createElementFromMarkup(
     html`<div class="time-pop" aria-hidden="true">${renderColumn('h', 24, hour)}${renderColumn('m', 60, minute)}</div>`,
   );
   document.body.append(element);
@@ -85,13 +85,13 @@ export function timePop(field: HTMLInputElement): void {
 export function installTimePicker(): void {
   document.addEventListener('click', (event) => {
     const field = event.target instanceof Element ? event.target.closest<HTMLInputElement>('input[type="time"]') : null;
-    if (field && !field.disabled && !field.readOnly && hasFinePointer()) timePop(field);
+    if (field && !field.disabled && !field.readOnly && hasFinePointer()) openTimePicker(field);
   });
   document.addEventListener(
     'mousedown',
     (event) => {
       const target = event.target as Node | null;
-      if (openPicker && !openPicker.element.contains(target) && !openPicker.field.contains(target)) closeTimePop();
+      if (openPicker && !openPicker.element.contains(target) && !openPicker.field.contains(target)) closeTimePicker();
     },
     true,
   );
@@ -99,7 +99,7 @@ export function installTimePicker(): void {
     'keydown',
     (event) => {
       if (!openPicker || !['Escape', 'Tab', 'Enter'].includes(event.key)) return;
-      closeTimePop();
+      closeTimePicker();
       // Enter closes the picker and must not click the main button of the sheet below.
       if (event.key !== 'Tab') event.preventDefault();
       if (event.key === 'Escape') event.stopPropagation();

@@ -2,11 +2,11 @@
  * Limits the frame rate of animated themes, and records what the limit depends on, such as scrolling, a hidden window
  * and the time that drawing takes.
  */
-import { lowGpu } from './gpu';
+import { hasNoGraphicsCard } from './gpu';
 import { native } from '../../native';
-import { sheetDims, sheetOpen } from '../sheets/stack';
-import { skLive } from './shimmer';
-import { wakeThemes } from './wake-themes';
+import { isSheetPausingThemes, isSheetOpen } from '../sheets/stack';
+import { shimmerPlaceholders } from './shimmer';
+import { restartAnimatedThemes } from './wake-themes';
 
 interface FrameRateLimits {
   QZ_LOW_GPU_FPS?: number;
@@ -32,7 +32,7 @@ export function recordScrollTime(): void {
   scrolledAt = performance.now();
 }
 
-export function scrolling(): boolean {
+export function isScrolling(): boolean {
   return performance.now() - scrolledAt < PAUSE_MS;
 }
 
@@ -40,28 +40,28 @@ export function scrolling(): boolean {
  * Slows down the animated themes for a moment, because a page is about to be drawn and should appear soon. Also lets
  * the page's placeholders shimmer.
  */
-export function navigated(): void {
+export function slowThemesDuringNavigation(): void {
   navigatedAt = performance.now();
-  skLive();
+  shimmerPlaceholders();
 }
 
-export function hiddenWin(): boolean {
+export function isWindowHidden(): boolean {
   return hidden || document.hidden;
 }
 
-export function setHiddenWin(now: boolean): void {
+export function setIsWindowHidden(now: boolean): void {
   const shows = hidden && !now;
   hidden = now;
-  if (shows) wakeThemes();
+  if (shows) restartAnimatedThemes();
 }
 
 /** Records how long an animated theme took to draw a frame. */
-export function frameCost(key: string, ms: number): void {
+export function recordFrameCost(key: string, ms: number): void {
   const mean = costs.get(key);
   costs.set(key, mean === undefined ? ms : mean * 0.85 + ms * 0.15);
 }
 
-export function frameCostOf(key: string): number {
+export function getFrameCost(key: string): number {
   return costs.get(key) ?? 0;
 }
 
@@ -74,14 +74,14 @@ function isAnotherWindowFocused(): boolean {
 }
 
 /** How many frames per second an animated theme may draw now; 0 means none. */
-export function animGate(fps: number | undefined, scrollCap = 12, key = ''): number {
-  if (!fps || sheetDims() || hiddenWin() || (lowGpu && key === 'ambient')) return 0;
+export function getAllowedFrameRate(fps: number | undefined, scrollCap = 12, key = ''): number {
+  if (!fps || isSheetPausingThemes() || isWindowHidden() || (hasNoGraphicsCard && key === 'ambient')) return 0;
   let allowed = fps;
-  if (sheetOpen()) allowed = Math.min(allowed, 30);
+  if (isSheetOpen()) allowed = Math.min(allowed, 30);
   if (isAnotherWindowFocused()) allowed = Math.min(allowed, UNFOCUSED_FPS);
-  if (lowGpu) allowed = Math.min(allowed, (globalThis as FrameRateLimits).QZ_LOW_GPU_FPS || LOW_GPU_FPS);
+  if (hasNoGraphicsCard) allowed = Math.min(allowed, (globalThis as FrameRateLimits).QZ_LOW_GPU_FPS || LOW_GPU_FPS);
   if (performance.now() - navigatedAt < PAUSE_MS) return Math.min(allowed, 4);
-  if (scrolling()) allowed = Math.min(allowed, scrollCap);
-  const cost = frameCostOf(key);
+  if (isScrolling()) allowed = Math.min(allowed, scrollCap);
+  const cost = getFrameCost(key);
   return cost > 0 ? Math.min(allowed, Math.max(3, Math.floor(DRAWING_BUDGET_MS / cost))) : allowed;
 }

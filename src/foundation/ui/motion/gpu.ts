@@ -37,4 +37,4 @@ function detectLowGpu(): boolean {
  * Whether there is no working graphics card. Then blur effects are switched off, and animated themes draw fewer frames
  * or none.
  */
-export const lowGpu = detectLowGpu();
+export const hasNoGraphicsCard = detectLowGpu();

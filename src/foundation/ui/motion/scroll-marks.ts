@@ -1,6 +1,6 @@
 /** Slows down or pauses animations while the user scrolls, and hides the tooltip of a sparkline. */
 import { recordScrollTime } from './frames';
-import { sparkTipHide } from '../tips/sparkline-tooltips';
+import { hideSparklineTooltip } from '../tips/sparkline-tooltips';
 
 let markedSheet: Element | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -27,7 +27,7 @@ export function slowAnimationsWhileScrolling(): void {
     'scroll',
     (event) => {
       recordScrollTime();
-      sparkTipHide();
+      hideSparklineTooltip();
       markScrollingSheet(event.target);
     },
     quietly,

@@ -4,7 +4,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
  * Lets placeholders shimmer for a limited time. Otherwise a placeholder whose data never arrives would keep the browser
  * drawing.
  */
-export function skLive(ms = 6000): void {
+export function shimmerPlaceholders(ms = 6000): void {
   const { classList } = document.documentElement;
   classList.add('sk-live');
   clearTimeout(timer);

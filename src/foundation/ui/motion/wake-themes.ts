@@ -1,7 +1,7 @@
 import { QZ } from '../../qz';
 
 /** Restarts the animated themes. They stop drawing while a sheet covers them or the window is hidden. */
-export function wakeThemes(): void {
+export function restartAnimatedThemes(): void {
   for (const theme of [QZ.wx, QZ.snow, QZ.spb, QZ.fb, QZ.bull]) {
     try {
       theme?.wake();

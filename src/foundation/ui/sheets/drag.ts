@@ -7,7 +7,7 @@ const INTERACTIVE_ELEMENTS = 'button, input, select, a, textarea';
  * Lets the user move a sheet by its header with the mouse, if the window is wide enough. A double click on the header
  * moves the sheet back.
  */
-export function draggable(sheet: HTMLElement): void {
+export function makeDraggable(sheet: HTMLElement): void {
   const head = sheet.querySelector<HTMLElement>('.sheet-head');
   if (!head) return;
   const offset = { x: 0, y: 0 };

@@ -16,7 +16,7 @@ const CONTROLS = 'button, a, select, summary';
  * The button that Enter clicks: the enabled primary button in the sheet's footer, unless it is destructive. Null if
  * there is no such button or more than one.
  */
-export function primaryOf(sheet: Sheet): HTMLButtonElement | null {
+export function findPrimaryButton(sheet: Sheet): HTMLButtonElement | null {
   if (sheet.closed || !sheet.foot.isConnected) return null;
   const buttons = [...sheet.foot.querySelectorAll<HTMLButtonElement>('.btn.primary:not(.danger)')].filter(
     (button) => !button.disabled && !button.hidden && button.getClientRects().length > 0,
@@ -56,7 +56,7 @@ function clickPrimaryButton(event: KeyboardEvent, sheet: Sheet): void {
     const control = target.closest(CONTROLS);
     if (control && (hasVisibleFocus(control) || control.closest('.sheet-head, .sheet-foot'))) return;
   }
-  const main = primaryOf(sheet);
+  const main = findPrimaryButton(sheet);
   if (!main) return;
   event.preventDefault();
   // A field fires its change event when it loses the focus. This must happen before the click on the main button, as it

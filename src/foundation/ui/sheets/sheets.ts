@@ -1,15 +1,15 @@
 /** Opens and closes sheets. A sheet is the app's dialog: a panel over the page with a title, a body and buttons. */
-import { el, haptic } from '../elements';
-import { closePop, closePopoverAnchoredIn } from '../menus/popover';
+import { createElementFromMarkup, vibrate } from '../elements';
+import { closePopover, closePopoverAnchoredIn } from '../menus/popover';
 import { restoreFocus, makeKeyboardScrollable, focusDialog } from '../focus';
 import { T } from '../../i18n';
 import { icon } from '../../pictures/icon';
 import { html, Markup, setInnerHtml } from '../../text/markup';
-import { draggable } from './drag';
-import { addToSheetStack, removeFromSheetStack, getOpenSheets, sheetDims } from './stack';
-import { skLive } from '../motion/shimmer';
-import { closeTimePop } from '../menus/time-picker';
-import { wakeThemes } from '../motion/wake-themes';
+import { makeDraggable } from './drag';
+import { addToSheetStack, removeFromSheetStack, getOpenSheets, isSheetPausingThemes } from './stack';
+import { shimmerPlaceholders } from '../motion/shimmer';
+import { closeTimePicker } from '../menus/time-picker';
+import { restartAnimatedThemes } from '../motion/wake-themes';
 import './sheets.css';
 
 export type SheetButtonHandler = (sheet: Sheet, button: HTMLButtonElement) => void;
@@ -79,7 +79,7 @@ let titleCount = 0;
 
 function createSheetElement(title: string, modeless: boolean): HTMLElement {
   const id = `sheet-title-${++titleCount}`;
-  return el(html`<section class="sheet" role="dialog" tabindex="-1" ${modeless ? '' : html`aria-modal="true"`} aria-labelledby="${id}">
+  return createElementFromMarkup(html`<section class="sheet" role="dialog" tabindex="-1" ${modeless ? '' : html`aria-modal="true"`} aria-labelledby="${id}">
     <div class="sheet-head"><h2 class="title ell" id="${id}">${title}</h2>
       <button type="button" class="icon-btn" data-close aria-label="${T('Закрыть')}">${icon('close')}</button></div>
     <div class="sheet-body"></div>
@@ -111,18 +111,18 @@ function listLayerClasses(options: SheetOptions): string[] {
 function addClickHandler(sheet: Sheet, button: HTMLButtonElement, onClick?: SheetButtonHandler): void {
   button.addEventListener('click', () => {
     if (sheet.closed) return;
-    haptic();
+    vibrate();
     onClick?.(sheet, button);
   });
 }
 
 function createHeaderButton(action: SheetHeaderAction): HTMLButtonElement {
-  return el(html`<button type="button" class="icon-btn" ${action.id ? html`id="${action.id}"` : ''}
+  return createElementFromMarkup(html`<button type="button" class="icon-btn" ${action.id ? html`id="${action.id}"` : ''}
     aria-label="${action.label}" title="${action.label}">${icon(action.icon)}</button>`);
 }
 
 function createFooterButton(button: SheetButton): HTMLButtonElement {
-  return el(
+  return createElementFromMarkup(
     html`<button type="button" class="btn ${button.cls}" ${button.id ? html`id="${button.id}"` : ''}>${button.icon ? icon(button.icon) : ''}<span class="btn-t">${button.text}</span></button>`,
   );
 }
@@ -139,11 +139,11 @@ function closeIdenticalSheets(title: string, cls: string, src: string | null): v
 export function openSheet(options: SheetOptions): Sheet {
   const { title = '', cls = '', body = html`` } = options;
   const src = body instanceof Markup ? body.toString() : null;
-  skLive();
+  shimmerPlaceholders();
   closeIdenticalSheets(title, cls, src);
-  closePop();
+  closePopover();
 
-  const backdrop = el(html`<div class="veil"></div>`);
+  const backdrop = createElementFromMarkup(html`<div class="veil"></div>`);
   const element = createSheetElement(title, options.modeless === true);
   const bodyElement = getSheetPart(element, '.sheet-body');
   const foot = getSheetPart(element, '.sheet-foot');
@@ -173,7 +173,7 @@ export function openSheet(options: SheetOptions): Sheet {
       handle.closed = true;
       removeFromSheetStack(handle);
       closePopoverAnchoredIn(element);
-      closeTimePop();
+      closeTimePicker();
       // The backdrop covers the page until it has faded out. The sheet can't be used anymore in this time.
       element.inert = true;
       for (const leaving of [element, backdrop]) {
@@ -181,7 +181,7 @@ export function openSheet(options: SheetOptions): Sheet {
         setTimeout(() => leaving.remove(), CLOSE_ANIMATION_MS);
       }
       restoreFocus(element, opener);
-      if (!sheetDims()) wakeThemes();
+      if (!isSheetPausingThemes()) restartAnimatedThemes();
       if (!silent) options.onClose?.();
     },
   };
@@ -203,7 +203,7 @@ export function openSheet(options: SheetOptions): Sheet {
   // `close` is called through `handle`, because the sheet's owner may have replaced the function.
   backdrop.addEventListener('click', () => handle.close());
   closeButton.addEventListener('click', () => handle.close());
-  draggable(element);
+  makeDraggable(element);
   document.body.append(backdrop, element);
   addToSheetStack(handle);
   if (!handle.modeless) focusDialog(element);

@@ -18,7 +18,7 @@ on('lock:open', recordChange);
  * When a sheet was last opened or closed, or the app was unlocked, in the time of `performance.now`. -Infinity if none
  * of this has happened.
  */
-export function getLastSheetChangeMonotonicTime(): number {
+export function getTimeOfLastSheetChange(): number {
   return lastChangeAt;
 }
 
@@ -42,12 +42,12 @@ export function removeFromSheetStack(sheet: Sheet): void {
   recordChange();
 }
 
-export function sheetOpen(): boolean {
+export function isSheetOpen(): boolean {
   return openSheets.length > 0;
 }
 
 /** Whether a sheet without the option `live` is open. Animated themes pause while there is one. */
-export function sheetDims(): boolean {
+export function isSheetPausingThemes(): boolean {
   return openSheets.some((sheet) => !sheet.live);
 }
 

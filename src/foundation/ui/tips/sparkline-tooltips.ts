@@ -1,4 +1,4 @@
-import { el } from '../elements';
+import { createElementFromMarkup } from '../elements';
 import { html } from '../../text/markup';
 import { positionTooltip } from './tooltips';
 
@@ -27,7 +27,7 @@ type GetTooltip = (index: number) => SparklineTooltip | null | undefined;
 const tooltipGetters = new WeakMap<SparklineCanvas, GetTooltip>();
 let shownElements: HTMLElement[] = [];
 
-export function sparkTipHide(): void {
+export function hideSparklineTooltip(): void {
   for (const element of shownElements) element.remove();
   shownElements = [];
 }
@@ -48,15 +48,15 @@ function showTooltip(canvas: SparklineCanvas, clientX: number): void {
   const at = record ? findNearestPoint(record.pts, clientX - box.left) : -1;
   const point = record?.pts[at];
   const info = canvas.isConnected && point ? tooltipGetters.get(canvas)?.(record?.idx[at] ?? at) : null;
-  sparkTipHide();
+  hideSparklineTooltip();
   if (!record || !point || !info) return;
   const x = box.left + point[0];
   const y = box.top + point[1];
-  const dot = el(html`<i class="spark-dot"></i>`);
+  const dot = createElementFromMarkup(html`<i class="spark-dot"></i>`);
   dot.style.left = `${x}px`;
   dot.style.top = `${y}px`;
   dot.style.background = record.color;
-  const tip = el(
+  const tip = createElementFromMarkup(
     html`<div class="bar-tip spark-tip" role="tooltip"><small>${info.t}</small><b class="${info.s}">${info.v}</b></div>`,
   );
   shownElements = [dot, tip];
@@ -68,7 +68,7 @@ function showTooltip(canvas: SparklineCanvas, clientX: number): void {
 /**
  * Shows the day and value of the sparkline's point that is nearest to the mouse. Touching the sparkline shows nothing.
  */
-export function sparkTip(canvas: SparklineCanvas | null | undefined, getTooltip: GetTooltip): void {
+export function addSparklineTooltip(canvas: SparklineCanvas | null | undefined, getTooltip: GetTooltip): void {
   if (!canvas) return;
   const first = !tooltipGetters.has(canvas);
   tooltipGetters.set(canvas, getTooltip);
@@ -76,6 +76,6 @@ export function sparkTip(canvas: SparklineCanvas | null | undefined, getTooltip:
   canvas.addEventListener('pointermove', (event) => {
     if (event.pointerType === 'mouse') showTooltip(canvas, event.clientX);
   });
-  canvas.addEventListener('pointerleave', sparkTipHide);
-  canvas.addEventListener('pointerdown', sparkTipHide);
+  canvas.addEventListener('pointerleave', hideSparklineTooltip);
+  canvas.addEventListener('pointerdown', hideSparklineTooltip);
 }

@@ -2,7 +2,7 @@
  * Shows the tooltips of small bar charts that consist of HTML elements, such as the ETF flows on the overview page.
  * Also positions other tooltips, such as those of sparklines, within the window.
  */
-import { el } from '../elements';
+import { createElementFromMarkup } from '../elements';
 import { clamp } from '../../helpers';
 import { html } from '../../text/markup';
 import './tooltips.css';
@@ -31,7 +31,9 @@ function hideTooltip(): void {
 function showTooltip(bar: HTMLElement): void {
   const { bartip, barval, barsign } = bar.dataset;
   tip?.remove();
-  tip = el(html`<div class="bar-tip" role="tooltip"><small>${bartip}</small><b class="${barsign}">${barval}</b></div>`);
+  tip = createElementFromMarkup(
+    html`<div class="bar-tip" role="tooltip"><small>${bartip}</small><b class="${barsign}">${barval}</b></div>`,
+  );
   document.body.append(tip);
   const from = bar.getBoundingClientRect();
   positionTooltip(tip, from.left + from.width / 2, from.top - 8 - tip.offsetHeight);

@@ -2,7 +2,7 @@
  * The card with the state of the open portfolio's account connection. It is rendered from the stored connection and has
  * no state of its own.
  */
-import { signedIn } from '../../../account/client/account-record';
+import { isUserSignedIn } from '../../../account/client/account-record';
 import { renderWarningBox } from '../../../account/sheets/form-parts';
 import { engine } from '../../../diary/engine';
 import { sumpf } from '../../../app/sumpf';
@@ -10,18 +10,18 @@ import type { AccountConnection, EpochMilliseconds } from '../../../diary/types'
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
-import { isoAt } from '../../../foundation/time/clock';
+import { getDayOfMoment } from '../../../foundation/time/clock';
 import { formatDateWithYearUnlessCurrent } from '../../../foundation/time/date-text';
 import { api } from '../../api';
-import { hasHistory, short } from '../../connection/chains';
+import { hasChainHistory, shortenAddress } from '../../connection/chains';
 import { getAccountConnectionStatus } from './connection-status';
 import './connection-card.css';
 import { renderAfterPointerUp } from '../../../foundation/ui/after-pointer-up';
-import { setText, $$, $, el } from '../../../foundation/ui/elements';
+import { setText, $$, $, createElementFromMarkup } from '../../../foundation/ui/elements';
 
 /** Formats the day of a moment. The history of a wallet may be many years old. */
 export function formatShortDate(moment: EpochMilliseconds): string {
-  return formatDateWithYearUnlessCurrent(isoAt(moment));
+  return formatDateWithYearUnlessCurrent(getDayOfMoment(moment));
 }
 
 export function getConnectionTitle(connection: AccountConnection): string {
@@ -29,7 +29,7 @@ export function getConnectionTitle(connection: AccountConnection): string {
 }
 
 function formatHistoryStart(connection: AccountConnection, since: EpochMilliseconds): string {
-  if (api.isWallet(connection) && !hasHistory(connection.chain))
+  if (api.isWallet(connection) && !hasChainHistory(connection.chain))
     return T('изменения баланса — с {d}', { d: formatShortDate(connection.created ?? since) });
   return connection.from
     ? T('история с {d}', { d: formatShortDate(connection.from) })
@@ -39,7 +39,10 @@ function formatHistoryStart(connection: AccountConnection, since: EpochMilliseco
 function renderFacts(connection: AccountConnection): MarkupPart[] {
   const n = engine.get()?.ops.filter((op) => op.api).length ?? 0;
   const [what, counted] = api.isWallet(connection)
-    ? [[T('Адрес {a}', { a: short(connection.addr) }), T('публичные данные блокчейна')], T('операций: {n}', { n })]
+    ? [
+        [T('Адрес {a}', { a: shortenAddress(connection.addr) }), T('публичные данные блокчейна')],
+        T('операций: {n}', { n }),
+      ]
     : [
         [
           T('Ключ {h}', { h: connection.hint ?? '' }),
@@ -58,7 +61,7 @@ function renderFacts(connection: AccountConnection): MarkupPart[] {
 function getReasonForNoUpdates(connection: AccountConnection): string | false {
   const hasNoKey = !api.isWallet(connection) && !api.keyFor(connection);
   // Another device with the key can only update this one through the user's account.
-  if (api.retired(connection.ex) || (hasNoKey && !signedIn()))
+  if (api.retired(connection.ex) || (hasNoKey && !isUserSignedIn()))
     return T(
       'Портфель больше не обновляется со счёта. Его активы и операции сохранены; сделайте его обычным портфелем, чтобы менять их вручную.',
     );
@@ -89,7 +92,7 @@ function renderButtons(connection: AccountConnection): MarkupPart {
  * Renders the card of the open portfolio's account connection. For a combined portfolio, the card with its members is
  * returned instead. Empty for a portfolio that has no account connection.
  */
-export function cardHtml(): Markup {
+export function renderAccountConnectionCard(): Markup {
   if (sumpf.isSum()) return sumpf.cardHtml();
   const connection = api.link();
   if (!connection) return html``;
@@ -109,7 +112,7 @@ export function cardHtml(): Markup {
 function redrawCards(): void {
   let card: Markup | undefined;
   for (const element of $$('[data-apicard]')) {
-    if (api.link()) element.replaceWith(el((card ??= cardHtml())));
+    if (api.link()) element.replaceWith(createElementFromMarkup((card ??= renderAccountConnectionCard())));
     else element.remove();
   }
 }
@@ -118,7 +121,7 @@ function redrawCards(): void {
  * Redraws the cards of the account connection. While the user holds down a finger or a mouse button, this waits for the
  * release.
  */
-export function refresh(): void {
+export function redrawConnectionCards(): void {
   renderAfterPointerUp(redrawCards);
 }
 
@@ -132,5 +135,5 @@ export function refreshConnectionCardStatus(): void {
   if (!line) return;
   const { cls, text } = getAccountConnectionStatus(connection);
   if (line.dataset['state'] === cls) for (const element of $$('.api-state')) setText(element, text);
-  else refresh();
+  else redrawConnectionCards();
 }

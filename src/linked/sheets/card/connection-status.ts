@@ -1,7 +1,7 @@
 import type { AccountConnection } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
-import { num } from '../../../foundation/text/numbers';
-import { relTime } from '../../../foundation/time/date-text';
+import { formatNumber } from '../../../foundation/text/numbers';
+import { formatRelativeTime } from '../../../foundation/time/date-text';
 import { api } from '../../api';
 
 function getLoadingText(connection: AccountConnection): string {
@@ -19,7 +19,7 @@ export function getAccountConnectionStatus(connection: AccountConnection): {
   if (api.retired(connection.ex)) return { cls: 'err', text: formatRetiredConnectionText(connection) };
   if (api.busyHistory()) {
     const part = api.partRead();
-    return { cls: 'busy', text: getLoadingText(connection) + (part ? ` ${num(100 * part, 0)}%` : '') };
+    return { cls: 'busy', text: getLoadingText(connection) + (part ? ` ${formatNumber(100 * part, 0)}%` : '') };
   }
   if (api.busy())
     return {
@@ -31,8 +31,10 @@ export function getAccountConnectionStatus(connection: AccountConnection): {
   if (connection.err && connection.err !== 'nokey')
     return {
       cls: 'err',
-      text: T('Ошибка: {e}', { e: connection.err }) + (connection.errAt ? ` · ${relTime(connection.errAt)}` : ''),
+      text:
+        T('Ошибка: {e}', { e: connection.err }) +
+        (connection.errAt ? ` · ${formatRelativeTime(connection.errAt)}` : ''),
     };
-  if (connection.lastOk) return { cls: 'ok', text: T('Обновлено {t}', { t: relTime(connection.lastOk) }) };
+  if (connection.lastOk) return { cls: 'ok', text: T('Обновлено {t}', { t: formatRelativeTime(connection.lastOk) }) };
   return { cls: 'warn', text: T('Ещё не обновлялся') };
 }

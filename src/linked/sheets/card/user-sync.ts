@@ -1,7 +1,7 @@
 /** Keeps track of a sync that the user has started. The card shows its progress, and the app remains usable. */
 import { getErrorMessage } from '../../../foundation/helpers';
 import type { SyncResult } from '../../sync/sync';
-import { refresh } from './connection-card';
+import { redrawConnectionCards } from './connection-card';
 import { toast } from '../../../foundation/ui/toasts';
 
 export const LONG_TOAST_MS = 4200;
@@ -27,6 +27,6 @@ export function trackUserStartedSync(sync: Promise<SyncResult>): Promise<SyncRes
   isRunning = true;
   return sync.finally(() => {
     isRunning = false;
-    refresh();
+    redrawConnectionCards();
   });
 }

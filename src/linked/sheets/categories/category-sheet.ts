@@ -4,13 +4,13 @@ import type { Asset } from '../../../diary/types';
 import { renameCategoryOrShowError } from '../../../forms/category/rename-category-or-toast';
 import { convertTypedToStoredCategoryName } from '../../../forms/category/rename-categories';
 import { renderColorField } from '../../../forms/fields/color-field';
-import { deleteCategory } from '../../../forms/removal/delete-category-sheet';
+import { openCategoryDeletionSheet } from '../../../forms/removal/delete-category-sheet';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
 import { recategorizeOperationsAndSave, findClickedChoiceRow, renderChoiceRow } from './coin-category';
-import { haptic, $$, $ } from '../../../foundation/ui/elements';
+import { vibrate, $$, $ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 
@@ -64,7 +64,7 @@ function saveCategory(sheet: Sheet, oldName: string, { color, ticks }: CategoryD
  * Opens the sheet in which the user edits a category of a linked portfolio. Returns undefined if there is no category
  * with this name.
  */
-export function catSheet(name: string): Sheet | undefined {
+export function openLinkedCategorySheet(name: string): Sheet | undefined {
   const category = engine.category(name);
   if (!category) return undefined;
   const { fund, color } = category;
@@ -76,7 +76,7 @@ export function catSheet(name: string): Sheet | undefined {
     text: T('Удалить'),
     cls: 'danger',
     icon: 'trash',
-    onClick: (self) => deleteCategory(name, () => self.close()),
+    onClick: (self) => openCategoryDeletionSheet(name, () => self.close()),
   };
   const sheet = openSheet({
     title: T('Категория «{c}»', { c: T(name) }),
@@ -95,7 +95,7 @@ export function catSheet(name: string): Sheet | undefined {
     if (!row) return;
     const id = row.dataset['tick'] ?? '';
     const isOn = row.getAttribute('aria-checked') !== 'true';
-    haptic();
+    vibrate();
     choices.ticks.set(id, isOn);
     row.setAttribute('aria-checked', String(isOn));
   });

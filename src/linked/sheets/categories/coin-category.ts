@@ -7,7 +7,7 @@ import { translateWithMarkup, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { api } from '../../api';
-import { haptic } from '../../../foundation/ui/elements';
+import { vibrate } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
@@ -37,7 +37,7 @@ export function recategorizeOperationsAndSave(successText: string): void {
  * Renders the category of an asset with a button that changes it. Empty for stablecoins, in portfolios that aren't
  * linked, and while categories are turned off.
  */
-export function assetCatHtml(asset: Asset | null): Markup {
+export function renderAssetCategory(asset: Asset | null): Markup {
   if (!asset || !api.isApi() || engine.isStable(asset) || !app.categoriesOn()) return html``;
   return html`<p class="api-cat"><span class="ell">${translateWithMarkup('{a}: {b}', { a: T('Категория'), b: html`<b>${T(asset.cat || engine.fundName())}</b>` })}</span>
     <button type="button" class="btn sm" data-apicat="${asset.id}">${icon('layers')}${T('Изменить')}</button></p>`;
@@ -47,7 +47,7 @@ export function assetCatHtml(asset: Asset | null): Markup {
  * Puts an asset into a category, which can also be given by a former name and is created if necessary. Returns whether
  * the asset's category has changed.
  */
-export function setCat(id: string, wanted: string): boolean {
+export function changeAssetCategory(id: string, wanted: string): boolean {
   const asset = engine.asset(id);
   if (!asset || !wanted) return false;
   const { name } = engine.ensureCategory(wanted);
@@ -58,13 +58,13 @@ export function setCat(id: string, wanted: string): boolean {
 }
 
 /** Opens a sheet in which the user chooses the category of an asset. */
-export function pickCat(id: string, onDone?: () => void): void {
+export function openAssetCategoryPicker(id: string, onDone?: () => void): void {
   const asset = engine.asset(id);
   if (!asset) return;
   const pick = (name?: string | null): void => {
     if (!name) return;
     sheet.close();
-    setCat(id, name);
+    changeAssetCategory(id, name);
     onDone?.();
   };
   const rows = engine.get()?.categories.map(({ name }) => renderChoiceRow('radio', name, name === asset.cat, T(name)));
@@ -84,7 +84,7 @@ export function pickCat(id: string, onDone?: () => void): void {
   });
   sheet.body.addEventListener('click', (event) => {
     const row = findClickedChoiceRow(event);
-    if (row) haptic();
+    if (row) vibrate();
     pick(row?.dataset['tick']);
   });
 }

@@ -1,6 +1,6 @@
 /** Creates a linked portfolio and starts its first sync. */
 import { pf } from '../../../app/pf';
-import { runWhenLeaderOrTimeout } from '../../../diary/portfolios/switch-portfolio';
+import { runWhenTabBecomesLeader } from '../../../diary/portfolios/switch-portfolio';
 import type { AccountConnection } from '../../../diary/types';
 import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
@@ -26,7 +26,7 @@ export async function createUnsyncedLinkedPortfolio(
   connection: AccountConnection,
   successText: string,
 ): Promise<boolean> {
-  await new Promise<void>((resolve) => runWhenLeaderOrTimeout(resolve));
+  await new Promise<void>((resolve) => runWhenTabBecomesLeader(resolve));
   const id = pf.create(name, { api: { ...connection, created: Date.now() } });
   if (id === null) return false;
   after?.(id);

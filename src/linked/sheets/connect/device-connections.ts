@@ -17,7 +17,7 @@ export function listAccountConnectionsOfAllPortfolios(): { links: AccountConnect
  * Removes those keys from the vault that no portfolio uses. If a portfolio can't be read, nothing is removed, because
  * it may use any of them.
  */
-export function forgetUnused(): void {
+export function removeUnusedKeys(): void {
   const { links: connections, whole: isComplete } = listAccountConnectionsOfAllPortfolios();
   if (!isComplete) return;
   for (const { id, ex, hint } of api.keys())

@@ -20,11 +20,11 @@ import {
   type NewLinkedPortfolio,
 } from './create-linked-portfolio';
 import { AUTO_DETECT, KEY_FORMS, renderKeyHelp, renderKeyFields } from './key-fields';
-import { forgetUnused, createOpenPortfolioConnectionGetter } from './device-connections';
+import { removeUnusedKeys, createOpenPortfolioConnectionGetter } from './device-connections';
 import { renderChoiceField } from './form-fields';
 import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
-import { haptic } from '../../../foundation/ui/elements';
-import { chips } from '../../../foundation/ui/choices';
+import { vibrate } from '../../../foundation/ui/elements';
+import { renderChoiceChips } from '../../../foundation/ui/choices';
 import { toast } from '../../../foundation/ui/toasts';
 
 /**
@@ -47,11 +47,14 @@ function createKeyCandidate(exchange: string, { key, secret, pass, host }: KeyFi
   return { ex, fields: { key, secret, pass }, sites };
 }
 
-export async function replaceKey(connection: AccountConnection | null, { key, acct }: AcceptedKey): Promise<boolean> {
+export async function replaceKeyOfConnection(
+  connection: AccountConnection | null,
+  { key, acct }: AcceptedKey,
+): Promise<boolean> {
   if (!connection) return false;
   const old = api.keyFor(connection);
   Object.assign(connection, { hint: key.hint, pub: key.pub, err: '', errAt: 0, acct: connection.acct || acct });
-  if ((await saveDiaryNow(T('Ключ подключён'))) && old && old.id !== key.id) forgetUnused();
+  if ((await saveDiaryNow(T('Ключ подключён'))) && old && old.id !== key.id) removeUnusedKeys();
   return true;
 }
 
@@ -80,7 +83,7 @@ function renderIntro(connection: AccountConnection | null, exchange: string): Ma
   const exchanges = api.keyed().map(({ id }) => [id, api.exLabel(id)] as const);
   return renderChoiceField(
     T('Биржа или брокер'),
-    chips([[AUTO_DETECT, T('Определить по ключу'), 'search'], ...exchanges], exchange, 'mode'),
+    renderChoiceChips([[AUTO_DETECT, T('Определить по ключу'), 'search'], ...exchanges], exchange, 'mode'),
   );
 }
 
@@ -127,7 +130,7 @@ function openKeySheet(
     explainError: getErrorMessage,
     clickHandlers: {
       mode(self, { dataset }) {
-        haptic();
+        vibrate();
         exchange = dataset['mode'] ?? AUTO_DETECT;
         for (const name of ['key', 'secret', 'pass']) self.setValue(name, '');
         self.showProblem('');
@@ -154,7 +157,7 @@ function showRefusal(reason: string): null {
  * Opens the sheet in which the user enters an exchange key: for a new portfolio, or with `relink` for the open one.
  * Returns null if no key can be entered, for example because this device can't store keys.
  */
-export function connect(target: NewLinkedPortfolio | { relink: true }): Sheet | null {
+export function openExchangeKeySheet(target: NewLinkedPortfolio | { relink: true }): Sheet | null {
   if (!api.supported())
     return showRefusal(
       T(
@@ -165,5 +168,5 @@ export function connect(target: NewLinkedPortfolio | { relink: true }): Sheet | 
   const connection = api.link();
   const getOpenConnection = createOpenPortfolioConnectionGetter();
   if (connection && api.retired(connection.ex)) return showRefusal(createUnsupportedExchangeError(connection).message);
-  return connection && openKeySheet(connection, (accepted) => replaceKey(getOpenConnection(), accepted));
+  return connection && openKeySheet(connection, (accepted) => replaceKeyOfConnection(getOpenConnection(), accepted));
 }

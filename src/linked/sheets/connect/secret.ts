@@ -11,6 +11,6 @@ const SECRET_FORMATS = [
  * Whether the text looks like a private key or a seed phrase. Such a text must never be sent to a blockchain node as if
  * it were an address.
  */
-export function looksSecret(text: string): boolean {
+export function isLikelySecret(text: string): boolean {
   return SECRET_FORMATS.some((form) => form.test(text.trim()));
 }

@@ -3,10 +3,10 @@
  * vault had it before.
  */
 import { T } from '../../../foundation/i18n';
-import { checkKey } from '../../vault/check-key';
-import { otherSite } from '../../vault/detect-exchange';
-import { type KeyFields, keys, removeKey, saveKey, type VaultKey } from '../../vault/keys';
-import { exName } from '../../connection/exchanges';
+import { checkExchangeKey } from '../../vault/check-key';
+import { isOtherSiteKeyError } from '../../vault/detect-exchange';
+import { type KeyFields, listExchangeKeys, removeExchangeKey, saveExchangeKey, type VaultKey } from '../../vault/keys';
+import { getConnectionTypeName } from '../../connection/exchanges';
 
 export interface KeyCandidate {
   ex: string;
@@ -27,23 +27,25 @@ export interface AcceptedKey {
 
 export async function storeExchangeKeyIfValid(
   candidate: KeyCandidate,
-  earlierKeyIds = keys().map(({ id }) => id),
+  earlierKeyIds = listExchangeKeys().map(({ id }) => id),
 ): Promise<AcceptedKey> {
   const { ex, fields, sites: [host, ...otherSites] = [], acct: expectedAccount } = candidate;
-  const key = await saveKey(ex, host ? { ...fields, host } : fields);
-  const removeFromVault = (): void => void (earlierKeyIds.includes(key.id) || removeKey(key.id));
+  const key = await saveExchangeKey(ex, host ? { ...fields, host } : fields);
+  const removeFromVault = (): void => void (earlierKeyIds.includes(key.id) || removeExchangeKey(key.id));
   try {
-    const { ok, error, warn, info } = await checkKey(ex, key);
+    const { ok, error, warn, info } = await checkExchangeKey(ex, key);
     if (!ok) throw new Error(error || T('Ключ не подошёл'));
     const acct = info?.uid ?? '';
     if (expectedAccount && acct && acct !== expectedAccount)
       throw new Error(
-        T('Это ключ другого счёта {ex}. Нужен ключ того счёта, к которому подключён портфель.', { ex: exName(ex) }),
+        T('Это ключ другого счёта {ex}. Нужен ключ того счёта, к которому подключён портфель.', {
+          ex: getConnectionTypeName(ex),
+        }),
       );
     return { key, acct, warn, removeFromVault };
   } catch (error) {
     removeFromVault();
-    if (otherSites.length > 0 && otherSite(error))
+    if (otherSites.length > 0 && isOtherSiteKeyError(error))
       return storeExchangeKeyIfValid({ ...candidate, sites: otherSites }, earlierKeyIds);
     throw error;
   }

@@ -9,8 +9,15 @@ import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
-import { chainName, CHAINS, detect, norm, short, valid } from '../../connection/chains';
-import { snapshot } from '../../wallet/snapshot';
+import {
+  getChainName,
+  CHAINS,
+  detectChain,
+  normalizeAddress,
+  shortenAddress,
+  isValidAddress,
+} from '../../connection/chains';
+import { fetchWalletSnapshot } from '../../wallet/snapshot';
 import {
   syncNewLinkedPortfolio,
   createUnsyncedLinkedPortfolio,
@@ -18,9 +25,9 @@ import {
 } from './create-linked-portfolio';
 import { listAccountConnectionsOfAllPortfolios } from './device-connections';
 import { renderChoiceField, renderTextField, renderInputCheckResult } from './form-fields';
-import { looksSecret } from './secret';
-import { haptic } from '../../../foundation/ui/elements';
-import { chips } from '../../../foundation/ui/choices';
+import { isLikelySecret } from './secret';
+import { vibrate } from '../../../foundation/ui/elements';
+import { renderChoiceChips } from '../../../foundation/ui/choices';
 
 const SECRET_WARNING = 'Это похоже на сид-фразу или приватный ключ — не вводите их! Нужен только публичный адрес.';
 
@@ -29,12 +36,12 @@ const SECRET_WARNING = 'Это похоже на сид-фразу или при
  * is detected by the address.
  */
 function renderAddressVerdict(address: string, chosenNetwork: string): Markup {
-  if (!norm(address)) return renderInputCheckResult();
-  if (looksSecret(address)) return renderInputCheckResult(T(SECRET_WARNING));
-  const chain = chosenNetwork || detect(address);
+  if (!normalizeAddress(address)) return renderInputCheckResult();
+  if (isLikelySecret(address)) return renderInputCheckResult(T(SECRET_WARNING));
+  const chain = chosenNetwork || detectChain(address);
   if (!chain) return renderInputCheckResult(T('Не похоже на адрес кошелька'));
-  const c = chainName(chain);
-  return valid(chain, address)
+  const c = getChainName(chain);
+  return isValidAddress(chain, address)
     ? renderInputCheckResult(T('Адрес сети {c}', { c }), true)
     : renderInputCheckResult(T('Это не адрес сети {c}', { c }));
 }
@@ -44,7 +51,8 @@ function renderAddressVerdict(address: string, chosenNetwork: string): Markup {
  * a checksum.
  */
 function hasPortfolio(chain: string, address: string): boolean {
-  const plain = (text: unknown): string => (chain === 'evm' ? norm(text).toLowerCase() : norm(text));
+  const plain = (text: unknown): string =>
+    chain === 'evm' ? normalizeAddress(text).toLowerCase() : normalizeAddress(text);
   return listAccountConnectionsOfAllPortfolios().links.some(
     (connection) => connection.chain === chain && plain(connection.addr) === plain(address),
   );
@@ -52,14 +60,14 @@ function hasPortfolio(chain: string, address: string): boolean {
 
 /** Returns the new connection, or an error message for the address. */
 function createWalletConnection(typed: string, chosenNetwork: string): AccountConnection | string {
-  const [addr, chain] = [norm(typed), chosenNetwork || detect(typed)];
-  if (looksSecret(typed)) return T(SECRET_WARNING);
+  const [addr, chain] = [normalizeAddress(typed), chosenNetwork || detectChain(typed)];
+  if (isLikelySecret(typed)) return T(SECRET_WARNING);
   if (!addr) return T('Введите адрес кошелька');
   if (!chain) return T('Не удалось определить сеть по адресу. Выберите её вручную.');
-  if (!valid(chain, addr)) return T('Это не адрес сети {c}', { c: chainName(chain) });
+  if (!isValidAddress(chain, addr)) return T('Это не адрес сети {c}', { c: getChainName(chain) });
   return hasPortfolio(chain, addr)
     ? T('Портфель этого адреса уже есть')
-    : { ex: 'wallet', chain, addr, hint: short(addr) };
+    : { ex: 'wallet', chain, addr, hint: shortenAddress(addr) };
 }
 
 function renderBody(typed: string, chosenNetwork: string): MarkupPart {
@@ -74,7 +82,7 @@ function renderBody(typed: string, chosenNetwork: string): MarkupPart {
     ),
     renderChoiceField(
       T('Сеть'),
-      chips([['', T('Определить по адресу'), 'search'], ...networks], chosenNetwork, 'mode'),
+      renderChoiceChips([['', T('Определить по адресу'), 'search'], ...networks], chosenNetwork, 'mode'),
     ),
     renderInfoNote('shield', html`<b>${T('Только публичный адрес.')}</b> ${why}`),
     renderHintParagraph(
@@ -90,10 +98,10 @@ async function createWalletPortfolio(
   portfolio: NewLinkedPortfolio,
   connection: AccountConnection,
 ): Promise<void> {
-  await snapshot(connection, Date.now());
+  await fetchWalletSnapshot(connection, Date.now());
   if (sheet.closed) return;
   sheet.close();
-  const done = T('Портфель «{n}» следит за адресом {a}', { n: portfolio.name, a: short(connection.addr) });
+  const done = T('Портфель «{n}» следит за адресом {a}', { n: portfolio.name, a: shortenAddress(connection.addr) });
   if (await createUnsyncedLinkedPortfolio(portfolio, connection, done)) await syncNewLinkedPortfolio();
 }
 
@@ -107,7 +115,7 @@ export function openWalletSheet(portfolio: NewLinkedPortfolio): Sheet {
     explainError: (error) => T('Адрес не прочитан: {e}', { e: getErrorMessage(error) }),
     clickHandlers: {
       mode(self, { dataset }) {
-        haptic();
+        vibrate();
         chosenNetwork = dataset['mode'] ?? '';
         self.showProblem('');
       },

@@ -2,15 +2,15 @@
 import { renderInfoNote } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { num } from '../../../foundation/text/numbers';
+import { formatNumber } from '../../../foundation/text/numbers';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
 import type { EarnPosition } from '../../connection/types';
-import { closeOnPortfolioChange, tradeIntro } from './trading-intro';
+import { closeSheetOnPortfolioChange, openTradingIntro } from './trading-intro';
 import { LoadableList } from './loadable-list';
-import { isPossiblyExecuted, sendTradeRequest } from './send-trade-request';
-import { haptic } from '../../../foundation/ui/elements';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { isOrderPossiblyExecuted, sendTradeRequest } from './send-trade-request';
+import { vibrate } from '../../../foundation/ui/elements';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
@@ -26,7 +26,7 @@ function openPositionsSheet(ex: string): Sheet {
   function row(position: EarnPosition, index: number): Markup {
     const { amt, ccy, title, note, can } = position;
     const off = !can || pendingKeys.has(getPositionKey(position));
-    return html`<li><span><b class="num">${num(amt, 8)} ${ccy}</b><small class="row-s">${title}${note && ` · ${note}`}</small></span>
+    return html`<li><span><b class="num">${formatNumber(amt, 8)} ${ccy}</b><small class="row-s">${title}${note && ` · ${note}`}</small></span>
       <button type="button" class="btn sm ${!can && 'plain'}" data-redeem="${index}" ${off && 'disabled'}>${T('Вывести')}</button></li>`;
   }
 
@@ -34,20 +34,20 @@ function openPositionsSheet(ex: string): Sheet {
     const note = T(
       'Вывод вы подтвердите в системном окне. Монеты возвращаются на спотовый счёт биржи — не на внешний кошелёк. Досрочный вывод из стейкинга может лишить начисленного дохода.',
     );
-    renew(
+    reconcileHtml(
       sheet.body,
       html`<div class="au-stack">${positions.render(T('В Earn и стейкинге ничего нет'), row)}${renderInfoNote('shield', note)}</div>`,
     );
   }
 
   async function redeem(position: EarnPosition): Promise<void> {
-    haptic();
+    vibrate();
     pendingKeys.add(getPositionKey(position));
     draw();
     const outcome = await sendTradeRequest(position.req, T('Вывод отправлен'));
     pendingKeys.delete(getPositionKey(position));
     draw();
-    if (isPossiblyExecuted(outcome)) setTimeout(() => sheet.closed || positions.load(), RELOAD_DELAY);
+    if (isOrderPossiblyExecuted(outcome)) setTimeout(() => sheet.closed || positions.load(), RELOAD_DELAY);
   }
 
   sheet.body.addEventListener('click', (event) => {
@@ -63,10 +63,10 @@ function openPositionsSheet(ex: string): Sheet {
  * Opens the sheet with the coins in Earn and staking. If trading isn't allowed yet, asks the user to allow it and
  * returns null.
  */
-export function earnSheet(): Sheet | null {
+export function openEarnSheet(): Sheet | null {
   const connection = api.link();
   if (connection && api.tradeOn(connection))
-    return closeOnPortfolioChange(openPositionsSheet(api.exName(connection.ex)));
-  tradeIntro();
+    return closeSheetOnPortfolioChange(openPositionsSheet(api.exName(connection.ex)));
+  openTradingIntro();
   return null;
 }

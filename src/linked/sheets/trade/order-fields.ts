@@ -6,13 +6,13 @@ import { engine } from '../../../diary/engine';
 import type { AccountConnection } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
-import { num, priceDec } from '../../../foundation/text/numbers';
+import { formatNumber, getPriceDecimals } from '../../../foundation/text/numbers';
 import { localizeDecimalMark } from '../../../foundation/text/parse-number';
-import { STABLE } from '../../connection/coins';
+import { PREDEFINED_STABLECOINS } from '../../connection/coins';
 import type { OpenOrder } from '../../connection/types';
 import { convertQuantityToDecimalText, localizeDecimalText } from './amounts';
 import { isAmountInQuoteCurrency, type SpotOrderDraft } from './order-request';
-import { chips, seg } from '../../../foundation/ui/choices';
+import { renderChoiceChips, renderSegmentedControl } from '../../../foundation/ui/choices';
 
 const MAX_CHIPS = 12;
 
@@ -27,7 +27,7 @@ export function listCoinCodesHeldInDiary(connection: AccountConnection): string[
 
 export function getCoinQuantityInDiary(connection: AccountConnection, coinCode: string): number {
   const own = engine.get()?.assets.find(({ api }) => api?.ex === connection.ex && api.code === coinCode);
-  const id = own?.id ?? (STABLE.has(coinCode) ? coinCode : '');
+  const id = own?.id ?? (PREDEFINED_STABLECOINS.has(coinCode) ? coinCode : '');
   return engine.qtyNow()[id] ?? 0;
 }
 
@@ -35,7 +35,7 @@ function renderChoice(
   draft: SpotOrderDraft,
   part: keyof SpotOrderDraft,
   offered: readonly (readonly [string, string])[],
-  draw = seg,
+  draw = renderSegmentedControl,
 ): Markup {
   const items = offered.map(([value, label]) => [`${part}:${value}`, label] as const);
   return draw(items, `${part}:${draft[part]}`, 'mode');
@@ -52,13 +52,13 @@ function formatBalance(
   price: number | undefined,
 ): string {
   const held = T('На счёте: {a} {c} · {b} {q}', {
-    a: num(Number(convertQuantityToDecimalText(getCoinQuantityInDiary(connection, c))), 8),
+    a: formatNumber(Number(convertQuantityToDecimalText(getCoinQuantityInDiary(connection, c))), 8),
     c,
-    b: num(getCoinQuantityInDiary(connection, q), 2),
+    b: formatNumber(getCoinQuantityInDiary(connection, q), 2),
     q,
   });
   return price
-    ? `${held} · ${T('цена ≈ {p} $', { p: num(price, price >= 1 ? 2 : Math.max(6, priceDec(price))) })}`
+    ? `${held} · ${T('цена ≈ {p} $', { p: formatNumber(price, price >= 1 ? 2 : Math.max(6, getPriceDecimals(price))) })}`
     : held;
 }
 
@@ -70,7 +70,7 @@ export function renderOrderFields(
   const coins = toOptions(listCoinCodesHeldInDiary(connection).slice(0, MAX_CHIPS));
   const { code: c, quote: q } = draft;
   const all = draft.side === 'sell' && html`<button type="button" class="mini" data-au="all">${T('Всё')}</button>`;
-  const quotes = renderChoice(draft, 'quote', toOptions(STABLE));
+  const quotes = renderChoice(draft, 'quote', toOptions(PREDEFINED_STABLECOINS));
   const sides = renderChoice(draft, 'side', [
     ['buy', T('Купить')],
     ['sell', T('Продать')],
@@ -82,7 +82,7 @@ export function renderOrderFields(
   return html`<div class="api-pair"><label class="field"><span class="field-l">${T('Монета')}</span>
       <span class="in"><input data-f="code" placeholder="BTC" maxlength="15" autocomplete="off" autocapitalize="characters" spellcheck="false"></span></label>
       <div class="field"><span class="field-l">${T('За что')}</span>${quotes}</div></div>
-    ${coins.length > 0 && html`<div class="api-choice">${renderChoice(draft, 'code', coins, chips)}</div>`}
+    ${coins.length > 0 && html`<div class="api-choice">${renderChoice(draft, 'code', coins, renderChoiceChips)}</div>`}
     <div class="api-pair api-kinds">${sides}${types}</div>
     <div class="api-pair">${renderAmountField('amount', isAmountInQuoteCurrency(draft) ? T('Сумма, {q}', { q }) : T('Количество, {c}', { c }), all)}
       ${draft.type === 'limit' && renderAmountField('px', T('Цена, {q}', { q }))}</div>

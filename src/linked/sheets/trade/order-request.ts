@@ -2,7 +2,7 @@
 import type { AccountConnection } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { getAmbiguousReadings } from '../../../foundation/text/parse-number';
-import { instOf, type TradeRequest } from '../../orders/trade';
+import { getOrderSymbol, type TradeRequest } from '../../orders/trade';
 import { parseAmountTextOrEmpty } from './amounts';
 
 export interface SpotOrderDraft {
@@ -35,7 +35,7 @@ export function createOrderRequest(
   const size = isAmountInQuoteCurrency(draft) ? { quote: amount } : { qty: amount };
   return {
     kind: 'order',
-    inst: instOf(connection, code, quote),
+    inst: getOrderSymbol(connection, code, quote),
     side,
     type,
     ...size,

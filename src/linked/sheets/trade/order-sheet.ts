@@ -13,12 +13,12 @@ import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { ex } from '../../../market/ex';
 import { api } from '../../api';
 import { convertQuantityToDecimalText } from './amounts';
-import { closeOnPortfolioChange, tradeIntro } from './trading-intro';
+import { closeSheetOnPortfolioChange, openTradingIntro } from './trading-intro';
 import { LoadableList } from './loadable-list';
 import { isAmountInQuoteCurrency, type SpotOrderDraft, createOrderRequest } from './order-request';
 import { getCoinQuantityInDiary, listCoinCodesHeldInDiary, renderOrderFields, renderOrderRow } from './order-fields';
-import { isPossiblyExecuted, sendTradeRequest } from './send-trade-request';
-import { haptic } from '../../../foundation/ui/elements';
+import { isOrderPossiblyExecuted, sendTradeRequest } from './send-trade-request';
+import { vibrate } from '../../../foundation/ui/elements';
 
 /**
  * How many milliseconds after an order or a cancellation the list of open orders is loaded again. The exchange's list
@@ -70,7 +70,7 @@ class OrderSheet {
       onClose: on('api:synced', () => this.form.draw()),
     });
     const { body } = this.form.sheet;
-    body.addEventListener('click', ({ target }) => (target as Element).closest('button') && haptic());
+    body.addEventListener('click', ({ target }) => (target as Element).closest('button') && vibrate());
     body.addEventListener('change', ({ target }) => {
       if ((target as HTMLElement).dataset['f'] === 'code') this.updateDraft({ code: this.readCode() });
     });
@@ -127,7 +127,7 @@ class OrderSheet {
     const request = createOrderRequest(this.accountLink, this.draft, form.value('amount'), form.value('px'));
     if (typeof request === 'string') return form.showProblem(request);
     return form.run(async () => {
-      if (!isPossiblyExecuted(await sendTradeRequest(request, T('Заявка отправлена')))) return;
+      if (!isOrderPossiblyExecuted(await sendTradeRequest(request, T('Заявка отправлена')))) return;
       this.amounts.clear();
       form.setValue('amount', '');
       this.reloadOrdersLater(RELOAD_DELAYS.order);
@@ -144,9 +144,9 @@ class OrderSheet {
  * Opens the sheet for spot orders. If trading isn't allowed yet, returns null and, if the account supports trading,
  * opens the sheet in which the user can allow it.
  */
-export function tradeSheet(): Sheet | null {
+export function openOrderSheet(): Sheet | null {
   const connection = api.link();
-  if (connection && api.tradeOn(connection)) return closeOnPortfolioChange(new OrderSheet(connection).form.sheet);
-  tradeIntro();
+  if (connection && api.tradeOn(connection)) return closeSheetOnPortfolioChange(new OrderSheet(connection).form.sheet);
+  openTradingIntro();
   return null;
 }

@@ -1,7 +1,7 @@
 import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { getExchangeErrorCode } from '../../connection/errors';
-import { trade, type TradeRequest } from '../../orders/trade';
+import { executeTradeRequest, type TradeRequest } from '../../orders/trade';
 import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
 
@@ -17,7 +17,7 @@ export type TradeOutcome = 'sent' | 'declined' | 'refused' | 'unknown';
  */
 export async function sendTradeRequest(request: TradeRequest, successText: string): Promise<TradeOutcome> {
   try {
-    const result = await trade(request);
+    const result = await executeTradeRequest(request);
     if (result.ok) toast(result.id ? T('{a} · №{n}', { a: successText, n: result.id }) : successText, 'ok', 3600);
     else toast(T('Не подтверждено — ничего не отправлено'));
     return result.ok ? 'sent' : 'declined';
@@ -28,6 +28,6 @@ export async function sendTradeRequest(request: TradeRequest, successText: strin
   }
 }
 
-export function isPossiblyExecuted(outcome: TradeOutcome): boolean {
+export function isOrderPossiblyExecuted(outcome: TradeOutcome): boolean {
   return outcome === 'sent' || outcome === 'unknown';
 }

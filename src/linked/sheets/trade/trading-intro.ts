@@ -8,10 +8,10 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
-import { refresh } from '../card/connection-card';
+import { redrawConnectionCards } from '../card/connection-card';
 import { showMessageDialog } from '../../../foundation/ui/sheets/dialogs';
 import { toast } from '../../../foundation/ui/toasts';
-import { loading } from '../../../foundation/ui/loading-overlay';
+import { setLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 
 const PROTECTIONS = [
   'Ключ хранится только на этом устройстве, в защищённом хранилище системы. Страница приложения, сервер и облачная копия его не получают.',
@@ -35,7 +35,7 @@ function renderPoints(title: string, sign: string, phrases: readonly string[]): 
  * Renders two lists: what protects the exchange account when the app may trade, and what the user should do for its
  * safety.
  */
-export function tradeSafeHtml(): Markup {
+export function renderTradingSafetyAdvice(): Markup {
   return html`${renderPoints(T('Что защищает счёт'), 'shield', PROTECTIONS)}${renderPoints(T('Что сделать вам'), 'check', ADVICE)}`;
 }
 
@@ -43,7 +43,7 @@ export function tradeSafeHtml(): Markup {
  * Closes a trading sheet when another portfolio is opened, because the sheet's requests would go to the account of that
  * portfolio.
  */
-export function closeOnPortfolioChange(sheet: Sheet): Sheet {
+export function closeSheetOnPortfolioChange(sheet: Sheet): Sheet {
   const unsubscribe = on('portfolio:changed', () => {
     unsubscribe();
     sheet.close();
@@ -51,14 +51,14 @@ export function closeOnPortfolioChange(sheet: Sheet): Sheet {
   return sheet;
 }
 
-const hideLoading = (): void => loading(false);
+const hideLoading = (): void => setLoadingOverlay(false);
 
 async function allowTrading(sheet: Sheet): Promise<void> {
-  loading(true, T('Проверяем права ключа…'));
+  setLoadingOverlay(true, T('Проверяем права ключа…'));
   const allowed = await api.allowTrade(true, hideLoading).finally(hideLoading);
   if (!allowed) return toast(T('Не подтверждено — торговля не разрешена'));
   sheet.close();
-  refresh();
+  redrawConnectionCards();
   toast(T('Торговля разрешена для этого ключа на этом устройстве'), 'ok', 3600);
 }
 
@@ -66,7 +66,7 @@ async function allowTrading(sheet: Sheet): Promise<void> {
  * Opens the sheet in which the user allows trading. Returns null if the portfolio has no exchange account, or if the
  * native host is too old for trading.
  */
-export function tradeIntro(): Sheet | null {
+export function openTradingIntro(): Sheet | null {
   const connection = api.link();
   if (!connection || api.isWallet(connection)) return null;
   const title = T('Торговля по API');
@@ -83,7 +83,7 @@ export function tradeIntro(): Sheet | null {
     title,
     button: { icon: 'zap' },
     label: () => T('Разрешить торговлю'),
-    body: () => html`${renderIntroParagraph(what)}${tradeSafeHtml()}
+    body: () => html`${renderIntroParagraph(what)}${renderTradingSafetyAdvice()}
       <label class="chk-row"><input type="checkbox" ${agreed && 'checked'}>${T('Я понимаю риски и подтверждаю, что ключ не имеет права вывода')}</label>`,
     isBlocked: () => !agreed,
     explainError: getErrorMessage,
@@ -95,5 +95,5 @@ export function tradeIntro(): Sheet | null {
     agreed = (target as HTMLInputElement).checked;
     form.draw();
   });
-  return closeOnPortfolioChange(form.sheet);
+  return closeSheetOnPortfolioChange(form.sheet);
 }

@@ -2,7 +2,7 @@
  * The common interface of all exchanges, and functions that read their responses. The server uses this code too, so
  * nothing here depends on the page.
  */
-import { byTime } from '../../../foundation/lists';
+import { sortAndDedupeByTime } from '../../../foundation/lists';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import { parseVolume } from '../../bars/candle-rows';
 import type { Candle } from '../../types';
@@ -159,7 +159,7 @@ export function parseCandles(rows: readonly RawCandle[]): Candle[] {
     if (t == null || o == null || h == null || l == null || c == null) continue;
     read.push({ t, o, h, l, c, v: parseVolume(row[5]) });
   }
-  return byTime(read);
+  return sortAndDedupeByTime(read);
 }
 
 /** Reads a candle whose fields are in the usual order: time, open, high, low, close, volume in the base coin. */

@@ -1,4 +1,4 @@
-import { HOSTS } from '../../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../../foundation/network/hosts';
 import { isOlderThan } from '../../../foundation/time/age';
 import { DAY } from '../../../foundation/time/durations';
 import { getValueAtPath } from '../../../foundation/type-guards';
@@ -33,7 +33,7 @@ const TRADED = { symbolStatus: 'TRADING' };
 const PRICES = '/api/v3/ticker/price';
 
 export function createBinanceAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeFetchers(fetchJson, HOSTS.binance);
+  const get = createExchangeFetchers(fetchJson, DATA_SOURCE_HOSTS.binance);
   const fetchPrices = async (query?: typeof TRADED) =>
     requireList(NAME, await get.list(PRICES, query)).map((row) => ({
       sym: parseText(getValueAtPath(row, 'symbol')),

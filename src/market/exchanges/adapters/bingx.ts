@@ -1,4 +1,4 @@
-import { HOSTS } from '../../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../../foundation/network/hosts';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
@@ -35,7 +35,7 @@ function readBingxCandle(row: unknown): ReturnType<typeof readOhlcvRow> {
 }
 
 export function createBingxAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeFetchers(fetchJson, HOSTS.bingx);
+  const get = createExchangeFetchers(fetchJson, DATA_SOURCE_HOSTS.bingx);
 
   async function candlesOf(path: string, query: Record<string, string | number>) {
     const data = getValueAtPath(await get.candles(path, { ...query, ...createTimestamp() }), 'data');

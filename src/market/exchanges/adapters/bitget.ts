@@ -1,4 +1,4 @@
-import { HOSTS } from '../../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../../foundation/network/hosts';
 import { DAY } from '../../../foundation/time/durations';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import {
@@ -46,7 +46,7 @@ function getPageSize(tf: string, recent: boolean): number {
 }
 
 export function createBitgetAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeFetchers(fetchJson, HOSTS.bitget);
+  const get = createExchangeFetchers(fetchJson, DATA_SOURCE_HOSTS.bitget);
   return {
     iv,
     max: PAGE,

@@ -1,4 +1,4 @@
-import { HOSTS } from '../../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../../foundation/network/hosts';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
@@ -19,7 +19,7 @@ const iv = { '1m': '1', '5m': '5', '15m': '15', '30m': '30', '1h': '60', '4h': '
 const readRows = createResponseRowsReader(NAME, 'retCode', '0', 'retMsg');
 
 export function createBybitAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeFetchers(fetchJson, HOSTS.bybit);
+  const get = createExchangeFetchers(fetchJson, DATA_SOURCE_HOSTS.bybit);
   return {
     iv,
     max: 1000,

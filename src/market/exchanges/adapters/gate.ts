@@ -1,4 +1,4 @@
-import { HOSTS } from '../../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../../foundation/network/hosts';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import { getFixedTimeframeLengthMs } from '../../bars/intervals';
 import {
@@ -27,7 +27,7 @@ function calculateOpen(row: unknown): number | null {
 }
 
 export function createGateAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeFetchers(fetchJson, HOSTS.gate);
+  const get = createExchangeFetchers(fetchJson, DATA_SOURCE_HOSTS.gate);
   return {
     iv,
     max: 1000,

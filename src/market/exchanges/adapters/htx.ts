@@ -1,4 +1,4 @@
-import { HOSTS } from '../../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../../foundation/network/hosts';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import { getFixedTimeframeLengthMs } from '../../bars/intervals';
 import {
@@ -30,7 +30,7 @@ const max = 2000;
 const readRows = createResponseRowsReader(NAME, 'status', 'ok', 'err-msg');
 
 export function createHtxAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeFetchers(fetchJson, HOSTS.htx);
+  const get = createExchangeFetchers(fetchJson, DATA_SOURCE_HOSTS.htx);
   return {
     iv,
     max,

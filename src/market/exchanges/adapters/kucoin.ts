@@ -1,4 +1,4 @@
-import { HOSTS } from '../../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../../foundation/network/hosts';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
@@ -35,7 +35,7 @@ function calculateOpen(row: unknown): number | null {
 }
 
 export function createKucoinAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeFetchers(fetchJson, HOSTS.kucoin);
+  const get = createExchangeFetchers(fetchJson, DATA_SOURCE_HOSTS.kucoin);
   return {
     iv,
     max: 1500,

@@ -1,4 +1,4 @@
-import { HOSTS } from '../../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../../foundation/network/hosts';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
@@ -17,7 +17,7 @@ const NAME = 'MEXC';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '60m', '4h': '4h', '1D': '1d', '1W': '1W' };
 
 export function createMexcAdapter(fetchJson: FetchJson) {
-  const get = createExchangeFetchers(fetchJson, HOSTS.mexc);
+  const get = createExchangeFetchers(fetchJson, DATA_SOURCE_HOSTS.mexc);
   return {
     iv,
     // A page holds about this many candles, whatever the request's limit.

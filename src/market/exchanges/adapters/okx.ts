@@ -1,4 +1,4 @@
-import { HOSTS } from '../../../foundation/network/hosts';
+import { DATA_SOURCE_HOSTS } from '../../../foundation/network/hosts';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
@@ -19,7 +19,7 @@ const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1H', '4h
 const readRows = createResponseRowsReader(NAME, 'code', '0', 'msg');
 
 export function createOkxAdapter(fetchJson: FetchJson): ExchangeAdapter {
-  const get = createExchangeFetchers(fetchJson, HOSTS.okx);
+  const get = createExchangeFetchers(fetchJson, DATA_SOURCE_HOSTS.okx);
   return {
     iv,
     max: 100,

@@ -1,21 +1,21 @@
 /** Draws the hills, trees and leaves in the scenes of the trade card. */
 import { MAPLE_LEAF_PATH } from '../../../app/appearance/maple-leaf-path';
-import { hexA } from '../../../foundation/pictures/colors';
+import { addAlpha } from '../../../foundation/pictures/colors';
 import { drawAt } from '../../stage/canvas';
 import { FULL_TURN } from '../../stage/random';
 import {
   fillRectangle,
   fillDisc,
   fillPath,
-  glow,
-  HERO,
+  drawSoftGlow,
+  SCENE_HEIGHT,
   getColorInTurn,
   type Point,
   type Random,
   strokePath,
   type CardContext,
   tracePolyline,
-  W,
+  CARD_WIDTH,
 } from '../canvas';
 
 export const BULB_COLORS = ['#FF5C6C', '#FFD166', '#5CE1A8', '#62B6FF', '#C38BFF'];
@@ -59,14 +59,19 @@ export function drawHills(
 ): void {
   const phase = random(0, 3);
   tracePolyline(context, [
-    [0, HERO + 2],
+    [0, SCENE_HEIGHT + 2],
     [0, y],
   ]);
   for (let i = 1; i <= 5; i++) {
     const crest = y - amplitude * (0.5 + 0.5 * Math.sin(1.7 * i + phase + seed));
-    context.quadraticCurveTo((W * (i - 0.5)) / 5, crest, (W * i) / 5, y + 0.15 * amplitude * Math.cos(2.3 * i + seed));
+    context.quadraticCurveTo(
+      (CARD_WIDTH * (i - 0.5)) / 5,
+      crest,
+      (CARD_WIDTH * i) / 5,
+      y + 0.15 * amplitude * Math.cos(2.3 * i + seed),
+    );
   }
-  context.lineTo(W, HERO + 2);
+  context.lineTo(CARD_WIDTH, SCENE_HEIGHT + 2);
   fillPath(context, color);
 }
 
@@ -89,12 +94,12 @@ function crown(context: CardContext, random: Random, h: number, colors: readonly
     const [x, y] = [0.24 * h * out * Math.cos(angle), h * (0.2 * depth - 0.7)];
     fillDisc(
       context,
-      hexA(getColorInTurn(colors, Math.floor(random(0, colors.length))), 0.92),
+      addAlpha(getColorInTurn(colors, Math.floor(random(0, colors.length))), 0.92),
       x,
       y,
       h * random(0.05, 0.1),
     );
-    if (depth > 0.2) fillDisc(context, hexA('#5A1E0C', 0.18 * depth), x, y, 0.06 * h);
+    if (depth > 0.2) fillDisc(context, addAlpha('#5A1E0C', 0.18 * depth), x, y, 0.06 * h);
   }
 }
 
@@ -144,7 +149,7 @@ function star(context: CardContext, h: number): void {
     const angle = (i * FULL_TURN) / 10;
     return [r * Math.sin(angle), -0.92 * h - r * Math.cos(angle)];
   };
-  glow(context, 0, -0.92 * h, 26, '#FFD166', 0.6);
+  drawSoftGlow(context, 0, -0.92 * h, 26, '#FFD166', 0.6);
   tracePolyline(context, Array.from({ length: 10 }, corner));
   fillPath(context, '#FFD166');
 }
@@ -157,7 +162,7 @@ export function drawDecoratedFir(context: CardContext, random: Random, [x, base,
     for (let bulb = 0; bulb < 14; bulb++) {
       const up = random(0.16, 0.86);
       const aside = random(-0.24, 0.24) * h * (1 - up);
-      glow(context, aside, -up * h, 9, getColorInTurn(BULB_COLORS, bulb), 0.7);
+      drawSoftGlow(context, aside, -up * h, 9, getColorInTurn(BULB_COLORS, bulb), 0.7);
       fillDisc(context, getColorInTurn(BULB_COLORS, bulb), aside, -up * h, 2.4);
     }
     star(context, h);

@@ -1,5 +1,5 @@
 /** Draws the sun, clouds, birds, rain, snow and lightning in the scenes of the trade card. */
-import { hexA } from '../../../foundation/pictures/colors';
+import { addAlpha } from '../../../foundation/pictures/colors';
 import { drawAt } from '../../stage/canvas';
 import { FULL_TURN } from '../../stage/random';
 import {
@@ -7,16 +7,16 @@ import {
   fillDisc,
   createFadeStops,
   fillPath,
-  glow,
-  grad,
-  HERO,
+  drawSoftGlow,
+  createGradientWithStops,
+  SCENE_HEIGHT,
   type Point,
   type Random,
   drawWithGlow,
   strokePath,
   type CardContext,
   tracePolyline,
-  W,
+  CARD_WIDTH,
   addColorStops,
 } from '../canvas';
 
@@ -40,7 +40,11 @@ export function drawRain(
     context.lineCap = 'round';
     context.beginPath();
     for (let i = 0; i < count; i++) {
-      const [x, y, long] = [random(-20, W + length * slant + 20), random(from, HERO), length * random(0.6, 1.2)];
+      const [x, y, long] = [
+        random(-20, CARD_WIDTH + length * slant + 20),
+        random(from, SCENE_HEIGHT),
+        length * random(0.6, 1.2),
+      ];
       context.moveTo(x, y);
       context.lineTo(x - slant * long, y + long);
     }
@@ -67,11 +71,11 @@ export function drawCloud(
   }
   context.moveTo(x + w / 2, y + 0.05 * h);
   context.ellipse(x, y + 0.05 * h, w / 2, 0.32 * h, 0, 0, FULL_TURN);
-  fillPath(context, grad(context, 0, y - h, 0, y + 0.5 * h, createFadeStops(top, bottom)));
+  fillPath(context, createGradientWithStops(context, 0, y - h, 0, y + 0.5 * h, createFadeStops(top, bottom)));
 }
 
 export function drawSun(context: CardContext, x: number, y: number, r: number, core: string, halo: string): void {
-  glow(context, x, y, 6 * r, halo, 0.55);
+  drawSoftGlow(context, x, y, 6 * r, halo, 0.55);
   for (let ray = 0; ray < 16; ray++) {
     const [reach, half] = ray % 2 ? [4.4 * r, 0.22 * r] : [3.4 * r, 0.32 * r];
     drawAt(context, x, y, (ray * FULL_TURN) / 16, () => {
@@ -85,13 +89,13 @@ export function drawSun(context: CardContext, x: number, y: number, r: number, c
         context,
         addColorStops(
           context.createRadialGradient(0, 0, r, 0, 0, 4.6 * r),
-          createFadeStops(hexA('#fff', 0.2), hexA('#fff', 0)),
+          createFadeStops(addAlpha('#fff', 0.2), addAlpha('#fff', 0)),
         ),
       );
     });
   }
   const ball = context.createRadialGradient(x - 0.3 * r, y - 0.3 * r, 0.1 * r, x, y, r);
-  fillDisc(context, addColorStops(ball, createFadeStops('#FFFFF4', hexA(core, 0.92), [0.55, core])), x, y, r);
+  fillDisc(context, addColorStops(ball, createFadeStops('#FFFFF4', addAlpha(core, 0.92), [0.55, core])), x, y, r);
 }
 
 export function drawBirds(
@@ -131,15 +135,15 @@ export function drawLightning(context: CardContext, random: Random, x: number, y
       tracePolyline(context, branch);
       strokePath(context, color, branchWidth);
     });
-  pass(26, hexA('#DCE4FF', 0.9), 5, 2.6);
+  pass(26, addAlpha('#DCE4FF', 0.9), 5, 2.6);
   pass(8, '#fff', 2, 1.2);
 }
 
 /** Draws round snowflakes or, if `slant` is given, the slanting streaks of a snowstorm. */
 export function drawSnowflakes(context: CardContext, random: Random, count: number, slant = 0): void {
   for (let i = 0; i < count; i++) {
-    const x = random(0, W);
-    const y = random(0, HERO);
+    const x = random(0, CARD_WIDTH);
+    const y = random(0, SCENE_HEIGHT);
     const r = random(0.8, 3.2);
     const alpha = random(0.45, 0.95);
     if (slant) {
@@ -147,7 +151,7 @@ export function drawSnowflakes(context: CardContext, random: Random, count: numb
         [x, y],
         [x - 6 * r * slant, y - 3 * r],
       ]);
-      strokePath(context, hexA('#F2F8FF', alpha), 0.8 * r);
-    } else fillDisc(context, hexA('#fff', alpha), x, y, r);
+      strokePath(context, addAlpha('#F2F8FF', alpha), 0.8 * r);
+    } else fillDisc(context, addAlpha('#fff', alpha), x, y, r);
   }
 }

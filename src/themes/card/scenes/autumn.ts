@@ -2,7 +2,15 @@
  * The autumn theme's scene on a trade card: a storm if the trade made a loss, and otherwise falling leaves in sunshine.
  */
 import { FULL_TURN } from '../../stage/random';
-import { drawAsLight, fillBand, createFadeStops, glow, HERO, getColorInTurn, W } from '../canvas';
+import {
+  drawAsLight,
+  fillBand,
+  createFadeStops,
+  drawSoftGlow,
+  SCENE_HEIGHT,
+  getColorInTurn,
+  CARD_WIDTH,
+} from '../canvas';
 import { drawHills, drawLeaf, type TreePlace, drawTree } from '../elements/land';
 import { drawLightning, drawCloud, drawRain, drawSun } from '../elements/sky';
 import type { CardScene } from './scene';
@@ -32,8 +40,8 @@ const leafFall: CardScene = (context, { rnd: random }) => {
   for (let i = 0; i < 30; i++)
     drawLeaf(
       context,
-      random(0, W),
-      random(0, 1.05 * HERO),
+      random(0, CARD_WIDTH),
+      random(0, 1.05 * SCENE_HEIGHT),
       random(0.8, 2.3),
       random(0, FULL_TURN),
       getColorInTurn(BRIGHT, i),
@@ -43,7 +51,7 @@ const leafFall: CardScene = (context, { rnd: random }) => {
 
 const storm: CardScene = (context, { rnd: random }) => {
   fillBand(context, createFadeStops('#14161E', '#474B59', [0.5, '#2C2F3B']));
-  drawAsLight(context, () => glow(context, 470, 70, 230, '#8EA2FF', 0.35));
+  drawAsLight(context, () => drawSoftGlow(context, 470, 70, 230, '#8EA2FF', 0.35));
   drawCloud(context, 160, 60, 380, 84, '#3B3F4D', '#1E2029');
   drawCloud(context, 560, 46, 400, 90, '#424656', '#22242E');
   drawCloud(context, 360, 110, 340, 54, 'rgba(56,60,74,.95)', 'rgba(30,32,42,.95)');
@@ -62,7 +70,7 @@ const storm: CardScene = (context, { rnd: random }) => {
   for (let i = 0; i < 7; i++)
     drawLeaf(
       context,
-      random(0, W),
+      random(0, CARD_WIDTH),
       random(40, 310),
       random(0.8, 1.5),
       random(0, FULL_TURN),
@@ -71,4 +79,4 @@ const storm: CardScene = (context, { rnd: random }) => {
     );
 };
 
-export const autumn: CardScene = (context, input) => (input.good ? leafFall : storm)(context, input);
+export const drawAutumnScene: CardScene = (context, input) => (input.good ? leafFall : storm)(context, input);

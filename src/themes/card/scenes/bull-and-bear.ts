@@ -2,22 +2,22 @@
  * The standard theme's scene on a trade card: a bear and a falling chart if the trade made a loss, and otherwise a bull
  * and a rising chart.
  */
-import { hexA } from '../../../foundation/pictures/colors';
+import { addAlpha } from '../../../foundation/pictures/colors';
 import {
   fillBand,
   fillRectangle,
   createFadeStops,
   fillPath,
-  glow,
-  grad,
-  HERO,
+  drawSoftGlow,
+  createGradientWithStops,
+  SCENE_HEIGHT,
   traceOval,
   type Point,
   drawWithGlow,
   strokePath,
   type CardContext,
   tracePolyline,
-  W,
+  CARD_WIDTH,
 } from '../canvas';
 import type { CardScene, SceneInput } from './scene';
 
@@ -28,8 +28,8 @@ function candles(context: CardContext, points: readonly Point[], { rnd: random, 
   for (const [i, [right, y]] of points.entries()) {
     const before = points[i - 1]?.[1];
     if (before === undefined) continue;
-    const [x, top, height] = [right - W / 44, Math.min(y, before), Math.abs(y - before)];
-    const color = hexA(y < before ? th.pos : th.neg, 0.22);
+    const [x, top, height] = [right - CARD_WIDTH / 44, Math.min(y, before), Math.abs(y - before)];
+    const color = addAlpha(y < before ? th.pos : th.neg, 0.22);
     fillRectangle(context, color, x - 6, top, 12, Math.max(3, height));
     fillRectangle(context, color, x - 1, top - random(8, 18), 2, height + 16 + random(0, 10));
   }
@@ -40,11 +40,14 @@ const market: CardScene = (context, input) => {
   const tone = good ? th.pos : th.neg;
   const points = Array.from({ length: STEPS + 1 }, (_, i): Point => {
     const moved = (0.62 * i) / STEPS;
-    return [(W * i) / STEPS, 40 + 220 * ((good ? 0.85 - moved : 0.18 + moved) + random(-0.05, 0.05))];
+    return [(CARD_WIDTH * i) / STEPS, 40 + 220 * ((good ? 0.85 - moved : 0.18 + moved) + random(-0.05, 0.05))];
   });
   candles(context, points, input);
-  tracePolyline(context, [...points, [W, HERO], [0, HERO]]);
-  fillPath(context, grad(context, 0, 40, 0, HERO, createFadeStops(hexA(tone, 0.22), hexA(tone, 0))));
+  tracePolyline(context, [...points, [CARD_WIDTH, SCENE_HEIGHT], [0, SCENE_HEIGHT]]);
+  fillPath(
+    context,
+    createGradientWithStops(context, 0, 40, 0, SCENE_HEIGHT, createFadeStops(addAlpha(tone, 0.22), addAlpha(tone, 0))),
+  );
   drawWithGlow(context, tone, 16, () => {
     context.lineJoin = 'round';
     tracePolyline(context, points);
@@ -55,10 +58,10 @@ const market: CardScene = (context, input) => {
 export const bullAndBear: CardScene = (context, input) => {
   const { good, img } = input;
   fillBand(context, createFadeStops('#040A1C', '#0C1C42', [0.6, '#0A1736']));
-  for (let y = 42; y < HERO; y += 42) fillRectangle(context, GRID, 0, y - 0.5, W, 1);
-  for (let x = 64; x < W; x += 64) fillRectangle(context, GRID, x - 0.5, 0, 1, HERO);
+  for (let y = 42; y < SCENE_HEIGHT; y += 42) fillRectangle(context, GRID, 0, y - 0.5, CARD_WIDTH, 1);
+  for (let x = 64; x < CARD_WIDTH; x += 64) fillRectangle(context, GRID, x - 0.5, 0, 1, SCENE_HEIGHT);
   market(context, input);
-  glow(context, 400, 220, 260, good ? '#3D7BFF' : '#FF3B4E', 0.38);
+  drawSoftGlow(context, 400, 220, 260, good ? '#3D7BFF' : '#FF3B4E', 0.38);
   traceOval(context, 400, 300, 190, 18);
   fillPath(context, 'rgba(0,0,0,.35)');
   if (!img) return;

@@ -2,7 +2,7 @@
  * The St Petersburg theme's scene on a trade card: the embankment of the Neva, flooded if the trade made a loss, and
  * otherwise in sunshine.
  */
-import { hexA } from '../../../foundation/pictures/colors';
+import { addAlpha } from '../../../foundation/pictures/colors';
 import type { DrawableImage } from '../../../foundation/pictures/decode-image';
 import {
   withSavedState,
@@ -10,14 +10,14 @@ import {
   fillRectangle,
   createFadeStops,
   fillPath,
-  grad,
-  HERO,
+  createGradientWithStops,
+  SCENE_HEIGHT,
   type Random,
   type CardColorStop,
   strokePath,
   type CardContext,
   tracePolyline,
-  W,
+  CARD_WIDTH,
 } from '../canvas';
 import { drawBirds, drawCloud, drawRain, drawSun } from '../elements/sky';
 import { drawScaledPicture, type CardScene } from './scene';
@@ -31,7 +31,7 @@ const LEVEL = BANK - 20;
 const SUN_X = 282;
 
 function sky(context: CardContext, stops: readonly CardColorStop[]): void {
-  fillRectangle(context, grad(context, 0, 0, 0, BANK, stops), 0, 0, W, BANK + 2);
+  fillRectangle(context, createGradientWithStops(context, 0, 0, 0, BANK, stops), 0, 0, CARD_WIDTH, BANK + 2);
 }
 
 function city(context: CardContext, img: DrawableImage): void {
@@ -47,7 +47,7 @@ const sunshine: CardScene = (context, { img, rnd: random }) => {
     const long = 34 - 1.2 * i + random(0, 14);
     fillRectangle(
       context,
-      hexA('#FFE7A8', 0.7 - 0.035 * i),
+      addAlpha('#FFE7A8', 0.7 - 0.035 * i),
       SUN_X - long / 2 + random(-5, 5),
       BANK + 6 + 5.2 * i,
       long,
@@ -68,25 +68,25 @@ function greyCity(context: CardContext, img: DrawableImage): void {
 
 function highWater(context: CardContext, random: Random): void {
   tracePolyline(context, [
-    [0, HERO],
+    [0, SCENE_HEIGHT],
     [0, LEVEL],
   ]);
-  for (let x = 12; x < W + 24; x += 24) context.quadraticCurveTo(x - 6, LEVEL - random(5, 9), x, LEVEL);
-  context.lineTo(W, HERO);
+  for (let x = 12; x < CARD_WIDTH + 24; x += 24) context.quadraticCurveTo(x - 6, LEVEL - random(5, 9), x, LEVEL);
+  context.lineTo(CARD_WIDTH, SCENE_HEIGHT);
   fillPath(
     context,
-    grad(
+    createGradientWithStops(
       context,
       0,
       LEVEL - 6,
       0,
-      HERO,
+      SCENE_HEIGHT,
       createFadeStops('rgba(78,96,116,.94)', '#162030', [0.25, 'rgba(52,68,88,.97)']),
     ),
   );
 
   context.beginPath();
-  for (let x = 0; x <= W; x += 24) {
+  for (let x = 0; x <= CARD_WIDTH; x += 24) {
     context.moveTo(x, LEVEL + 1);
     context.quadraticCurveTo(x + 6, LEVEL - 4, x + 12, LEVEL + 1);
   }
@@ -94,7 +94,7 @@ function highWater(context: CardContext, random: Random): void {
 
   context.beginPath();
   for (let ripple = 0; ripple < 34; ripple++) {
-    const [x, y, long] = [random(0, W), random(LEVEL + 10, HERO), random(12, 38)];
+    const [x, y, long] = [random(0, CARD_WIDTH), random(LEVEL + 10, SCENE_HEIGHT), random(12, 38)];
     context.moveTo(x, y);
     context.quadraticCurveTo(x + long / 2, y - 3, x + long, y);
   }
@@ -120,4 +120,4 @@ const flood: CardScene = (context, { img, rnd: random }) => {
   fillBand(context, 'rgba(20,28,40,.12)');
 };
 
-export const neva: CardScene = (context, input) => (input.good ? sunshine : flood)(context, input);
+export const drawNevaScene: CardScene = (context, input) => (input.good ? sunshine : flood)(context, input);

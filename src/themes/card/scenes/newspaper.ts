@@ -7,7 +7,16 @@ import type { DrawableImage } from '../../../foundation/pictures/decode-image';
 import { getFontStack } from '../../../foundation/text/fonts';
 import { toLocalizedUpperCase } from '../../../foundation/text/letter-case';
 import { drawAt } from '../../stage/canvas';
-import { fillBand, fillRectangle, fillPath, HERO, type Random, rr, strokePath, type CardContext } from '../canvas';
+import {
+  fillBand,
+  fillRectangle,
+  fillPath,
+  SCENE_HEIGHT,
+  type Random,
+  traceRoundedRectangle,
+  strokePath,
+  type CardContext,
+} from '../canvas';
 import { type TextStyle, drawText } from '../lettering';
 import { drawScaledPicture, type CardScene } from './scene';
 
@@ -31,9 +40,9 @@ export function getHeadlines(good: boolean): { kicker: string; headline: string;
 function columns(context: CardContext, random: Random): void {
   for (let column = 0; column < 6; column++) {
     const x = 16 + 118 * column;
-    for (let y = 108; y < HERO; y += 7)
+    for (let y = 108; y < SCENE_HEIGHT; y += 7)
       fillRectangle(context, SMALL_TYPE, x, y, random() < 0.14 ? random(60, 90) : 100, 2);
-    if (column > 0) fillRectangle(context, SMALL_TYPE, x - 9, 100, 1, HERO - 100);
+    if (column > 0) fillRectangle(context, SMALL_TYPE, x - 9, 100, 1, SCENE_HEIGHT - 100);
   }
 }
 
@@ -76,17 +85,17 @@ function headlineBlock(context: CardContext, good: boolean): void {
 
 function stamp(context: CardContext, text: string): void {
   drawAt(context, 610, 128, 0.2, () => {
-    rr(context, -70, -24, 140, 48, 0);
+    traceRoundedRectangle(context, -70, -24, 140, 48, 0);
     // The light background keeps the text readable over the engraving.
     fillPath(context, 'rgba(237,227,204,.65)');
     strokePath(context, 'rgba(140,42,30,.75)', 3);
-    rr(context, -64, -18, 128, 36, 0);
+    traceRoundedRectangle(context, -64, -18, 128, 36, 0);
     strokePath(context, 'rgba(140,42,30,.75)', 1.2);
     drawText(context, text, 0, 10, { ...narrow(), size: 26, fit: 120, spacing: 4, color: 'rgba(140,42,30,.8)' });
   });
 }
 
-export const newspaper: CardScene = (context, { good, img, rnd: random }) => {
+export const drawNewspaperScene: CardScene = (context, { good, img, rnd: random }) => {
   fillBand(context, '#EDE3CC');
   columns(context, random);
   if (good) rays(context);

@@ -1,17 +1,17 @@
 import type { CardSkin } from '../look';
-import { autumn } from './autumn';
+import { drawAutumnScene } from './autumn';
 import { bullAndBear } from './bull-and-bear';
-import { neva } from './neva';
-import { newspaper } from './newspaper';
+import { drawNevaScene } from './neva';
+import { drawNewspaperScene } from './newspaper';
 import type { CardScene } from './scene';
-import { stadium } from './stadium';
-import { winter } from './winter';
+import { drawStadiumScene } from './stadium';
+import { drawWinterScene } from './winter';
 
-export const SCENES: Readonly<Record<CardSkin, CardScene>> = {
-  spb: neva,
-  football: stadium,
-  autumn,
-  winter,
-  wallst: newspaper,
+export const CARD_SCENES: Readonly<Record<CardSkin, CardScene>> = {
+  spb: drawNevaScene,
+  football: drawStadiumScene,
+  autumn: drawAutumnScene,
+  winter: drawWinterScene,
+  wallst: drawNewspaperScene,
   standard: bullAndBear,
 };

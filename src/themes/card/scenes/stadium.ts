@@ -3,7 +3,7 @@
  * and otherwise with confetti and a goal announced on the big screen.
  */
 import { T } from '../../../foundation/i18n';
-import { hexA } from '../../../foundation/pictures/colors';
+import { addAlpha } from '../../../foundation/pictures/colors';
 import { drawAt } from '../../stage/canvas';
 import { FULL_TURN } from '../../stage/random';
 import {
@@ -12,16 +12,16 @@ import {
   fillRectangle,
   createFadeStops,
   fillPath,
-  glow,
-  grad,
+  drawSoftGlow,
+  createGradientWithStops,
   getColorInTurn,
   type Random,
-  rr,
+  traceRoundedRectangle,
   drawWithGlow,
   strokePath,
   type CardContext,
   tracePolyline,
-  W,
+  CARD_WIDTH,
 } from '../canvas';
 import { drawRain } from '../elements/sky';
 import { drawText } from '../lettering';
@@ -33,9 +33,9 @@ const CONFETTI = ['#FFE15A', '#FF5C6C', '#5BEA9A', '#5AB8FF', '#FFFFFF', '#FF9F4
 
 function confetti(context: CardContext, random: Random, count: number, lowest: number): void {
   for (let i = 0; i < count; i++) {
-    drawAt(context, random(0, W), random(0, lowest), random(0, FULL_TURN), () => {
+    drawAt(context, random(0, CARD_WIDTH), random(0, lowest), random(0, FULL_TURN), () => {
       const [alpha, w, h] = [random(0.65, 1), random(5, 11), random(4, 7)];
-      fillRectangle(context, hexA(getColorInTurn(CONFETTI, i), alpha), -w / 2, -h / 2, w, h);
+      fillRectangle(context, addAlpha(getColorInTurn(CONFETTI, i), alpha), -w / 2, -h / 2, w, h);
     });
   }
 }
@@ -43,8 +43,15 @@ function confetti(context: CardContext, random: Random, count: number, lowest: n
 function redCard(context: CardContext, x: number, y: number, w: number, h: number, turn: number): void {
   const [left, top] = [-w / 2, -h / 2];
   drawAt(context, x, y, turn, () => {
-    rr(context, left, top, w, h, 8);
-    const red = grad(context, left, top, -left, -top, createFadeStops('#FF4A55', '#A80C1C', [0.55, '#E3172A']));
+    traceRoundedRectangle(context, left, top, w, h, 8);
+    const red = createGradientWithStops(
+      context,
+      left,
+      top,
+      -left,
+      -top,
+      createFadeStops('#FF4A55', '#A80C1C', [0.55, '#E3172A']),
+    );
     drawWithGlow(context, 'rgba(255,40,60,.75)', 34, () => fillPath(context, red));
     context.clip();
     tracePolyline(context, [
@@ -53,7 +60,7 @@ function redCard(context: CardContext, x: number, y: number, w: number, h: numbe
       [left, top + 0.65 * h],
     ]);
     fillPath(context, 'rgba(255,255,255,.22)');
-    rr(context, left + 1, top + 1, w - 2, h - 2, 7);
+    traceRoundedRectangle(context, left + 1, top + 1, w - 2, h - 2, 7);
     strokePath(context, 'rgba(255,255,255,.35)', 1.5);
   });
 }
@@ -85,11 +92,11 @@ const onScreen: CardScene = (context, { good, c, score, font }) => {
 const bigScreen: CardScene = (context, input) => {
   const { x, y, w, h } = SCREEN;
   for (const post of [x + 26, x + w - 26]) fillRectangle(context, 'rgba(150,160,175,.8)', post - 1, 30, 2, y - 30);
-  rr(context, x - 6, y - 6, w + 12, h + 12, 6);
-  fillPath(context, grad(context, 0, y - 6, 0, y + h + 6, createFadeStops('#C9D0DA', '#7D8794')));
+  traceRoundedRectangle(context, x - 6, y - 6, w + 12, h + 12, 6);
+  fillPath(context, createGradientWithStops(context, 0, y - 6, 0, y + h + 6, createFadeStops('#C9D0DA', '#7D8794')));
   fillRectangle(
     context,
-    grad(
+    createGradientWithStops(
       context,
       0,
       y,
@@ -106,14 +113,14 @@ const bigScreen: CardScene = (context, input) => {
   for (let line = 0; line < h; line += 2) fillRectangle(context, 'rgba(0,0,0,.18)', x, y + line, w, 0.7);
 };
 
-export const stadium: CardScene = (context, input) => {
+export const drawStadiumScene: CardScene = (context, input) => {
   const { good, img, rnd: random } = input;
   fillBand(context, createFadeStops('#040914', '#0E2140', [0.5, '#0B1830']));
   if (img) drawScaledPicture(context, img, -70, -24, 0.62);
   else fillBand(context, createFadeStops('#18233A', '#1F7A3C', [0.8, '#1B2B4A']), 60);
   drawAsLight(context, () => {
-    glow(context, 158, 10, 120, '#CFE3FF', 0.5);
-    glow(context, 668, 6, 120, '#CFE3FF', 0.5);
+    drawSoftGlow(context, 158, 10, 120, '#CFE3FF', 0.5);
+    drawSoftGlow(context, 668, 6, 120, '#CFE3FF', 0.5);
   });
   if (!good) fillBand(context, 'rgba(60,0,12,.30)');
   bigScreen(context, input);

@@ -4,7 +4,7 @@ import { fillDisc, createFadingStops, fillGlow, type CanvasContext, drawAt } fro
 import { FULL_TURN } from '../../stage/random';
 import { stadiumPictures, PLAYERS } from '../album';
 import { type Camera, projectPoint } from '../camera';
-import { FB3D } from '../pictures';
+import { STADIUM_PICTURES } from '../pictures';
 import type { Match } from './match';
 import { type Ball, getBall, getRedCardHeight, type Player, listPlayers } from './plays';
 
@@ -50,7 +50,7 @@ function drawPlayer(pen: CanvasContext, camera: Camera, player: Player): void {
   const [x, y, perMetre] = projectPoint(camera, [player.x, 0, player.z]);
   const metre = perMetre * scale;
   const sheet = stadiumPictures.get(PLAYERS);
-  const cell = FB3D.sprites[`${kit}-${pose}`];
+  const cell = STADIUM_PICTURES.sprites[`${kit}-${pose}`];
   drawShadow(pen, x, y, (0.42 * metre * (cell?.[2] ?? NARROW_CELL)) / NARROW_CELL, 0.13 * metre, 0.32);
   if (!sheet || !cell) return drawAt(pen, x, y, lean, () => drawPlainFigure(pen, kit, metre));
   const high = CELL_HEIGHT * metre;

@@ -52,7 +52,7 @@ const AFTERMATH = 2.4;
 const CARD_UP = 1.8;
 
 export const clampToUnit = (share: number): number => clamp(share, 0, 1);
-export const ease = (share: number): number => share * share * (3 - 2 * share);
+export const easeInOut = (share: number): number => share * share * (3 - 2 * share);
 
 export function createPlay(kind: PlayKind, random: Random): Play {
   const any = (low: number, high: number): number => randomBetween(random, low, high);
@@ -135,7 +135,7 @@ export const getRedCardHeight = ({ kind, t, dur }: Play): number =>
 
 function referee(play: Play): Player {
   const { t, from, to, side } = play;
-  const come = ease(clampToUnit(t / 1.6));
+  const come = easeInOut(clampToUnit(t / 1.6));
   const raised = getRedCardHeight(play);
   const pose = raised ? `card${Math.round(raised)}` : running(t, 10);
   const [x, z] = [lerp(from[0], to[0], come), lerp(from[2], to[2], come)];

@@ -5,7 +5,7 @@ import { T } from '../../../foundation/i18n';
 import type { Mood } from '../../mood/moods';
 import type { CanvasContext } from '../../stage/canvas';
 import { type Camera, projectPoint, addStadiumLine } from '../camera';
-import { fitFont, isOddPhase, type GoalAnnouncement, getGoalText } from './lettering';
+import { fitFont, isSecondBlinkColour, type GoalAnnouncement, getGoalText } from './lettering';
 import { BOARDS_Z } from './site';
 
 /** Half the length of the row of boards, in metres. The boards are one metre high. */
@@ -27,8 +27,8 @@ function advertised(mood: Mood): { words: string[]; colours: string[] } {
 }
 
 function shoutColour(shout: GoalAnnouncement, part: number): string {
-  if (shout.conceded) return isOddPhase(shout, 4, part) ? '#FF3B4E' : '#FFFFFF';
-  return isOddPhase(shout, 5, part) ? '#FFE15A' : '#FF4D5E';
+  if (shout.conceded) return isSecondBlinkColour(shout, 4, part) ? '#FF3B4E' : '#FFFFFF';
+  return isSecondBlinkColour(shout, 5, part) ? '#FFE15A' : '#FF4D5E';
 }
 
 export function drawBoards(pen: CanvasContext, camera: Camera, mood: Mood, shout?: GoalAnnouncement): void {

@@ -18,7 +18,7 @@ export const getGoalText = ({ conceded }: GoalAnnouncement): string => (conceded
  * Whether a blinking text shows its second colour. The colour changes `rate` times per second. `ahead` shifts the text
  * by this many changes, so that neighbouring boards differ.
  */
-export const isOddPhase = ({ t }: GoalAnnouncement, rate: number, ahead = 0): boolean =>
+export const isSecondBlinkColour = ({ t }: GoalAnnouncement, rate: number, ahead = 0): boolean =>
   (Math.floor(t * rate) + ahead) % 2 === 1;
 
 const SMALLEST = 4;

@@ -1,10 +1,10 @@
 /** The big screen over the stands: it shows today's change of the portfolio, or announces a goal. */
 import { T } from '../../../foundation/i18n';
-import { pct, getFormattedNumberSign } from '../../../foundation/text/numbers';
+import { formatPercent, getFormattedNumberSign } from '../../../foundation/text/numbers';
 import { createDownwardGradient } from '../../scene/colours';
 import { type CanvasContext, drawAt } from '../../stage/canvas';
 import { type Camera, projectPoint } from '../camera';
-import { fitFont, isOddPhase, type GoalAnnouncement, getGoalText } from './lettering';
+import { fitFont, isSecondBlinkColour, type GoalAnnouncement, getGoalText } from './lettering';
 import { SCREEN } from './site';
 
 export interface Rect {
@@ -57,7 +57,8 @@ export function drawScreenFrame(pen: CanvasContext, { x, y, w, h }: Rect, night:
   pen.fillRect(x - edge / 2, y - edge / 2, w + edge, h + edge);
 }
 
-export const getScreenText = ({ ret, shout }: ScreenContent): string => (shout ? getGoalText(shout) : pct(ret));
+export const getScreenText = ({ ret, shout }: ScreenContent): string =>
+  shout ? getGoalText(shout) : formatPercent(ret);
 
 /** Whether the screen shows a negative change. A change that is rounded to zero isn't negative. */
 const falls = (showing: ScreenContent): boolean => !showing.shout && getFormattedNumberSign(getScreenText(showing)) < 0;
@@ -65,8 +66,8 @@ const falls = (showing: ScreenContent): boolean => !showing.shout && getFormatte
 function inkOf(showing: ScreenContent): string {
   const { shout } = showing;
   if (!shout) return falls(showing) ? RED : '#5BEA9A';
-  if (shout.conceded) return isOddPhase(shout, 3) ? RED : '#FFFFFF';
-  return isOddPhase(shout, 4) ? '#FFE15A' : '#FFFFFF';
+  if (shout.conceded) return isSecondBlinkColour(shout, 3) ? RED : '#FFFFFF';
+  return isSecondBlinkColour(shout, 4) ? '#FFE15A' : '#FFFFFF';
 }
 
 function writeHead(pen: CanvasContext, { w, h }: Rect, { crash, shout }: ScreenContent): void {

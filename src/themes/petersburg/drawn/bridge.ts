@@ -8,7 +8,7 @@ import type { CanvasContext } from '../../stage/canvas';
 import type { DrawnView, DrawnCityInput, SkyColours } from '../drawn-city';
 import { drawGlow, LAMPLIGHT, isLampTime } from './light';
 import { fillPath } from './paint';
-import { box, oval, spaceEvenly, joinOutlines } from './shapes';
+import { createRectanglePath, createEllipsePath, spaceEvenly, joinOutlines } from './shapes';
 
 type Bridge = NonNullable<DrawnView['bridge']>;
 
@@ -36,9 +36,15 @@ function bridgeGeom({
 /** Draws a section of the bridge's road with its railing. */
 function roadway(pen: CanvasContext, iron: string, left: number, right: number, top: number, deck: number): void {
   const balusters = joinOutlines(spaceEvenly(left, 6, Math.ceil((right - left) / 6)), (x) =>
-    box(x, x + 1, top - 5, top),
+    createRectanglePath(x, x + 1, top - 5, top),
   );
-  fillPath(pen, iron, box(left, right, top, top + deck) + box(left, right, top - 5, top - 3.4) + balusters);
+  fillPath(
+    pen,
+    iron,
+    createRectanglePath(left, right, top, top + deck) +
+      createRectanglePath(left, right, top - 5, top - 3.4) +
+      balusters,
+  );
 }
 
 function sideSpan(
@@ -54,18 +60,22 @@ function sideSpan(
   roadway(pen, iron, left, right, y - deck, deck);
   for (const x of spaceEvenly(left, wide, count)) {
     fillPath(pen, iron, `M${x} ${y}q${wide / 2} 26 ${wide} 0v4q${-wide / 2} 26 ${-wide} 0Z`);
-    fillPath(pen, iron, box(x - 5, x + 5, y, bottom));
+    fillPath(pen, iron, createRectanglePath(x - 5, x + 5, y, bottom));
   }
 }
 
 function lampPost(pen: CanvasContext, iron: string, x: number, top: number, lit: number): void {
-  fillPath(pen, iron, box(x - 1, x + 1, top, top + 26) + box(x - 6, x + 6, top, top + 1.6));
+  fillPath(
+    pen,
+    iron,
+    createRectanglePath(x - 1, x + 1, top, top + 26) + createRectanglePath(x - 6, x + 6, top, top + 1.6),
+  );
   for (const at of [x - 6, x, x + 6]) {
     if (isLampTime(lit)) drawGlow(pen, at, top - 3, 14, LAMPLIGHT, 0.5 * lit);
     fillPath(
       pen,
       isLampTime(lit) ? formatColour(parseHexColour('#ffe2aa'), 0.4 + 0.6 * lit) : iron,
-      oval(at, top - 3, 2.6),
+      createEllipsePath(at, top - 3, 2.6),
     );
   }
 }
@@ -77,7 +87,8 @@ export function drawBridgeStatic(pen: CanvasContext, setting: DrawnCityInput): P
   const iron = ironOf(sky);
   sideSpan(pen, iron, 0, c - gap, bridge, height);
   sideSpan(pen, iron, c + gap, width, bridge, height);
-  for (const x of [c - gap - 10, c + gap - 2]) fillPath(pen, iron, box(x, x + 12, y - deck - 2, height));
+  for (const x of [c - gap - 10, c + gap - 2])
+    fillPath(pen, iron, createRectanglePath(x, x + 12, y - deck - 2, height));
   for (const x of posts) lampPost(pen, iron, x, y - deck - 30, lit);
   return { bridge, posts };
 }
@@ -95,7 +106,7 @@ export function drawSpans(pen: CanvasContext, { bridge }: DrawnView, sky: SkyCol
       fillPath(
         pen,
         formatColour([255, 90, 80], 0.5 + 0.5 * Math.abs(Math.sin(2 * t))),
-        oval(gap - 3, -deck / 2 - 4, 2.2),
+        createEllipsePath(gap - 3, -deck / 2 - 4, 2.2),
       );
     pen.restore();
   }

@@ -6,7 +6,7 @@ import type { CanvasContext } from '../../stage/canvas';
 import type { Panorama, DrawnCityInput } from '../drawn-city';
 import { drawGlow, type HourLight, getSilhouetteColour, LAMPLIGHT, isLampTime } from './light';
 import { fillPath } from './paint';
-import { box, filled, oval, type Shape } from './shapes';
+import { createRectanglePath, createFilledShape, createEllipsePath, type Shape } from './shapes';
 
 export const PANORAMA_WIDTH = 1000;
 
@@ -64,10 +64,10 @@ export function createFarRoofs(seed: number, lowest: number, highest: number): S
   const roofs: string[] = [];
   for (let x = -400; x < 1400; x += 30 + 50 * random()) {
     const high = lowest + (highest - lowest) * random();
-    roofs.push(box(x, x + 40 + 70 * random(), 0, high));
-    if (random() < 0.25) roofs.push(box(x + 14, x + 22, high, high + 12));
+    roofs.push(createRectanglePath(x, x + 40 + 70 * random(), 0, high));
+    if (random() < 0.25) roofs.push(createRectanglePath(x + 14, x + 22, high, high + 12));
   }
-  return filled('far', roofs.join(''));
+  return createFilledShape('far', roofs.join(''));
 }
 
 export function drawWater(
@@ -96,7 +96,7 @@ export function drawBankLamps(
   const { y, every, radius, alpha } = lamps;
   if (!isLampTime(lit)) return;
   for (let x = ((x0 % every) + every) % every; x < width; x += every)
-    fillPath(pen, formatColour(LAMPLIGHT, alpha * lit), oval(x, y, radius));
+    fillPath(pen, formatColour(LAMPLIGHT, alpha * lit), createEllipsePath(x, y, radius));
 }
 
 /**
@@ -116,7 +116,7 @@ export function drawLantern(
   const ink = formatColour(getSilhouetteColour(hour));
   const top = base - h;
   const iron = (left: number, right: number, from: number, to: number): void =>
-    fillPath(pen, ink, box(left, right, from, to));
+    fillPath(pen, ink, createRectanglePath(left, right, from, to));
   iron(x - 0.02 * h, x + 0.02 * h, top, base);
   iron(x - 0.07 * h, x + 0.07 * h, base - 0.08 * h, base);
   if (arms > 1) iron(x - 0.18 * h - 0.7, x + 0.18 * h + 0.7, top + 0.06 * h, top + 0.078 * h);
@@ -128,7 +128,7 @@ export function drawLantern(
     fillPath(
       pen,
       isLampTime(lit) ? formatColour(parseHexColour('#ffe4aa'), 0.45 + 0.55 * lit) : ink,
-      oval(at, lamp - 0.04 * h, 0.035 * h, 0.05 * h),
+      createEllipsePath(at, lamp - 0.04 * h, 0.035 * h, 0.05 * h),
     );
     iron(at - 0.04 * h, at + 0.04 * h, lamp - 0.1 * h, lamp - 0.08 * h);
   }

@@ -5,7 +5,7 @@ import { parseHexColour, formatColour } from '../../scene/colours';
 import { createSeededRandom } from '../../scene/seeded-random';
 import type { CanvasContext } from '../../stage/canvas';
 import { fillPath } from './paint';
-import { box, oval } from './shapes';
+import { createRectanglePath, createEllipsePath } from './shapes';
 import { getSideWallPoint, type Side, type YardWalls } from './yard-walls';
 
 /**
@@ -68,8 +68,8 @@ function graffito(pen: CanvasContext, yard: YardWalls, tag: Tag, lit: number): v
   for (let drip = 0; drip < 4; drip++) {
     const x = (random() - 0.5) * 0.8 * pen.measureText(text).width;
     const end = size * (0.48 + 0.5 * random());
-    fillPath(pen, paint, box(x, x + Math.max(1, 0.035 * size), 0.28 * size, end));
-    fillPath(pen, paint, oval(x + 0.017 * size, end, 0.03 * size));
+    fillPath(pen, paint, createRectanglePath(x, x + Math.max(1, 0.035 * size), 0.28 * size, end));
+    fillPath(pen, paint, createEllipsePath(x + 0.017 * size, end, 0.03 * size));
   }
   pen.restore();
 }

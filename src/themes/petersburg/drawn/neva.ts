@@ -6,7 +6,17 @@ import { drawBridgeStatic } from './bridge';
 import { drawBankLamps, centrePanorama, drawSky, drawWater, getSkylineScale, PANORAMA_WIDTH } from './frame';
 import type { HourLight } from './light';
 import { paintLandmarks } from './paint';
-import { arch, box, dome, filled, oval, spaceEvenly, joinOutlines, type Shape, taper } from './shapes';
+import {
+  createArchPath,
+  createRectanglePath,
+  createDomePath,
+  createFilledShape,
+  createEllipsePath,
+  spaceEvenly,
+  joinOutlines,
+  type Shape,
+  createTrapeziumPath,
+} from './shapes';
 
 const FLOODLIGHTS: Shape[] = [
   { glow: [200, 230, 96], strength: 0.22 },
@@ -14,58 +24,90 @@ const FLOODLIGHTS: Shape[] = [
   { glow: [765, 160, 74], strength: 0.22 },
 ];
 
-const LAKHTA = filled('far', 'M70 0H88L84 150Q82 230 79 275H78Q75 230 74 150Z');
+const LAKHTA = createFilledShape('far', 'M70 0H88L84 150Q82 230 79 275H78Q75 230 74 150Z');
 
 const ST_ISAAC = [
-  filled('far', box(705, 825, 0, 70), taper(765, 130, 70, 0, 96), box(735, 795, 68, 128), dome(728, 802, 128, 172)),
-  filled('far', box(760, 770, 168, 190), arch(712, 7, 70, 112), arch(818, 7, 70, 112)),
-  filled('gold', dome(731, 799, 130, 170), box(761, 769, 182, 196), oval(765, 199, 4)),
-  filled('gold', box(764, 766, 202, 214), box(760, 770, 207, 209)),
+  createFilledShape(
+    'far',
+    createRectanglePath(705, 825, 0, 70),
+    createTrapeziumPath(765, 130, 70, 0, 96),
+    createRectanglePath(735, 795, 68, 128),
+    createDomePath(728, 802, 128, 172),
+  ),
+  createFilledShape(
+    'far',
+    createRectanglePath(760, 770, 168, 190),
+    createArchPath(712, 7, 70, 112),
+    createArchPath(818, 7, 70, 112),
+  ),
+  createFilledShape(
+    'gold',
+    createDomePath(731, 799, 130, 170),
+    createRectanglePath(761, 769, 182, 196),
+    createEllipsePath(765, 199, 4),
+  ),
+  createFilledShape('gold', createRectanglePath(764, 766, 202, 214), createRectanglePath(760, 770, 207, 209)),
 ];
 
 const FORTRESS = [
-  filled('ink', 'M0 0V16H40L52 26L64 16H200L212 26L224 16H290L296 0Z', box(20, 66, 15, 30), box(236, 284, 15, 28)),
-  filled('ink', box(96, 208, 0, 52), dome(120, 146, 51, 67)),
-  filled('ink', box(180, 220, 0, 96), box(184, 216, 0, 124), box(189, 211, 0, 146), box(193, 207, 0, 162)),
+  createFilledShape(
+    'ink',
+    'M0 0V16H40L52 26L64 16H200L212 26L224 16H290L296 0Z',
+    createRectanglePath(20, 66, 15, 30),
+    createRectanglePath(236, 284, 15, 28),
+  ),
+  createFilledShape('ink', createRectanglePath(96, 208, 0, 52), createDomePath(120, 146, 51, 67)),
+  createFilledShape(
+    'ink',
+    createRectanglePath(180, 220, 0, 96),
+    createRectanglePath(184, 216, 0, 124),
+    createRectanglePath(189, 211, 0, 146),
+    createRectanglePath(193, 207, 0, 162),
+  ),
 ];
 
 function rostralColumn(x: number): Shape {
   const prows = joinOutlines(
     [34, 52, 70, 88],
-    (top) => box(x - 13, x - 6, top - 6, top) + box(x + 6, x + 13, top - 6, top),
+    (top) => createRectanglePath(x - 13, x - 6, top - 6, top) + createRectanglePath(x + 6, x + 13, top - 6, top),
   );
-  return filled(
+  return createFilledShape(
     'ink',
-    box(x - 9, x + 9, 0, 14),
-    box(x - 6, x + 6, 12, 105),
+    createRectanglePath(x - 9, x + 9, 0, 14),
+    createRectanglePath(x - 6, x + 6, 12, 105),
     prows,
-    box(x - 10, x + 10, 104, 110),
-    taper(x, 18, 110, 10, 118),
+    createRectanglePath(x - 10, x + 10, 104, 110),
+    createTrapeziumPath(x, 18, 110, 10, 118),
   );
 }
 
-const EXCHANGE = filled('ink', box(392, 528, 0, 12), box(398, 522, 0, 61), taper(460, 132, 60, 0, 84));
-
-const KUNSTKAMERA = filled(
+const EXCHANGE = createFilledShape(
   'ink',
-  box(596, 706, 0, 44),
-  box(632, 670, 0, 86),
-  box(638, 664, 0, 108),
-  box(643, 659, 0, 124),
-  oval(651, 130, 7),
+  createRectanglePath(392, 528, 0, 12),
+  createRectanglePath(398, 522, 0, 61),
+  createTrapeziumPath(460, 132, 60, 0, 84),
 );
 
-const ADMIRALTY = filled(
+const KUNSTKAMERA = createFilledShape(
   'ink',
-  box(720, 1000, 0, 32),
-  box(820, 870, 0, 62),
-  box(826, 864, 0, 84),
-  dome(830, 860, 83, 96),
+  createRectanglePath(596, 706, 0, 44),
+  createRectanglePath(632, 670, 0, 86),
+  createRectanglePath(638, 664, 0, 108),
+  createRectanglePath(643, 659, 0, 124),
+  createEllipsePath(651, 130, 7),
 );
 
-const PALACE_FIGURES = filled(
+const ADMIRALTY = createFilledShape(
   'ink',
-  joinOutlines(spaceEvenly(900, 4.5, 22), (x) => box(x, x + 1.6, 31, 38)),
+  createRectanglePath(720, 1000, 0, 32),
+  createRectanglePath(820, 870, 0, 62),
+  createRectanglePath(826, 864, 0, 84),
+  createDomePath(830, 860, 83, 96),
+);
+
+const PALACE_FIGURES = createFilledShape(
+  'ink',
+  joinOutlines(spaceEvenly(900, 4.5, 22), (x) => createRectanglePath(x, x + 1.6, 31, 38)),
 );
 
 const WINDOWS: Shape[] = [
@@ -76,10 +118,20 @@ const WINDOWS: Shape[] = [
 
 const SPIRES = [
   // The spires of the fortress, with the angel, and of the Admiralty, with the ship.
-  filled('gold', taper(200, 12, 162, 0, 310), dome(197, 203, 162, 174), box(199.2, 200.8, 308, 326)),
-  filled('gold', box(194, 206, 316.4, 318), 'M200 314L193 321L200 318L207 321Z'),
-  filled('gold', taper(845, 8, 96, 0, 250), oval(845, 252, 2.6), taper(845, 10, 255, 14, 258)),
-  filled('gold', box(844.4, 845.6, 254, 270), 'M845.6 260H851L845.6 269Z'),
+  createFilledShape(
+    'gold',
+    createTrapeziumPath(200, 12, 162, 0, 310),
+    createDomePath(197, 203, 162, 174),
+    createRectanglePath(199.2, 200.8, 308, 326),
+  ),
+  createFilledShape('gold', createRectanglePath(194, 206, 316.4, 318), 'M200 314L193 321L200 318L207 321Z'),
+  createFilledShape(
+    'gold',
+    createTrapeziumPath(845, 8, 96, 0, 250),
+    createEllipsePath(845, 252, 2.6),
+    createTrapeziumPath(845, 10, 255, 14, 258),
+  ),
+  createFilledShape('gold', createRectanglePath(844.4, 845.6, 254, 270), 'M845.6 260H851L845.6 269Z'),
 ];
 
 const SKYLINE = [

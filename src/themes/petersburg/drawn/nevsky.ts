@@ -5,25 +5,35 @@ import type { DrawnView, DrawnCityInput } from '../drawn-city';
 import { centrePanorama, drawSky, drawLantern, getStreetHorizon } from './frame';
 import { getDaylight } from './light';
 import { fillPath, paintLandmarks, strokePath } from './paint';
-import { arch, box, dome, filled, oval, spaceEvenly, joinOutlines, type Shape, taper } from './shapes';
+import {
+  createArchPath,
+  createRectanglePath,
+  createDomePath,
+  createFilledShape,
+  createEllipsePath,
+  spaceEvenly,
+  joinOutlines,
+  type Shape,
+  createTrapeziumPath,
+} from './shapes';
 
 const [GRANITE, GLASS, RIBS] = ['#9A978E', '#7FB8B0', '#2c3a38'] as const;
 const [SHADE, STONE, COLUMNS] = ['#5a4e38', '#BCA982', '#D9CDB0'] as const;
 const END_X = 500;
 
 const ADMIRALTY: Shape[] = [
-  filled('far', box(484, 516, 0, 36)),
+  createFilledShape('far', createRectanglePath(484, 516, 0, 36)),
   { glow: [END_X, 66, 30] },
-  filled('gold', taper(END_X, 4.4, 36, 0, 114)),
+  createFilledShape('gold', createTrapeziumPath(END_X, 4.4, 36, 0, 114)),
 ];
 
 const SINGER_HOUSE: Shape[] = [
-  filled(GRANITE, box(-420, 400, 0, 96)),
-  filled('#C9C4B8', box(-420, 400, 95, 98)),
+  createFilledShape(GRANITE, createRectanglePath(-420, 400, 0, 96)),
+  createFilledShape('#C9C4B8', createRectanglePath(-420, 400, 95, 98)),
   { windows: [-420, 270, 6, 92], columns: 40, rows: 6, glass: '#33342f' },
-  filled(GRANITE, box(270, 360, 0, 150)),
+  createFilledShape(GRANITE, createRectanglePath(270, 360, 0, 150)),
   { windows: [276, 356, 6, 146], columns: 4, rows: 8, glass: '#33342f' },
-  filled(
+  createFilledShape(
     {
       across: [278, 352],
       stops: [
@@ -32,31 +42,31 @@ const SINGER_HOUSE: Shape[] = [
         [1, GLASS, 0.5],
       ],
     },
-    dome(278, 352, 150, 180),
+    createDomePath(278, 352, 150, 180),
   ),
   { line: joinOutlines(spaceEvenly(290, 12.5, 5), (x) => `M${x} 152L315 180`), paint: RIBS, width: 1, alpha: 0.8 },
   // The globe, and the two figures that hold it.
   { glow: [315, 200, 34], tint: '#82dcd2', least: 0.25 },
-  filled(GLASS, oval(315, 199, 13)),
-  { line: `${oval(315, 199, 5.5, 13)}M302 199H328`, paint: RIBS, width: 0.9 },
-  filled('ink', 'M305 178H313L304 196Z', 'M317 178H325L326 196Z'),
+  createFilledShape(GLASS, createEllipsePath(315, 199, 13)),
+  { line: `${createEllipsePath(315, 199, 5.5, 13)}M302 199H328`, paint: RIBS, width: 0.9 },
+  createFilledShape('ink', 'M305 178H313L304 196Z', 'M317 178H325L326 196Z'),
 ];
 
 const KAZAN_CATHEDRAL: Shape[] = [
-  filled(SHADE, box(570, 1400, 0, 70), box(663, 717, 95, 140)),
-  filled(
+  createFilledShape(SHADE, createRectanglePath(570, 1400, 0, 70), createRectanglePath(663, 717, 95, 140)),
+  createFilledShape(
     COLUMNS,
-    joinOutlines(spaceEvenly(574, 9, 92), (x) => box(x, x + 3.4, 10, 68)),
-    joinOutlines(spaceEvenly(666, 7.6, 7), (x) => box(x, x + 2.4, 112, 138)),
+    joinOutlines(spaceEvenly(574, 9, 92), (x) => createRectanglePath(x, x + 3.4, 10, 68)),
+    joinOutlines(spaceEvenly(666, 7.6, 7), (x) => createRectanglePath(x, x + 2.4, 112, 138)),
   ),
-  filled(
+  createFilledShape(
     STONE,
-    box(566, 1404, 68, 76),
-    box(566, 1404, 0, 10),
-    joinOutlines(spaceEvenly(573.2, 9, 92), (x) => box(x, x + 5, 67.6, 70)),
+    createRectanglePath(566, 1404, 68, 76),
+    createRectanglePath(566, 1404, 0, 10),
+    joinOutlines(spaceEvenly(573.2, 9, 92), (x) => createRectanglePath(x, x + 5, 67.6, 70)),
   ),
-  filled(STONE, box(635, 745, 70, 97), taper(690, 122, 96, 0, 118)),
-  filled(
+  createFilledShape(STONE, createRectanglePath(635, 745, 70, 97), createTrapeziumPath(690, 122, 96, 0, 118)),
+  createFilledShape(
     {
       across: [661, 719],
       stops: [
@@ -65,11 +75,16 @@ const KAZAN_CATHEDRAL: Shape[] = [
         [1, '#3f4c55'],
       ],
     },
-    arch(690, 29, 140),
+    createArchPath(690, 29, 140),
   ),
-  filled(STONE, box(684, 696, 167, 176)),
+  createFilledShape(STONE, createRectanglePath(684, 696, 167, 176)),
   { glow: [690, 160, 50] },
-  filled('gold', oval(690, 179, 3.4), box(689.3, 690.7, 180, 198), box(685, 695, 190.6, 192)),
+  createFilledShape(
+    'gold',
+    createEllipsePath(690, 179, 3.4),
+    createRectanglePath(689.3, 690.7, 180, 198),
+    createRectanglePath(685, 695, 190.6, 192),
+  ),
 ];
 
 const AVENUE = [...ADMIRALTY, ...SINGER_HOUSE, ...KAZAN_CATHEDRAL];
@@ -77,7 +92,7 @@ const AVENUE = [...ADMIRALTY, ...SINGER_HOUSE, ...KAZAN_CATHEDRAL];
 function roadway(pen: CanvasContext, setting: DrawnCityInput, vx: number, horizon: number, half: number): void {
   const { width, height } = setting;
   const day = getDaylight(setting);
-  fillPath(pen, formatColour(mixColours('#24262b', '#8e8a82', day)), box(0, width, horizon, height));
+  fillPath(pen, formatColour(mixColours('#24262b', '#8e8a82', day)), createRectanglePath(0, width, horizon, height));
   fillPath(
     pen,
     formatColour(mixColours('#15171b', '#5b5d62', day)),

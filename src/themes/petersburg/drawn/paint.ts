@@ -119,7 +119,7 @@ export interface Landmarks {
  * Runs `work` while the canvas's coordinates are in units of the skyline, with heights counted upwards from the
  * horizon.
  */
-export function onSkyline(pen: CanvasContext, { horizon, k, x0 }: Panorama, work: () => void): void {
+export function runInSkylineUnits(pen: CanvasContext, { horizon, k, x0 }: Panorama, work: () => void): void {
   pen.save();
   pen.transform(k, 0, 0, -k, x0, horizon);
   work();
@@ -133,7 +133,7 @@ export function paintLandmarks(
   { shapes, seed, haze = 0.5 }: Landmarks,
 ): void {
   const painter = new Painter(pen, hour, haze, createSeededRandom(seed));
-  onSkyline(pen, panorama, () => {
+  runInSkylineUnits(pen, panorama, () => {
     for (const shape of shapes) painter.paint(shape);
   });
 }

@@ -50,30 +50,30 @@ export interface LitWindows {
   chance: number;
 }
 
-export const filled = (paint: Colour | Shaded, ...fill: string[]): Shape => ({ fill, paint });
+export const createFilledShape = (paint: Colour | Shaded, ...fill: string[]): Shape => ({ fill, paint });
 
-export const box = (left: number, right: number, low: number, high: number): string =>
+export const createRectanglePath = (left: number, right: number, low: number, high: number): string =>
   `M${left} ${low}H${right}V${high}H${left}Z`;
 
 /**
  * Returns the outline of a trapezium centred on `x`, or of a triangle if `top` is 0. `foot` and `top` are its widths at
  * the heights `low` and `high`.
  */
-export const taper = (x: number, foot: number, low: number, top: number, high: number): string =>
+export const createTrapeziumPath = (x: number, foot: number, low: number, top: number, high: number): string =>
   `M${x - foot / 2} ${low}H${x + foot / 2}L${x + top / 2} ${high}H${x - top / 2}Z`;
 
-export const oval = (x: number, height: number, across: number, up = across): string =>
+export const createEllipsePath = (x: number, height: number, across: number, up = across): string =>
   `M${x - across} ${height}a${across} ${up} 0 1 0 ${2 * across} 0a${across} ${up} 0 1 0 ${-2 * across} 0Z`;
 
 /**
  * Returns the outline of an arch: straight sides from `low` to `high`, closed by a half circle. Without `high`, the
  * outline is only the half circle.
  */
-export const arch = (x: number, radius: number, low: number, high = low): string =>
+export const createArchPath = (x: number, radius: number, low: number, high = low): string =>
   `M${x - radius} ${low}H${x + radius}V${high}a${radius} ${radius} 0 0 1 ${-2 * radius} 0Z`;
 
 /** Returns the outline of a dome that begins at the height `low` and ends at `top`. */
-export function dome(left: number, right: number, low: number, top: number): string {
+export function createDomePath(left: number, right: number, low: number, top: number): string {
   const pull = low + (top - low) / 0.75;
   return `M${left} ${low}C${left + 2} ${pull} ${right - 2} ${pull} ${right} ${low}Z`;
 }
@@ -100,16 +100,16 @@ export function createOnionDome(
 ): Shape[] {
   const at = (aside: number, up: number): string => `${x + aside * r} ${base + up * r}`;
   const bar = (half: number, top: number, thick: number): string =>
-    box(x - half * r, x + half * r, base + (top - thick) * r, base + top * r);
+    createRectanglePath(x - half * r, x + half * r, base + (top - thick) * r, base + top * r);
   const outline = `M${at(-0.66, 0)}C${at(-1.32, 0.95)} ${at(-0.42, 1.6)} ${at(0, 2.3)}C${at(0.42, 1.6)} ${at(1.32, 0.95)} ${at(0.66, 0)}Z`;
   const twists = joinOutlines(
     spaceEvenly(-4, 1, 9),
     (i) => `M${at(0.5 * i - 0.6, -0.15)}Q${at(0.5 * i + 0.3, 1.1)} ${at(0.35 * i + 0.9, 2.4)}`,
   );
   return [
-    filled(drum, bar(0.62, 0, 0.9)),
-    filled(bulb, outline),
+    createFilledShape(drum, bar(0.62, 0, 0.9)),
+    createFilledShape(bulb, outline),
     ...(stripes ? [{ line: twists, paint: stripes, width: 0.28 * r, within: outline }] : []),
-    filled('gold', bar(0.06, 3.1, 0.85), bar(0.3, 2.88, 0.1), bar(0.2, 2.62, 0.08)),
+    createFilledShape('gold', bar(0.06, 3.1, 0.85), bar(0.3, 2.88, 0.1), bar(0.2, 2.62, 0.08)),
   ];
 }

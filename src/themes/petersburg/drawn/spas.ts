@@ -6,34 +6,34 @@ import { drawBankLamps, centrePanorama, drawSky, drawWater, createFarRoofs } fro
 import { getSilhouetteColour } from './light';
 import { fillPath, paintLandmarks } from './paint';
 import {
-  arch,
-  box,
+  createArchPath,
+  createRectanglePath,
   type Colour,
-  filled,
+  createFilledShape,
   createOnionDome,
-  oval,
+  createEllipsePath,
   spaceEvenly,
   joinOutlines,
   type Shape,
-  taper,
+  createTrapeziumPath,
 } from './shapes';
 
 const [BRICK, TRIM, GREEN] = ['#B5583F', '#F0E6D6', '#5E8C6B'] as const;
 
 function houses(colour: Colour, left: number, right: number, high: number): Shape[] {
   return [
-    filled(colour, box(left, right, 0, high)),
-    filled('#F2EBDD', box(left, right, high - 0.5, high + 2)),
+    createFilledShape(colour, createRectanglePath(left, right, 0, high)),
+    createFilledShape('#F2EBDD', createRectanglePath(left, right, high - 0.5, high + 2)),
     { windows: [left, right, 4, high - 4], columns: Math.round((right - left) / 16), rows: 4, glass: '#3a3428' },
   ];
 }
 
-const KOKOSHNIKS = joinOutlines(spaceEvenly(418, 37, 6), (x) => arch(x, 18, 88));
+const KOKOSHNIKS = joinOutlines(spaceEvenly(418, 37, 6), (x) => createArchPath(x, 18, 88));
 
 const CHURCH: Shape[] = [
   { glow: [520, 160, 140] },
-  filled(BRICK, box(400, 620, 0, 86), KOKOSHNIKS),
-  filled(TRIM, box(400, 620, 85, 88), box(400, 620, 44, 46)),
+  createFilledShape(BRICK, createRectanglePath(400, 620, 0, 86), KOKOSHNIKS),
+  createFilledShape(TRIM, createRectanglePath(400, 620, 85, 88), createRectanglePath(400, 620, 44, 46)),
   { line: KOKOSHNIKS, paint: TRIM, width: 1.5 },
   { windows: [410, 610, 50, 80], columns: 8, rows: 1, glass: '#3a1d16', frame: TRIM, dim: 0.6 },
 ];
@@ -46,8 +46,8 @@ function tentBand(up: number): string {
 const TENT_OUTLINE = 'M530 118H586L560 236Z';
 
 const TENT: Shape[] = [
-  filled(BRICK, box(530, 586, 86, 118)),
-  filled(
+  createFilledShape(BRICK, createRectanglePath(530, 586, 86, 118)),
+  createFilledShape(
     {
       across: [532, 584],
       stops: [
@@ -70,7 +70,7 @@ const TENT: Shape[] = [
 
 const DOMES: Shape[] = [
   // These walls support two of the domes, which would otherwise float in the air.
-  filled(BRICK, box(460.6, 475.4, 88, 120), box(641.2, 654.8, 0, 88)),
+  createFilledShape(BRICK, createRectanglePath(460.6, 475.4, 88, 120), createRectanglePath(641.2, 654.8, 0, 88)),
   ...createOnionDome(438, 108, 15, '#2F6FB5', BRICK, '#F2F2EE'),
   ...createOnionDome(606, 104, 13, '#2E8B57', BRICK, '#E3C35A'),
   ...createOnionDome(468, 128, 12, '#D8B437', BRICK, '#3A8F4E'),
@@ -78,14 +78,14 @@ const DOMES: Shape[] = [
 ];
 
 const BELL_TOWER: Shape[] = [
-  filled(BRICK, box(486, 526, 0, 168)),
-  filled(
+  createFilledShape(BRICK, createRectanglePath(486, 526, 0, 168)),
+  createFilledShape(
     TRIM,
-    joinOutlines([168, 120, 70], (top) => box(484, 528, top - 2.4, top)),
-    taper(506, 44, 168, 0, 184),
+    joinOutlines([168, 120, 70], (top) => createRectanglePath(484, 528, top - 2.4, top)),
+    createTrapeziumPath(506, 44, 168, 0, 184),
   ),
-  filled('#2a1612', arch(506, 9, 128, 146)),
-  filled('#5A86B8', oval(506, 100, 9)),
+  createFilledShape('#2a1612', createArchPath(506, 9, 128, 146)),
+  createFilledShape('#5A86B8', createEllipsePath(506, 100, 9)),
   ...createOnionDome(506, 184, 13, 'gold', BRICK),
 ];
 
@@ -105,11 +105,19 @@ export function drawSpas(pen: CanvasContext, setting: DrawnCityInput): DrawnView
   const { horizon } = view;
   drawSky(pen, setting, horizon, 8);
   paintLandmarks(pen, view, setting, { shapes: CANAL_SIDE, seed: 77 });
-  fillPath(pen, formatColour(mixColours(sky[2], '#3a3d44', 0.6)), box(0, width, horizon - 3, horizon + 1));
-  const balusters = joinOutlines(spaceEvenly(0, 5, Math.ceil(width / 5)), (x) =>
-    box(x, x + 1, horizon - 9, horizon - 3),
+  fillPath(
+    pen,
+    formatColour(mixColours(sky[2], '#3a3d44', 0.6)),
+    createRectanglePath(0, width, horizon - 3, horizon + 1),
   );
-  fillPath(pen, formatColour(getSilhouetteColour(setting)), balusters + box(0, width, horizon - 10, horizon - 8.6));
+  const balusters = joinOutlines(spaceEvenly(0, 5, Math.ceil(width / 5)), (x) =>
+    createRectanglePath(x, x + 1, horizon - 9, horizon - 3),
+  );
+  fillPath(
+    pen,
+    formatColour(getSilhouetteColour(setting)),
+    balusters + createRectanglePath(0, width, horizon - 10, horizon - 8.6),
+  );
   drawBankLamps(pen, setting, view.x0, { y: horizon - 16, every: 38, radius: 1.6, alpha: 0.85 });
   drawWater(pen, setting, horizon + 1, 0.6);
   return view;

@@ -8,7 +8,7 @@ import type { DrawnView, DrawnCityInput } from '../drawn-city';
 import { drawGraffiti } from './graffiti';
 import { getDaylight, drawGlow, LAMPLIGHT, isLampTime } from './light';
 import { fillPath, strokePath } from './paint';
-import { box, oval } from './shapes';
+import { createRectanglePath, createEllipsePath } from './shapes';
 import { getSideWallPoint, type Side, type YardWalls, getYardWalls } from './yard-walls';
 
 const [COLUMNS, FLOORS] = [5, 6];
@@ -23,8 +23,8 @@ const PUDDLES = [
 
 /** The outlines of a cat's body, head and ears, before they are scaled to the cat's size. */
 const CAT = [
-  oval(0, -0.45, 0.38, 0.48),
-  oval(0, -1.02, 0.24),
+  createEllipsePath(0, -0.45, 0.38, 0.48),
+  createEllipsePath(0, -1.02, 0.24),
   'M-.2 -1.15L-.15 -1.42L-.02 -1.2ZM.2 -1.15L.15 -1.42L.02 -1.2Z',
 ];
 const CAT_TAIL = 'M.3 -.1Q.9 0 .75 .5';
@@ -57,7 +57,7 @@ function walls({ pen, setting: { sky }, yard, plaster, random }: Painting): void
   fillPath(
     pen,
     createDownwardGradient(pen, 0, top, [0, formatColour(sky[1])], [1, formatColour(sky[2])]),
-    box(0, width, 0, height),
+    createRectanglePath(0, width, 0, height),
   );
   fillPath(
     pen,
@@ -69,9 +69,9 @@ function walls({ pen, setting: { sky }, yard, plaster, random }: Painting): void
     formatColour(mixColours(plaster, '#000000', 0.18)),
     `M${width} -2L${br - 1} ${top}V${ground}L${width} ${height + 2}Z`,
   );
-  fillPath(pen, formatColour(plaster), box(bl, br, top, ground + 1));
+  fillPath(pen, formatColour(plaster), createRectanglePath(bl, br, top, ground + 1));
   pen.save();
-  pen.clip(new Path2D(box(bl, br, top, ground)));
+  pen.clip(new Path2D(createRectanglePath(bl, br, top, ground)));
   for (let stain = 0; stain < 26; stain++) {
     const [x, y, radius] = [lerp(bl, br, random()), lerp(top, ground, random()), 6 + 22 * random()];
     pen.fillStyle = random() < 0.5 ? 'rgba(0, 0, 0, 0.07)' : 'rgba(255, 255, 255, 0.05)';
@@ -100,7 +100,11 @@ function asphalt({ pen, setting: { sky }, yard: { width, height, ground, bl, br 
       [0, formatColour(sky[2], 0.55)],
       [1, formatColour(sky[1], 0.35)],
     );
-    fillPath(pen, mirror, oval(across * width, y, size * width, Math.min(0.16 * size * width, y - ground)));
+    fillPath(
+      pen,
+      mirror,
+      createEllipsePath(across * width, y, size * width, Math.min(0.16 * size * width, y - ground)),
+    );
   }
 }
 
@@ -127,8 +131,13 @@ function backWindows(painting: Painting): void {
       // There is no window where the arch is.
       if (floor === FLOORS - 1 && column === 2) continue;
       const { x, y, w, h } = backWindow(painting, column, floor);
-      fillPath(pen, glass(painting, 0.45, 0.55), box(x, x + w, y, y + h));
-      strokePath(pen, frame, 1.5, `${box(x, x + w, y, y + h)}M${x + w / 2} ${y}v${h}M${x} ${y + 0.35 * h}h${w}`);
+      fillPath(pen, glass(painting, 0.45, 0.55), createRectanglePath(x, x + w, y, y + h));
+      strokePath(
+        pen,
+        frame,
+        1.5,
+        `${createRectanglePath(x, x + w, y, y + h)}M${x + w / 2} ${y}v${h}M${x} ${y + 0.35 * h}h${w}`,
+      );
     }
   }
 }
@@ -151,7 +160,7 @@ function archway({ pen, setting: { lit }, yard: { vx, ground }, plaster, cell }:
     [0, formatColour(street, 0.1 + 0.25 * lit)],
     [1, formatColour(street, 0)],
   );
-  fillPath(pen, light, box(vx - 0.6 * half, vx + 0.6 * half, crown + 0.6 * rise, ground));
+  fillPath(pen, light, createRectanglePath(vx - 0.6 * half, vx + 0.6 * half, crown + 0.6 * rise, ground));
 }
 
 function sideWindows(painting: Painting, side: Side): void {
@@ -179,7 +188,7 @@ function pipesAndLamp({ pen, setting: { lit }, yard, plaster }: Painting): void 
     `M${bl} ${top + 40}Q${vx} ${top + 62} ${br} ${top + 34}M${vx + 8} ${top + 50}v12`,
   );
   if (isLampTime(lit)) drawGlow(pen, vx + 8, top + 65, 60, LAMPLIGHT, 0.45 * lit);
-  fillPath(pen, isLampTime(lit) ? '#FFE3A8' : '#2a2a2a', oval(vx + 8, top + 65, 3.4));
+  fillPath(pen, isLampTime(lit) ? '#FFE3A8' : '#2a2a2a', createEllipsePath(vx + 8, top + 65, 3.4));
 }
 
 function scaledAt(pen: CanvasContext, x: number, y: number, scale: number, work: () => void): void {

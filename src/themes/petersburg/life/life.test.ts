@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Mood } from '../../mood/moods';
 import { createSeededRandom } from '../../scene/seeded-random';
-import { target } from '../city-weather';
+import { getCityWeather } from '../city-weather';
 import { getCityTime } from '../time';
 import { getCityFrameRate } from './frame-rate';
 import { stepCityLife } from './step';
@@ -14,7 +14,7 @@ const BRIDGE_RAISED = Date.parse('2026-07-01T01:30:00+03:00');
 /** Simulates a minute in the city. Returns the names of the things that appeared, and the frame rate at the end. */
 function minuteOf(mood: Mood, change: Partial<CityPlace>, hour = 'day') {
   const [world, place] = [
-    { ...createCityLife(createSeededRandom(5)), cur: target(mood, -0.06) },
+    { ...createCityLife(createSeededRandom(5)), cur: getCityWeather(mood, -0.06) },
     { ...NEVA, ...change },
   ];
   const seen = new Set<string>();

@@ -4,7 +4,7 @@
  */
 import { stepSparks } from '../../scene/sparks';
 import { randomBetween } from '../../stage/random';
-import { bridgeUp, type CityTime } from '../time';
+import { isBridgeRaised, type CityTime } from '../time';
 import { isRiverView } from '../walls';
 import { launchShip, type CityPlace, SALUTE, launchFireworks, sendGull, type CityLife } from './world';
 
@@ -128,5 +128,5 @@ export function stepCityLife(world: CityLife, place: CityPlace, time: CityTime, 
   stepTram(world, place, dt, now);
   stepThunder(world, place, dt);
   if (place.wall === 'nevsky') stepCars(world, place, dt);
-  if (place.wall === 'bridge') stepBridge(world, bridgeUp(time));
+  if (place.wall === 'bridge') stepBridge(world, isBridgeRaised(time));
 }

@@ -5,7 +5,7 @@
 import { parseHexColour } from '../../scene/colours';
 import { addSparkRing, type SparkColours, type Fireworks, type Spark } from '../../scene/sparks';
 import { randomBetween, pickRandom, type Random } from '../../stage/random';
-import { type CityWeather, target } from '../city-weather';
+import { type CityWeather, getCityWeather } from '../city-weather';
 import type { Wall } from '../pictures';
 import { isRiverView } from '../walls';
 
@@ -75,7 +75,7 @@ const COLOURS = [
 export function createCityLife(random: Random): CityLife {
   return {
     random,
-    cur: target('clouds'),
+    cur: getCityWeather('clouds'),
     clouds: [],
     gulls: [],
     drops: [],

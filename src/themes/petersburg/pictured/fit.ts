@@ -1,6 +1,6 @@
 /** Fits a wallpaper's picture to the window, and computes where points of the city are in the window. */
 import { getCameraAxes, getDepth, type Point3D, projectToTangents } from '../../scene/projection';
-import { SPB3D, type Wall } from '../pictures';
+import { PETERSBURG_PICTURES, type Wall } from '../pictures';
 import { FAR_BANK, SPIRE } from './anchors';
 
 /** A place in the window, and how many pixels a metre takes there. */
@@ -88,7 +88,7 @@ export function fitCamera(
   line: number,
   { top: pageTop = 0, covered = false } = {},
 ): CityCamera {
-  const picture = SPB3D[wall];
+  const picture = PETERSBURG_PICTURES[wall];
   const { anchor, top: peak, fw = Infinity, fh = Infinity, down = 0, centre = 0, cover = [] } = FIT[wall];
   const [left, top, right, bottom] = picture.view;
   const basis = getCameraAxes(picture);

@@ -2,7 +2,7 @@
 import type { PictureCache } from '../../scene/picture-cache';
 import { fillGlow, type CanvasContext, drawAt } from '../../stage/canvas';
 import { createSurface } from '../../stage/surfaces';
-import { SPB3D } from '../pictures';
+import { PETERSBURG_PICTURES } from '../pictures';
 import type { CityCamera, ProjectedPoint } from './fit';
 
 interface BridgeLeaf {
@@ -46,7 +46,7 @@ export function createBridgeLeaves(
 ): BridgeLeaves | null {
   const both = (['leaf1', 'leaf2'] as const).flatMap((name, index): BridgeLeaf[] => {
     const image = album.get(`bridge-${name}-${light}`);
-    const [x0, y0, x1, y1] = SPB3D.bridge.leaves[name];
+    const [x0, y0, x1, y1] = PETERSBURG_PICTURES.bridge.leaves[name];
     const side = index ? 1 : -1;
     const box = [img.x + x0 * img.s, img.y + y0 * img.s, (x1 - x0) * img.s, (y1 - y0) * img.s] as const;
     if (!image) return [];

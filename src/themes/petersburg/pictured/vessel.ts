@@ -4,7 +4,7 @@
 import { projectToPixels } from '../../scene/projection';
 import type { CanvasContext } from '../../stage/canvas';
 import { createSurface } from '../../stage/surfaces';
-import { SPB3D } from '../pictures';
+import { PETERSBURG_PICTURES } from '../pictures';
 import type { CityFrame, CityScene } from '../scene';
 import { cityPictures, getPicturesInLight } from '../picture-supply';
 import { SHIP_LIES, TRAM_LIES } from './anchors';
@@ -21,9 +21,9 @@ const MIRRORED = 0.8;
  * failed, so that the caller can draw again.
  */
 export function createVessel(name: keyof typeof LIES, onLoaded: () => void) {
-  const [left, top, right, bottom] = SPB3D.neva[name];
+  const [left, top, right, bottom] = PETERSBURG_PICTURES.neva[name];
   // The position of the middle of the keel in the picture of the river, and the number of pixels per metre there.
-  const [keel, water, metre] = projectToPixels(SPB3D.neva, LIES[name]);
+  const [keel, water, metre] = projectToPixels(PETERSBURG_PICTURES.neva, LIES[name]);
   const sprite = createSurface(0, 0, SHARPEST);
   let painted: { scene: CityScene; scale: number } | undefined;
   let awaited = '';

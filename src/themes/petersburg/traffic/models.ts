@@ -81,17 +81,17 @@ export function createPrism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): Veh
 }
 
 /**
- * Returns the corners of an upright rectangle that lies across the vehicle at `z`. `along` returns one that lies
- * lengthwise at `x`.
+ * Returns the corners of an upright rectangle that lies across the vehicle at `z`. `createLengthwiseRectangle` returns
+ * one that lies lengthwise at `x`.
  */
-export const across = (z: number, from: number, to: number, low: number, high: number): Point3D[] => [
+export const createCrosswiseRectangle = (z: number, from: number, to: number, low: number, high: number): Point3D[] => [
   [from, low, z],
   [to, low, z],
   [to, high, z],
   [from, high, z],
 ];
-export const along = (x: number, from: number, to: number, low: number, high: number): Point3D[] =>
-  across(x, from, to, low, high).map(([z, y]) => [x, y, z]);
+export const createLengthwiseRectangle = (x: number, from: number, to: number, low: number, high: number): Point3D[] =>
+  createCrosswiseRectangle(x, from, to, low, high).map(([z, y]) => [x, y, z]);
 
 const CAR: VehicleModel = {
   body: createPrism([0.28, 0.9, -2.25, 2.25], [0.84, 0.88, -2.17, 2.19]),

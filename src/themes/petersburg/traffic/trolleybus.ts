@@ -4,7 +4,15 @@
  */
 import type { Rgb } from '../../scene/colours';
 import type { Point3D } from '../../scene/projection';
-import { across, along, type VehicleSide, PAINTS, createPrism, TROLLEYBUS, type Vehicle } from './models';
+import {
+  createCrosswiseRectangle,
+  createLengthwiseRectangle,
+  type VehicleSide,
+  PAINTS,
+  createPrism,
+  TROLLEYBUS,
+  type Vehicle,
+} from './models';
 
 /**
  * Draws parts of a vehicle. Their corners are given in metres from the point on the road below the vehicle's middle.
@@ -28,21 +36,22 @@ export const ROOF_EQUIPMENT = createPrism([3.05, 0.62, -2.1, -0.5], [3.32, 0.5, 
 
 function dressEnd({ night, paint, lit }: VehiclePainter, { side, normal }: VehicleSide): void {
   const z = (side === 'back' ? -1 : 1) * (halfLength + 0.02);
-  paint(STRIPE, across(z, -1.26, 1.26, 0.62, 0.8));
-  paint(lit(RUBBER, normal), across(z, -1.27, 1.27, 0.35, 0.5));
-  paint(lit(GLASS, [0, 0.35, 0], true), across(z, -1.1, 1.1, side === 'front' ? 1.2 : 1.9, 2.72));
-  paint(night ? '#ffb43c' : '#1b1b1b', across(z, -0.62, 0.62, 2.8, 2.98));
-  if (side === 'front') return paint(lit(PAINTS.bus, normal), across(z, -0.03, 0.03, 1.2, 2.72));
+  paint(STRIPE, createCrosswiseRectangle(z, -1.26, 1.26, 0.62, 0.8));
+  paint(lit(RUBBER, normal), createCrosswiseRectangle(z, -1.27, 1.27, 0.35, 0.5));
+  paint(lit(GLASS, [0, 0.35, 0], true), createCrosswiseRectangle(z, -1.1, 1.1, side === 'front' ? 1.2 : 1.9, 2.72));
+  paint(night ? '#ffb43c' : '#1b1b1b', createCrosswiseRectangle(z, -0.62, 0.62, 2.8, 2.98));
+  if (side === 'front') return paint(lit(PAINTS.bus, normal), createCrosswiseRectangle(z, -0.03, 0.03, 1.2, 2.72));
   // These two strips at the back are the edges of the motor's cover.
-  for (const y of [1.08, 1.68]) paint(lit(ROOF_EQUIPMENT_COLOUR, normal), across(z, -0.85, 0.85, y, y + 0.05));
+  for (const y of [1.08, 1.68])
+    paint(lit(ROOF_EQUIPMENT_COLOUR, normal), createCrosswiseRectangle(z, -0.85, 0.85, y, y + 0.05));
 }
 
 function dressSide({ night, paint, lit }: VehiclePainter, { normal }: VehicleSide): void {
   const x = Math.sign(normal[0]) * halfTrack;
-  paint(lit(RUBBER, normal), along(x, -halfLength, halfLength, 0.35, 0.47));
-  paint(STRIPE, along(x, -halfLength, halfLength, 0.62, 0.8));
-  paint(night ? 'rgb(214, 182, 120)' : lit(GLASS, normal, true), along(x, -5.2, 4.7, 1.55, 2.68));
-  for (const z of PILLARS) paint(lit(PAINTS.bus, normal), along(x, z - 0.07, z + 0.07, 1.55, 2.68));
+  paint(lit(RUBBER, normal), createLengthwiseRectangle(x, -halfLength, halfLength, 0.35, 0.47));
+  paint(STRIPE, createLengthwiseRectangle(x, -halfLength, halfLength, 0.62, 0.8));
+  paint(night ? 'rgb(214, 182, 120)' : lit(GLASS, normal, true), createLengthwiseRectangle(x, -5.2, 4.7, 1.55, 2.68));
+  for (const z of PILLARS) paint(lit(PAINTS.bus, normal), createLengthwiseRectangle(x, z - 0.07, z + 0.07, 1.55, 2.68));
 }
 
 function dressRoof({ paint, lit }: VehiclePainter, { normal }: VehicleSide): void {
@@ -50,7 +59,7 @@ function dressRoof({ paint, lit }: VehiclePainter, { normal }: VehicleSide): voi
   for (const z of [-4.4, 1.6, 4])
     paint(
       colour,
-      across(3.06, -0.4, 0.4, z - 0.45, z + 0.45).map(([x, along, y]) => [x, y, along]),
+      createCrosswiseRectangle(3.06, -0.4, 0.4, z - 0.45, z + 0.45).map(([x, along, y]) => [x, y, along]),
     );
 }
 

@@ -6,7 +6,7 @@ import { FULL_TURN } from '../../stage/random';
 import { fillPolygon, strokePolyline } from '../life/strokes';
 import type { CityCamera } from '../pictured/fit';
 import {
-  across,
+  createCrosswiseRectangle,
   type VehicleSide,
   toCityPoint,
   getVehicleModel,
@@ -93,7 +93,7 @@ export function drawVehicle(pen: CanvasContext, cam: CityCamera, vehicle: Vehicl
     const { sun, mode } = lighting;
     const cast = 0.45 / Math.max(0.3, sun[1]);
     const [wide, long] = [halfTrack + 0.12, halfLength + 0.12];
-    const footprint = across(0, -wide, wide, -long, long).map(([x, z]) => world([x, 0.01, z]));
+    const footprint = createCrosswiseRectangle(0, -wide, wide, -long, long).map(([x, z]) => world([x, 0.01, z]));
     const outline = projectOutline(
       cam,
       footprint.map(([x, y, z]) => [x - cast * sun[0], y, z - cast * sun[2]]),
@@ -120,13 +120,13 @@ export function drawVehicle(pen: CanvasContext, cam: CityCamera, vehicle: Vehicl
   function dressEnd(end: 'back' | 'front'): void {
     const z = (end === 'back' ? -1 : 1) * (halfLength + 0.02);
     if (!bus) {
-      paint('#16171a', across(z, -0.86, 0.86, 0.28, 0.4));
-      paint('#e8e8e0', across(z, -0.25, 0.25, 0.42, 0.53));
+      paint('#16171a', createCrosswiseRectangle(z, -0.86, 0.86, 0.28, 0.4));
+      paint('#e8e8e0', createCrosswiseRectangle(z, -0.25, 0.25, 0.42, 0.53));
     }
     const [x, y] = lamps[end];
     const [wide, high] = lamps.size;
     const colour = LAMP_COLOURS[end][areLampsOn(lighting) ? 1 : 0];
-    for (const at of [-x, x]) paint(colour, across(z, at - wide, at + wide, y - high, y + high));
+    for (const at of [-x, x]) paint(colour, createCrosswiseRectangle(z, at - wide, at + wide, y - high, y + high));
   }
 
   function drawPole(pole: readonly Point3D[]): void {

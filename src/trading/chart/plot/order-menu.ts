@@ -9,12 +9,12 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { moveFocusByNavigationKey } from '../../../foundation/ui/menus/menus';
 import { isPositiveNumber } from '../../account/record';
-import { COLORS } from '../../account/texts';
+import { PAPER_TRADING_COLORS } from '../../account/texts';
 import type { Position, MaybePrice, BracketRole, Side } from '../../account/types';
 import type { ChartTradingService } from '../chart-trading-service';
 import { isInPlot, translateElement, getPriceAtY } from './coordinates';
-import { el, haptic, getTopSafeAreaInset, $$ } from '../../../foundation/ui/elements';
-import { popDone, popSet, popGate } from '../../../foundation/ui/menus/popover';
+import { createElementFromMarkup, vibrate, getTopSafeAreaInset, $$ } from '../../../foundation/ui/elements';
+import { unregisterPopover, registerPopover, closeOtherPopover } from '../../../foundation/ui/menus/popover';
 
 const EDGE = 8;
 
@@ -34,7 +34,7 @@ const CHOICES_ABOVE_PRICE: readonly OrderChoice[] = [
  * Returns the orders that the menu offers at `price`: those that would wait there instead of being filled immediately,
  * and for an open position also a take profit or stop loss. The list is empty if `price` or `currentPrice` is unknown.
  */
-export function choices(
+export function listOrderChoices(
   price: MaybePrice,
   currentPrice: MaybePrice,
   position: Pick<Position, 'qty'> | null,
@@ -66,15 +66,19 @@ export class NewOrderMenu {
 
   /** Opens the menu at a point of the page. If it opens from a horizontal line, the new order follows that line. */
   open(price: number, x: number, y: number, lineId?: string): void {
-    popGate();
+    closeOtherPopover();
     const { tradingService } = this;
-    const orderChoices = choices(price, tradingService.price, tradingService.account.position(tradingService.key));
+    const orderChoices = listOrderChoices(
+      price,
+      tradingService.price,
+      tradingService.account.position(tradingService.key),
+    );
     const items = orderChoices.map((choice) =>
-      renderMenuItem(T(choice.label), COLORS['role' in choice ? choice.role : choice.side]),
+      renderMenuItem(T(choice.label), PAPER_TRADING_COLORS['role' in choice ? choice.role : choice.side]),
     );
     const note = orderChoices.length === 0 && html`<p class="hint">${T('Нет текущей цены')}</p>`;
     const lineItem = !lineId && tradingService.widget.kit && renderMenuItem(T('Горизонтальная линия'));
-    const element = el(
+    const element = createElementFromMarkup(
       html`<div class="venue-menu ui-menu ct-menu" role="menu" tabindex="-1"><b class="num">${tradingService.fmt(price)}</b>${items}${note}${lineItem}</div>`,
     );
     document.body.append(element);
@@ -88,7 +92,7 @@ export class NewOrderMenu {
     document.addEventListener('pointerdown', closeOnOutsideClick, { capture: true, signal: this.openMenu.life.signal });
     element.addEventListener('keydown', (event) => moveFocusByNavigationKey(event, buttons));
     buttons.forEach((button, i) => button.addEventListener('click', () => this.choose(orderChoices[i], price, lineId)));
-    popSet(element, null, () => this.close());
+    registerPopover(element, null, () => this.close());
   }
 
   close(): void {
@@ -97,14 +101,14 @@ export class NewOrderMenu {
     this.openMenu = null;
     life.abort();
     element.remove();
-    popDone(element);
+    unregisterPopover(element);
     this.tradingService.widget.chart.draw();
   }
 
   private choose(choice: OrderChoice | undefined, price: number, lineId?: string): void {
     const { tradingService } = this;
     this.close();
-    haptic();
+    vibrate();
     if (!choice) tradingService.widget.kit?.drawings.addLine(price);
     else if ('role' in choice) tradingService.bracket(choice.role, price, lineId);
     else {
@@ -127,7 +131,7 @@ export class NewOrderMenu {
 
   private addPlus(): HTMLElement {
     const label = T('Ордер по этой цене');
-    const element = el(
+    const element = createElementFromMarkup(
       html`<button type="button" class="ct-plus" title="${label}" aria-label="${label}">${icon('plus')}</button>`,
     );
     element.addEventListener('pointerleave', () => this.tradingService.widget.chart.draw());

@@ -1,11 +1,11 @@
 /** Lets the user pick a price by clicking on the chart. A preview line shows the price under the pointer. */
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
-import { COLORS, getOrderKindName } from '../../account/texts';
+import { PAPER_TRADING_COLORS, getOrderKindName } from '../../account/texts';
 import type { OrderType, BracketRole } from '../../account/types';
 import type { ChartTradingService } from '../chart-trading-service';
 import { getCanvasY, isInPlot, translateElement, getPriceAtY } from './coordinates';
-import { setText, el } from '../../../foundation/ui/elements';
+import { setText, createElementFromMarkup } from '../../../foundation/ui/elements';
 
 type PickedPriceKind = BracketRole | OrderType;
 
@@ -26,7 +26,7 @@ export class PricePicker {
     this.cancel();
     const { chart } = this.tradingService.widget;
     const hint = T('Нажмите на график: {w}. Esc — отмена', { w: getOrderKindName(kind) });
-    const overlay = (this.overlay = el(html`<div class="ct-pick"><span>${hint}</span></div>`));
+    const overlay = (this.overlay = createElementFromMarkup(html`<div class="ct-pick"><span>${hint}</span></div>`));
     const getPointedPrice = (event: PointerEvent): number | null => {
       const y = getCanvasY(chart, event);
       return chart.layout && isInPlot(chart.layout, y) ? getPriceAtY(chart.layout, y) : null;
@@ -59,8 +59,10 @@ export class PricePicker {
     const { layout } = this.tradingService.widget.chart;
     if (!layout || price === null) return this.hidePreview();
     const role = kind === 'tp' || kind === 'sl' ? kind : null;
-    this.previewLine ??= this.layer.appendChild(el(html`<div class="ct-ghost"><span class="num"></span></div>`));
-    this.previewLine.style.setProperty('--c', COLORS[role ?? 'buy']);
+    this.previewLine ??= this.layer.appendChild(
+      createElementFromMarkup(html`<div class="ct-ghost"><span class="num"></span></div>`),
+    );
+    this.previewLine.style.setProperty('--c', PAPER_TRADING_COLORS[role ?? 'buy']);
     this.previewLine.style.width = `${layout.plotW}px`;
     translateElement(this.previewLine, layout.padL, layout.Y(price));
     setText(

@@ -11,7 +11,7 @@ import type { PricePicker } from './price-picker';
 import { getCanvasY, getPriceAtY } from './coordinates';
 import type { TradeLabels } from './trade-labels';
 import type { TradeLine } from './trade-lines';
-import { haptic } from '../../../foundation/ui/elements';
+import { vibrate } from '../../../foundation/ui/elements';
 
 /** The shortest vertical movement in pixels that counts as a drag. After a shorter one, the gesture is a click. */
 const MIN_DRAG_DISTANCE = 4;
@@ -123,7 +123,7 @@ export class TradeLabelGestures {
     const line = closeButton && this.labels.findLineByElement(closeButton);
     if (!line) return;
     event.stopPropagation();
-    haptic();
+    vibrate();
     const { tradingService } = this;
     const { account, key, state } = tradingService;
     if (line.field) state[line.field] = '';

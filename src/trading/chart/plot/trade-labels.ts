@@ -9,8 +9,8 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { type ChartRectangle, getLabelBox, findFreeLabelPosition, getMaxLabelWidth } from './label-placement';
 import { isInPlot, translateElement } from './coordinates';
 import type { TradeLine } from './trade-lines';
-import { renew } from '../../../foundation/ui/reconcile-html';
-import { el } from '../../../foundation/ui/elements';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
+import { createElementFromMarkup } from '../../../foundation/ui/elements';
 
 const NARROW_PLOT_WIDTH = 620;
 /** Half of a price label's height in pixels. The stylesheet sets the same height. */
@@ -57,10 +57,15 @@ export class TradeLabels {
   private update(line: TradeLine): TradeLabel {
     const oldLabel = this.labels.get(line.id);
     const element =
-      oldLabel?.element ?? this.layer.appendChild(el(html`<div class="ct-tag num ct-${line.kind}"></div>`));
+      oldLabel?.element ??
+      this.layer.appendChild(createElementFromMarkup(html`<div class="ct-tag num ct-${line.kind}"></div>`));
     if (oldLabel?.line.color !== line.color) element.style.setProperty('--c', line.color);
     element.classList.toggle('linked', line.followsDrawnLine === true);
-    const label = { element, line, width: renew(element, renderLabelContent(line)) ? null : (oldLabel?.width ?? null) };
+    const label = {
+      element,
+      line,
+      width: reconcileHtml(element, renderLabelContent(line)) ? null : (oldLabel?.width ?? null),
+    };
     this.labels.set(line.id, label);
     return label;
   }

@@ -3,13 +3,13 @@
  * the trading window.
  */
 import { T } from '../../../foundation/i18n';
-import { fmtQty } from '../../../foundation/text/numbers';
+import { formatQuantity } from '../../../foundation/text/numbers';
 import { getProfitAtPrice } from '../../account/margin';
 import {
-  COLORS,
+  PAPER_TRADING_COLORS,
   getDirectionName,
   getOrderKindName,
-  getSideVerb,
+  getBuyOrSellVerb,
   formatSignedDollars,
   getProfitClass,
   getPendingOrderTypeName,
@@ -36,8 +36,8 @@ function createResultText(dollars: number | null): Pick<TradeLine, 'val' | 'cls'
 }
 
 function createPositionLine(position: Position, currentPrice: number | null): TradeLine {
-  const text = `${getDirectionName(position)} ${fmtQty(Math.abs(position.qty))}`;
-  const color = position.qty > 0 ? COLORS.pos : COLORS.neg;
+  const text = `${getDirectionName(position)} ${formatQuantity(Math.abs(position.qty))}`;
+  const color = position.qty > 0 ? PAPER_TRADING_COLORS.pos : PAPER_TRADING_COLORS.neg;
   return {
     id: 'pos',
     kind: 'pos',
@@ -51,7 +51,7 @@ function createPositionLine(position: Position, currentPrice: number | null): Tr
 function createOrderLine(order: Order, position: Position | null): TradeLine {
   const { id, role, side, qty } = order;
   const price = order['_drag'] ?? order.price ?? 0;
-  const text = `${role?.toUpperCase() ?? `${getSideVerb(side)} ${getPendingOrderTypeName(order)}`} ${fmtQty(qty)}`;
+  const text = `${role?.toUpperCase() ?? `${getBuyOrSellVerb(side)} ${getPendingOrderTypeName(order)}`} ${formatQuantity(qty)}`;
   const expectedProfit =
     order.reduce && position ? getProfitAtPrice(position, price) * Math.min(1, qty / Math.abs(position.qty)) : null;
   const linked = Boolean(order.draw);
@@ -59,7 +59,7 @@ function createOrderLine(order: Order, position: Position | null): TradeLine {
     id,
     kind: 'order',
     price,
-    color: COLORS[role ?? side],
+    color: PAPER_TRADING_COLORS[role ?? side],
     text,
     ...createResultText(expectedProfit),
     followsDrawnLine: linked,
@@ -73,7 +73,9 @@ function createDraftLines(tradingService: ChartTradingService): TradeLine[] {
   return fields.flatMap((field): TradeLine[] => {
     const price = tradingService.parseDraftField(field);
     const [text, color] =
-      field === 'price' ? [getOrderKindName(type), COLORS.buy] : [field.toUpperCase(), COLORS[field]];
+      field === 'price'
+        ? [getOrderKindName(type), PAPER_TRADING_COLORS.buy]
+        : [field.toUpperCase(), PAPER_TRADING_COLORS[field]];
     return price
       ? [{ id: `draft:${field}`, kind: 'draft', price, color, text, val: tradingService.fmt(price), field }]
       : [];
@@ -91,7 +93,7 @@ export function getTradeLines(tradingService: ChartTradingService, withDrafts: b
       id: 'liq',
       kind: 'liq',
       price,
-      color: COLORS.liq,
+      color: PAPER_TRADING_COLORS.liq,
       text: T('Ликвидация'),
       val: tradingService.fmt(price),
     });

@@ -4,13 +4,13 @@
  * candle would make drawing slow.
  */
 import type { ChartLayout } from '../../../charts/model/types';
-import { type ChartColours, theme } from '../../../charts/paint/theme-colours';
+import { type ChartColours, getChartColors } from '../../../charts/paint/theme-colours';
 import { RestorableCanvas } from '../../../charts/paint/restorable-canvas';
 import { getChartFont } from '../../../charts/paint/chart-font';
 import { html } from '../../../foundation/text/markup';
 import type { Fill } from '../../account/types';
 import { SIDE_LETTERS } from './trade-texts';
-import { el } from '../../../foundation/ui/elements';
+import { createElementFromMarkup } from '../../../foundation/ui/elements';
 
 export const TRADE_MARK_SIZE = { w: 14, h: 28 };
 
@@ -27,7 +27,9 @@ export interface PlacedTradeMark {
 }
 
 export class TradeMarkCanvas {
-  readonly clickArea = el(html`<svg class="ct-marks" aria-hidden="true"><title></title><path/></svg>`);
+  readonly clickArea = createElementFromMarkup(
+    html`<svg class="ct-marks" aria-hidden="true"><title></title><path/></svg>`,
+  );
   private readonly canvas = document.createElement('canvas');
   private readonly surface = new RestorableCanvas(this.canvas);
   private marks: readonly PlacedTradeMark[] = [];
@@ -58,7 +60,7 @@ export class TradeMarkCanvas {
       .map(({ x, y }) => `M${x} ${y}h${TRADE_MARK_SIZE.w}v${TRADE_MARK_SIZE.h}h${-TRADE_MARK_SIZE.w}z`)
       .join('');
     const paintKey = shape && `${w} ${h} ${marks.at(-1)?.fill.id} ${shape}`;
-    const colors = theme();
+    const colors = getChartColors();
     if (paintKey === this.paintedKey && colors === this.colors) return;
     if (colors !== this.colors)
       this.warningColor = getComputedStyle(document.documentElement).getPropertyValue('--warn');

@@ -5,10 +5,10 @@ import { clamp } from '../../../foundation/helpers';
 import { DAY } from '../../../foundation/time/durations';
 import type { Fill } from '../../account/types';
 import type { ChartTradingService } from '../chart-trading-service';
-import { renderTradesInCandle, fillTitle } from './trade-texts';
+import { renderTradesInCandle, getFillTooltip } from './trade-texts';
 import { isInPlot } from './coordinates';
 import { TRADE_MARK_SIZE, type PlacedTradeMark, TradeMarkCanvas } from './trade-mark-canvas';
-import { $, el, setText } from '../../../foundation/ui/elements';
+import { $, createElementFromMarkup, setText } from '../../../foundation/ui/elements';
 
 const MAX_MARKS = 200;
 const EDGE = 6;
@@ -25,7 +25,7 @@ export class TradeMarks {
     const { clickArea: area } = this.markCanvas;
     area.addEventListener('pointermove', (event) => {
       const mark = this.markCanvas.findMarkAt(event);
-      setText(area.firstElementChild, mark ? fillTitle(mark.fill, tradingService.fmt) : '');
+      setText(area.firstElementChild, mark ? getFillTooltip(mark.fill, tradingService.fmt) : '');
     });
     area.addEventListener('click', (event) => {
       const mark = this.markCanvas.findMarkAt(event);
@@ -70,7 +70,7 @@ export class TradeMarks {
     const start = candles[candleIndex]?.t;
     const fills = this.getFills().filter(({ at }) => findLastPointIndexUpTo(candles, at) === candleIndex);
     if (start === undefined || fills.length === 0) return;
-    const element = el(
+    const element = createElementFromMarkup(
       renderTradesInCandle(fills.toReversed(), start, chart.data?.tfMs ?? DAY, this.tradingService.fmt),
     );
     chart.el.append(element);

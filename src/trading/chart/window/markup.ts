@@ -4,12 +4,12 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { formatMoney } from '../../../foundation/text/money';
-import { fmtQty, MINUS } from '../../../foundation/text/numbers';
+import { formatQuantity, MINUS } from '../../../foundation/text/numbers';
 import { roundToSignificantDigits } from '../../account/record';
-import { getPaperAccountName, getSideVerb, getOrderTypeChoices, getAmountUnitLabels } from '../../account/texts';
+import { getPaperAccountName, getBuyOrSellVerb, getOrderTypeChoices, getAmountUnitLabels } from '../../account/texts';
 import type { Side } from '../../account/types';
 import type { PriceField, ChartTradingService } from '../chart-trading-service';
-import { chips, seg } from '../../../foundation/ui/choices';
+import { renderChoiceChips, renderSegmentedControl } from '../../../foundation/ui/choices';
 
 const DEPOSIT_PERCENTS = [5, 10, 25, 50, 100];
 const PIN_ICON = html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true"><path d="M8 4h8M9.5 4v6L7 14h10l-2.5-4V4M12 14v6"/></svg>`;
@@ -20,7 +20,7 @@ function getCostText(tradingService: ChartTradingService): string {
   if (!price || qty <= 0) return '';
   const [tp, sl] = [tradingService.parseDraftField('tp'), tradingService.parseDraftField('sl')];
   const parts = [
-    tradingService.state.unit !== 'qty' && fmtQty(roundToSignificantDigits(qty, 6)),
+    tradingService.state.unit !== 'qty' && formatQuantity(roundToSignificantDigits(qty, 6)),
     T('позиция ≈ {v}', { v: formatMoney(qty * price) }),
     tp && `TP +${formatMoney(Math.abs(tp - price) * qty)}`,
     sl && `SL ${MINUS}${formatMoney(Math.abs(sl - price) * qty)}`,
@@ -39,7 +39,7 @@ function renderHeader({ account, title }: ChartTradingService, isPinned: boolean
 
 function renderTradeButton(tradingService: ChartTradingService, side: Side): Markup {
   const price = tradingService.draftPrice();
-  return html`<button type="button" class="btn trade-${side}" data-twside="${side}">${getSideVerb(side)}<small class="num">${price ? tradingService.fmt(price) : '—'}</small></button>`;
+  return html`<button type="button" class="btn trade-${side}" data-twside="${side}">${getBuyOrSellVerb(side)}<small class="num">${price ? tradingService.fmt(price) : '—'}</small></button>`;
 }
 
 function renderInput(field: PriceField | 'qty', label: string, placeholder: string): Markup {
@@ -67,8 +67,8 @@ export function renderTradeWindow(tradingService: ChartTradingService, isPinned:
     <button type="button" class="tw-fund" data-twfund>${icon('wallet')}${T('Укажите депозит, чтобы торговать')}</button>
     <div class="tw-quick">${renderTradeButton(tradingService, 'sell')}${renderAmountField(tradingService)}${renderTradeButton(tradingService, 'buy')}</div>
     <p class="tw-whose">${tradingService.priceName}</p>
-    <div class="tw-more">${seg(getOrderTypeChoices(), type, 'twtype')}
-      <div title="${T('Доля депозита')}">${chips(percentChoices, share, 'twshare')}</div>
+    <div class="tw-more">${renderSegmentedControl(getOrderTypeChoices(), type, 'twtype')}
+      <div title="${T('Доля депозита')}">${renderChoiceChips(percentChoices, share, 'twshare')}</div>
       <div class="tw-price ${type === 'market' && 'off'}">${renderPriceField(tradingService, 'price', T('Цена'))}</div>
       <div class="tw-pair">${renderPriceField(tradingService, 'tp', 'TP')}${renderPriceField(tradingService, 'sl', 'SL')}</div>
       <p class="hint tw-cost">${getCostText(tradingService)}</p></div>`;

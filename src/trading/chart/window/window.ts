@@ -14,9 +14,9 @@ import { renderTradeWindow } from './markup';
 import { saveTradeWindowState, readTradeWindowState } from './window-state';
 import { dragTradeWindow, moveTradeWindow, placeTradeWindow, type ChartContentToKeepVisible } from './window-placement';
 import './window.css';
-import { haptic, el } from '../../../foundation/ui/elements';
+import { vibrate, createElementFromMarkup } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 
 /**
  * The size in pixels that a chart needs for the full trading window. On a smaller chart the window is minimised until
@@ -37,7 +37,9 @@ function onKey(event: KeyboardEvent): void {
 }
 
 export class TradeWindow {
-  private readonly element = el(html`<div class="tw" role="dialog" aria-label="${T('Демотрейдинг')}"></div>`);
+  private readonly element = createElementFromMarkup(
+    html`<div class="tw" role="dialog" aria-label="${T('Демотрейдинг')}"></div>`,
+  );
   private readonly abortController = new AbortController();
   private isMinimised = readTradeWindowState().min;
   /** Keeps the whole window inside the chart when the window changes its size. */
@@ -99,7 +101,7 @@ export class TradeWindow {
       tradingService.writeDraftField('qty', getDefaultAmount(state.unit, tradingService.createIntendedTrade(price)));
     el.classList.toggle('unfunded', !account.funded());
     el.classList.toggle('replay', account.kind === 'replay');
-    renew(el, renderTradeWindow(tradingService, el.classList.contains('pinned')));
+    reconcileHtml(el, renderTradeWindow(tradingService, el.classList.contains('pinned')));
     for (const input of el.querySelectorAll('input')) {
       const text = state[input.name as PriceField | 'qty'];
       if (input.value !== text) input.value = text;
@@ -179,7 +181,7 @@ export class TradeWindow {
     const isPinned = this.element.classList.toggle('pinned');
     saveTradeWindowState({ pin: isPinned });
     this.draw();
-    haptic();
+    vibrate();
     toast(isPinned ? T('Окно закреплено') : T('Окно можно перемещать'));
   }
 
@@ -252,7 +254,7 @@ export class TradeWindow {
   }
 
   private trade(side: Side): void {
-    haptic();
+    vibrate();
     void this.tradingService.trade(this.tradingService.key, () => this.placeOrder(side));
   }
 

@@ -77,7 +77,7 @@ function getHoldReturn(candles: readonly Candle[]): number {
   return first && last && candles.length > 1 && first.o > 0 ? last.c / first.o - 1 : 0;
 }
 
-export function backtest(
+export function runBacktest(
   candles: readonly Candle[],
   liquidations: readonly CandleLiquidations[],
   settings: Partial<LiquidationBotSettings>,

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { createRandomCandles } from '../../../charts/indicators/fixture';
 import type { Candle } from '../../../market/types';
-import { backtest } from './backtest';
-import { grid, RISK } from './strategies';
-import { optimize } from './optimize';
-import { quantile, signal } from './signal';
+import { runBacktest } from './backtest';
+import { listStrategiesToTest, RISK_LEVELS } from './strategies';
+import { findBestStrategy } from './optimize';
+import { getLiquidationQuantile, getTradeSignal } from './signal';
 import type { LiquidationBotSettings, CandleLiquidations } from './types';
 
 it.each([
@@ -15,13 +15,13 @@ it.each([
   [{ l: 100, s: 90 }, { dir: 'short' }, null],
   [{ l: 1e9, s: 0 }, { thr: 0 }, null],
 ] as const)('%j with the settings %j gives the signal %s', (liquidated, rule, side) => {
-  expect(signal(liquidated, { thr: 50, ...rule })).toBe(side);
+  expect(getTradeSignal(liquidated, { thr: 50, ...rule })).toBe(side);
 });
 
 it('a quantile uses the larger side of each candle that has liquidations', () => {
   const liq = [null, { l: 0, s: 0 }, { l: 10, s: 1 }, { l: 0, s: 2 }, { l: 3, s: 0 }, { l: 1, s: 1 }];
-  expect([0.5, 0.95, 1].map((q) => quantile(liq, q))).toEqual([3, 10, 10]);
-  expect(quantile([null], 0.5)).toBe(0);
+  expect([0.5, 0.95, 1].map((q) => getLiquidationQuantile(liq, q))).toEqual([3, 10, 10]);
+  expect(getLiquidationQuantile([null], 0.5)).toBe(0);
 });
 
 describe('a backtest', () => {
@@ -43,7 +43,7 @@ describe('a backtest', () => {
       c: at(c),
       v: 0,
     }));
-    return backtest(pts, [{ l: d, s: -d }], { ...SETTINGS, ...settings });
+    return runBacktest(pts, [{ l: d, s: -d }], { ...SETTINGS, ...settings });
   }
 
   it.each<[string, Prices[], Partial<LiquidationBotSettings>, string, number]>([
@@ -74,8 +74,8 @@ describe('a backtest', () => {
   it('can enter again right after an exit, until the deposit is lost', () => {
     const pts = Array.from({ length: 9 }, (_, t) => ({ t, o: 100, h: 100, l: 50, c: 100, v: 0 }));
     const everywhere = pts.map(() => ({ l: 1, s: 0 }));
-    expect(backtest(pts, everywhere, SETTINGS).stats.n).toBe(8);
-    expect(backtest(pts, everywhere, { ...SETTINGS, sl: 0, size: 100 }).stats).toMatchObject({
+    expect(runBacktest(pts, everywhere, SETTINGS).stats.n).toBe(8);
+    expect(runBacktest(pts, everywhere, { ...SETTINGS, sl: 0, size: 100 }).stats).toMatchObject({
       n: 1,
       liqs: 1,
       maxDd: 1,
@@ -95,12 +95,12 @@ describe('the optimisation', () => {
   it.each(['defensive', 'neutral', 'aggressive'] as const)(
     'finds the same strategy as a backtest of every %s one',
     async (risk) => {
-      const counting = grid(liq, risk)
-        .map((strategy) => ({ strategy, ...backtest(pts, liq, { ...base, ...strategy }).stats }))
+      const counting = listStrategiesToTest(liq, risk)
+        .map((strategy) => ({ strategy, ...runBacktest(pts, liq, { ...base, ...strategy }).stats }))
         .filter(({ n }) => n >= 3);
-      const fitting = counting.filter(({ maxDd }) => maxDd <= RISK[risk].maxDd);
+      const fitting = counting.filter(({ maxDd }) => maxDd <= RISK_LEVELS[risk].maxDd);
       const [best] = fitting.toSorted((a, b) => b.ret - a.ret || b.pf - a.pf);
-      const picked = optimize(pts, liq, risk, base);
+      const picked = findBestStrategy(pts, liq, risk, base);
       expect(picked).toMatchObject({
         cfg: { ...best?.strategy, risk },
         res: { stats: { ret: best?.ret } },
@@ -108,17 +108,19 @@ describe('the optimisation', () => {
         fits: fitting.length,
       });
       const told: number[] = [];
-      expect(await optimize(pts, liq, risk, base, (done) => told.push(done))).toEqual(picked);
+      expect(await findBestStrategy(pts, liq, risk, base, (done) => told.push(done))).toEqual(picked);
       expect(told.at(-1)).toBe(3456);
     },
   );
 
   it('chooses the smallest drawdown if no strategy is within the limit, and nothing if there are too few trades', () => {
     const costly = { dep: 500, fee: 20 };
-    const drawdowns = grid(liq, 'aggressive').map((one) => backtest(pts, liq, { ...costly, ...one }).stats);
+    const drawdowns = listStrategiesToTest(liq, 'aggressive').map(
+      (one) => runBacktest(pts, liq, { ...costly, ...one }).stats,
+    );
     const least = Math.min(...drawdowns.filter(({ n }) => n >= 3).map(({ maxDd }) => maxDd));
-    expect(optimize(pts, liq, 'neutral', costly)).toMatchObject({ fits: 0, cfg: { lev: 3, size: 20 } });
-    expect(optimize(pts, liq, 'aggressive', costly).res?.stats.maxDd ?? Infinity).toBe(least);
-    expect(optimize(pts, [{ l: 1, s: 0 }], 'neutral', base)).toMatchObject({ cfg: null, res: null });
+    expect(findBestStrategy(pts, liq, 'neutral', costly)).toMatchObject({ fits: 0, cfg: { lev: 3, size: 20 } });
+    expect(findBestStrategy(pts, liq, 'aggressive', costly).res?.stats.maxDd ?? Infinity).toBe(least);
+    expect(findBestStrategy(pts, [{ l: 1, s: 0 }], 'neutral', base)).toMatchObject({ cfg: null, res: null });
   });
 });

@@ -1,9 +1,9 @@
 /** Finds the strategy with the best result on a history, for a given risk level. */
 import { clamp } from '../../../foundation/helpers';
-import { pause } from '../../../foundation/time/waiting';
+import { sleep } from '../../../foundation/time/waiting';
 import type { Candle } from '../../../market/types';
-import { backtest, calculateBacktestStats } from './backtest';
-import { type FixedSettings, grid, RISK, parseRiskLevel } from './strategies';
+import { runBacktest, calculateBacktestStats } from './backtest';
+import { type FixedSettings, listStrategiesToTest, RISK_LEVELS, parseRiskLevel } from './strategies';
 import { type TradingTerms, getTradingTerms } from './trading-terms';
 import {
   findSignalEntries,
@@ -76,7 +76,7 @@ function* testStrategies(
   fixedSettings: FixedSettings,
 ): Generator<[done: number, total: number], OptimizedStrategy> {
   const risk = parseRiskLevel(riskName);
-  const strategies = grid(liquidations, risk, fixedSettings);
+  const strategies = listStrategiesToTest(liquidations, risk, fixedSettings);
   const minTrades = clamp(Math.floor(candles.length / 400), 3, 10);
   const prices = createPriceArrays(candles);
   const tested = new Map<LiquidationStrategy, BacktestStats>();
@@ -99,7 +99,7 @@ function* testStrategies(
     if (!figures || figures.n < minTrades) continue;
     const tried = { ...figures, strategy };
     if (!safest || hasSmallerDrawdown(tried, safest)) safest = tried;
-    if (tried.maxDd > RISK[risk].maxDd) continue;
+    if (tried.maxDd > RISK_LEVELS[risk].maxDd) continue;
     fittingCount++;
     if (!best || hasHigherReturn(tried, best)) best = tried;
   }
@@ -107,7 +107,7 @@ function* testStrategies(
   const cfg = winner && { ...fixedSettings, ...winner.strategy, risk };
   return {
     cfg,
-    res: cfg && backtest(candles, liquidations, cfg),
+    res: cfg && runBacktest(candles, liquidations, cfg),
     tried: strategies.length,
     fits: fittingCount,
     minTrades,
@@ -124,7 +124,7 @@ async function runInSlices(
     const [done, total] = step.value;
     if (done < total && performance.now() - startedAt < MAX_BLOCKING_MS) continue;
     onProgress(done, total);
-    if (done < total) await pause();
+    if (done < total) await sleep();
     startedAt = performance.now();
   }
 }
@@ -134,20 +134,20 @@ async function runInSlices(
  * smallest drawdown. If `onProgress` is given, the search runs in short slices, so that the page stays responsive. An
  * error thrown by `onProgress` cancels the search.
  */
-export function optimize(
+export function findBestStrategy(
   candles: readonly Candle[],
   liquidations: readonly CandleLiquidations[],
   risk: string,
   fixedSettings: FixedSettings,
 ): OptimizedStrategy;
-export function optimize(
+export function findBestStrategy(
   candles: readonly Candle[],
   liquidations: readonly CandleLiquidations[],
   risk: string,
   fixedSettings: FixedSettings,
   onProgress: OnProgress,
 ): Promise<OptimizedStrategy>;
-export function optimize(
+export function findBestStrategy(
   candles: readonly Candle[],
   liquidations: readonly CandleLiquidations[],
   risk: string,

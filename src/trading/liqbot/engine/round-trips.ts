@@ -2,8 +2,8 @@
  * Simulates when and at what price positions open and close. The result doesn't depend on the size of the positions.
  */
 import type { Candle } from '../../../market/types';
-import { MMR } from '../../account/margin';
-import { signal } from './signal';
+import { MAINTENANCE_MARGIN_RATE } from '../../account/margin';
+import { getTradeSignal } from './signal';
 import type { TradingTerms } from './trading-terms';
 import type { CandleLiquidations, ExitReason, SignalRule } from './types';
 
@@ -41,7 +41,7 @@ export function createPriceArrays(candles: readonly Candle[]): PriceArrays {
 }
 
 export function getLiquidationPrice(entry: number, direction: Direction, leverage: number): number {
-  return entry * (1 - direction / leverage + direction * MMR);
+  return entry * (1 - direction / leverage + direction * MAINTENANCE_MARGIN_RATE);
 }
 
 /**
@@ -49,7 +49,7 @@ export function getLiquidationPrice(entry: number, direction: Direction, leverag
  * closes. If both prices are equal, the stop loss counts.
  */
 export function isStopBeforeLiquidation({ stop, leverage }: TradingTerms): boolean {
-  return stop > 0 && stop <= 1 / leverage - MMR + 1e-12;
+  return stop > 0 && stop <= 1 / leverage - MAINTENANCE_MARGIN_RATE + 1e-12;
 }
 
 export function findSignalEntries(
@@ -59,7 +59,7 @@ export function findSignalEntries(
 ): SignalEntry[] {
   const entries: SignalEntry[] = [];
   for (let i0 = 1; i0 < candleCount; i0++) {
-    const side = signal(liquidations[i0 - 1], rule);
+    const side = getTradeSignal(liquidations[i0 - 1], rule);
     if (side) entries.push({ i0, d: side === 'buy' ? 1 : -1 });
   }
   return entries;

@@ -6,7 +6,7 @@ import type { CandleLiquidations, Side, SignalRule } from './types';
  * signal depends on whether more long or more short positions were liquidated. If `dir` doesn't allow the resulting
  * trade, the bot doesn't make the opposite one instead.
  */
-export function signal(
+export function getTradeSignal(
   candleLiquidations: CandleLiquidations | undefined,
   { thr: threshold = 0, dir, logic }: Partial<SignalRule>,
 ): Side | null {
@@ -41,6 +41,6 @@ export function getLiquidationQuantiles(
  * Returns one quantile of the amounts liquidated per candle, for example the 95% quantile if `q` is 0.95. Candles
  * without liquidations are left out. Returns 0 if there are no liquidations at all.
  */
-export function quantile(liquidations: readonly CandleLiquidations[], q: number): number {
+export function getLiquidationQuantile(liquidations: readonly CandleLiquidations[], q: number): number {
   return getLiquidationQuantiles(liquidations, [q])[0] ?? 0;
 }

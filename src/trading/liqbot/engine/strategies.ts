@@ -10,7 +10,7 @@ interface RiskParameters extends Record<'lev' | 'size' | 'sl' | 'tp' | 'bars', r
 }
 
 /** The values that the optimisation tries at each risk level. `maxDd` is the level's maximum drawdown as a fraction. */
-export const RISK: Readonly<Record<RiskLevel, RiskParameters>> = {
+export const RISK_LEVELS: Readonly<Record<RiskLevel, RiskParameters>> = {
   defensive: {
     name: 'Защитный',
     lev: [1, 2, 3],
@@ -57,12 +57,12 @@ export type FixedSettings = Partial<LiquidationBotSettings> & { dirFixed?: boole
  * Returns the strategies to test: every combination of direction, logic and the risk level's parameters. The order
  * matters: of two strategies with the same result, the optimisation chooses the earlier one.
  */
-export function grid(
+export function listStrategiesToTest(
   liquidations: readonly CandleLiquidations[],
   riskName: string,
   fixedSettings: FixedSettings = {},
 ): LiquidationStrategy[] {
-  const level = RISK[parseRiskLevel(riskName)];
+  const level = RISK_LEVELS[parseRiskLevel(riskName)];
   const thresholds = new Set(getLiquidationQuantiles(liquidations, level.q).filter((threshold) => threshold > 0));
   const directions = fixedSettings.dirFixed ? [fixedSettings.dir ?? 'both'] : (['both', 'long', 'short'] as const);
   const strategies: LiquidationStrategy[] = [];

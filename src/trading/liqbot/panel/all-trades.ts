@@ -1,5 +1,5 @@
 /** A sheet with all trades of a backtest of the liquidation bot. */
-import { pagerHtml } from '../../../app/kit/pager';
+import { renderPagination } from '../../../app/kit/pager';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -8,10 +8,10 @@ import { bindClickHandlers } from '../../../views/markets/kit/page-session';
 import type { BacktestResult, BacktestTrade } from '../engine/types';
 import { formatDollars } from '../orders';
 import { formatTradeTime, EXIT_REASONS, getTradeDirection } from './backtest-result';
-import { seg } from '../../../foundation/ui/choices';
+import { renderSegmentedControl } from '../../../foundation/ui/choices';
 import { setHtml } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { pct, fmtPrice } from '../../../foundation/text/numbers';
+import { formatPercent, formatPrice } from '../../../foundation/text/numbers';
 
 const TRADES_PER_PAGE = 100;
 
@@ -24,13 +24,13 @@ const FILTERS: readonly (readonly [label: string, holds: (trade: BacktestTrade) 
 function renderTrade(trade: BacktestTrade, number: number, balanceAfter: number | undefined): Markup {
   const { pnl, margin } = trade;
   const facts = [
-    [T('Вход · {t}', { t: formatTradeTime(trade.t0) }), fmtPrice(trade.entry)],
-    [T('Выход · {t}', { t: formatTradeTime(trade.t1) }), fmtPrice(trade.exit)],
+    [T('Вход · {t}', { t: formatTradeTime(trade.t0) }), formatPrice(trade.entry)],
+    [T('Выход · {t}', { t: formatTradeTime(trade.t1) }), formatPrice(trade.exit)],
     [T('Комиссия'), formatDollars(trade.fee)],
     [T('Депозит после'), formatDollars(balanceAfter ?? NaN)],
   ].map(([label, value]) => html`<div><dt>${label}</dt><dd class="num">${value}</dd></div>`);
   const result = renderBoldNumberColoredBySign(
-    `${formatDollars(pnl, true)}${margin > 0 ? ` · ${pct(pnl / margin, 1)}` : ''}`,
+    `${formatDollars(pnl, true)}${margin > 0 ? ` · ${formatPercent(pnl / margin, 1)}` : ''}`,
   );
   return html`<li><p><span class="num">#${number}</span><b>${getTradeDirection(trade)}</b><span>${T(EXIT_REASONS[trade.why])}</span>${result}</p><dl>${facts}</dl></li>`;
 }
@@ -51,11 +51,11 @@ export function openBotTradesSheet({ trades, equity }: BacktestResult): void {
     const order = newestFirst ? [icon('sortDesc'), T('Сначала новые')] : [icon('sortAsc'), T('Сначала старые')];
     const list =
       listed.length > 0
-        ? html`<ul>${listed}</ul>${pagerHtml(page, Math.ceil(found.length / TRADES_PER_PAGE), found.length, TRADES_PER_PAGE)}`
+        ? html`<ul>${listed}</ul>${renderPagination(page, Math.ceil(found.length / TRADES_PER_PAGE), found.length, TRADES_PER_PAGE)}`
         : html`<p class="bot-note">${T('Таких сделок нет')}</p>`;
     setHtml(
       body,
-      html`<div class="bot-form">${seg(filters, filter, 'filter')}</div><button type="button" class="link" data-order>${order}</button>${list}`,
+      html`<div class="bot-form">${renderSegmentedControl(filters, filter, 'filter')}</div><button type="button" class="link" data-order>${order}</button>${list}`,
     );
   };
   bindClickHandlers(body, {

@@ -5,10 +5,10 @@ import { renderMarketFigures, renderBoldNumberColoredBySign } from '../../../vie
 import type { ShownBacktestResult } from '../bot';
 import type { ExitReason, BacktestStats, BacktestResult, BacktestTrade } from '../engine/types';
 import { formatDollars } from '../orders';
-import { pct, num } from '../../../foundation/text/numbers';
-import { signClass } from '../../../foundation/helpers';
-import { fmtTime, isoAt } from '../../../foundation/time/clock';
-import { fmtDate } from '../../../foundation/time/date-text';
+import { formatPercent, formatNumber } from '../../../foundation/text/numbers';
+import { getSignClass } from '../../../foundation/helpers';
+import { formatTime, getDayOfMoment } from '../../../foundation/time/clock';
+import { formatDate } from '../../../foundation/time/date-text';
 
 const TRADES_SHOWN = 12;
 const CURVE_SIZE = { w: 280, h: 64 };
@@ -21,24 +21,24 @@ export const EXIT_REASONS: Readonly<Record<ExitReason, string>> = {
   end: 'конец',
 };
 
-const formatDay = (t: number): string => fmtDate(isoAt(t), 'short');
-export const formatTradeTime = (t: number): string => `${formatDay(t)} ${fmtTime(t, false)}`;
+const formatDay = (t: number): string => formatDate(getDayOfMoment(t), 'short');
+export const formatTradeTime = (t: number): string => `${formatDay(t)} ${formatTime(t, false)}`;
 export const getTradeDirection = ({ side }: BacktestTrade): string => (side === 'buy' ? T('Лонг') : T('Шорт'));
-export const formatDrawdown = ({ maxDd }: BacktestStats): string => (maxDd > 0 ? pct(-maxDd, 1) : '0%');
+export const formatDrawdown = ({ maxDd }: BacktestStats): string => (maxDd > 0 ? formatPercent(-maxDd, 1) : '0%');
 
 const renderColored = (cls: string | false, text: string | number): Markup => html`<b class="${cls}">${text}</b>`;
 
 function renderFigures(stats: BacktestResult['stats']): Markup | false {
   return renderMarketFigures([
-    [T('Итог'), renderColored(signClass(stats.ret), formatDollars(stats.final))],
-    [T('Доходность'), renderBoldNumberColoredBySign(pct(stats.ret, 1))],
+    [T('Итог'), renderColored(getSignClass(stats.ret), formatDollars(stats.final))],
+    [T('Доходность'), renderBoldNumberColoredBySign(formatPercent(stats.ret, 1))],
     [T('Макс. просадка'), renderColored('neg', formatDrawdown(stats))],
     [T('Сделок'), html`${stats.n} <small>${stats.longs}↑ ${stats.shorts}↓</small>`],
-    [T('Прибыльных'), pct(stats.winRate, 1, false)],
-    [T('Профит-фактор'), stats.pf === Infinity ? '∞' : num(stats.pf)],
+    [T('Прибыльных'), formatPercent(stats.winRate, 1, false)],
+    [T('Профит-фактор'), stats.pf === Infinity ? '∞' : formatNumber(stats.pf)],
     [T('Комиссии'), formatDollars(stats.fees)],
     [T('Ликвидаций позиций'), renderColored(stats.liqs > 0 && 'neg', stats.liqs)],
-    [T('Купил и держу'), renderBoldNumberColoredBySign(pct(stats.hold, 1))],
+    [T('Купил и держу'), renderBoldNumberColoredBySign(formatPercent(stats.hold, 1))],
   ]);
 }
 

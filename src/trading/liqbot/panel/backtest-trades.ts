@@ -5,7 +5,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import type { ShownBacktestResult } from '../bot';
 import { formatDollars } from '../orders';
 import { getTradeDirection } from './backtest-result';
-import { fmtPrice } from '../../../foundation/text/numbers';
+import { formatPrice } from '../../../foundation/text/numbers';
 
 const MARGIN = 4;
 
@@ -23,8 +23,8 @@ export function renderBacktestTradesOnChart(
     const from = [layout.X(i0), layout.Y(trade.entry)].map(Math.round).join(' ');
     const [x, y] = [Math.round(layout.X(i1)), Math.round(layout.Y(trade.exit))];
     const arrow = trade.side === 'buy' ? 'l5 9h-10z' : 'l5-9h-10z';
-    const entry = html`<path class="lb-${trade.side}" d="M${from}${arrow}"><title>${getTradeDirection(trade)} · ${fmtPrice(trade.entry)}</title></path>`;
-    const exit = html`<circle cx="${x}" cy="${y}" r="3.5"><title>${fmtPrice(trade.exit)} · ${formatDollars(trade.pnl, true)}</title></circle>`;
+    const entry = html`<path class="lb-${trade.side}" d="M${from}${arrow}"><title>${getTradeDirection(trade)} · ${formatPrice(trade.entry)}</title></path>`;
+    const exit = html`<circle cx="${x}" cy="${y}" r="3.5"><title>${formatPrice(trade.exit)} · ${formatDollars(trade.pnl, true)}</title></circle>`;
     return html`<g class="${trade.pnl > 0 ? 'pos' : 'neg'}"><path class="lb-way" d="M${from}L${x} ${y}"/>${entry}${exit}</g>`;
   });
   return html`<svg style="left:${padL}px;top:${padT}px" width="${plotW}" height="${plotH}" viewBox="${padL} ${padT} ${plotW} ${plotH}">${tradeShapes}</svg>`;

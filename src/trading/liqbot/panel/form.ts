@@ -1,14 +1,14 @@
 /** The form of the liquidation bot's panel. Also writes the form's fields to the settings. */
-import { toolOk, toolSeen } from '../../../app/pages/feature-access';
+import { canUseTool, isToolButtonVisible } from '../../../app/pages/feature-access';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { isCalendarDay } from '../../../foundation/time/days';
-import { pct } from '../../../foundation/text/numbers';
-import { parseNum } from '../../../foundation/text/parse-number';
+import { formatPercent } from '../../../foundation/text/numbers';
+import { parseTypedNumber } from '../../../foundation/text/parse-number';
 import { renderMarketWarning } from '../../../views/markets/kit/page-markup';
 import {
-  renderBusyLine,
+  renderProgressText,
   renderSegmentedChoice,
   renderDateInput,
   renderField,
@@ -17,11 +17,11 @@ import {
 } from '../../bot-forms/fields';
 import { parseNonNegativeNumberOrNaN } from '../../bot-forms/parse-settings';
 import type { LiquidationBotController } from '../bot';
-import { RISK } from '../engine/strategies';
+import { RISK_LEVELS } from '../engine/strategies';
 import type { LiquidationBotSettings, LiquidationBotMode } from '../engine/types';
-import { LEVS, NUMERIC_SETTINGS, settings, TFS } from '../bot-settings';
+import { BOT_LEVERAGES, NUMERIC_SETTINGS, getLiquidationBotSettings, BOT_TIMEFRAMES } from '../bot-settings';
 import { formatDrawdown, renderBacktestResult } from './backtest-result';
-import { fmtTime } from '../../../foundation/time/clock';
+import { formatTime } from '../../../foundation/time/clock';
 
 const SHOWN_LOG_ENTRIES = 8;
 
@@ -66,7 +66,7 @@ export function setLiquidationBotSettingIfValid(
   }
   const key = NUMERIC_SETTINGS.find((one) => one === name);
   const isEmptyAllowed = value.trim() === '' && (key === 'sl' || key === 'tp' || key === 'thr');
-  const amount = isEmptyAllowed ? 0 : parseNonNegativeNumberOrNaN(parseNum(value));
+  const amount = isEmptyAllowed ? 0 : parseNonNegativeNumberOrNaN(parseTypedNumber(value));
   if (!key || Number.isNaN(amount) || (key === 'dep' && amount === 0)) return false;
   settings[key] = amount;
   return true;
@@ -80,10 +80,10 @@ function renderOptimizationResult({ picked }: LiquidationBotController): MarkupP
   if (!picked) return null;
   const { risk, tried, fits, stats } = picked;
   const values = {
-    l: T(RISK[risk].name),
+    l: T(RISK_LEVELS[risk].name),
     n: tried,
     f: fits,
-    r: pct(stats.ret, 1),
+    r: formatPercent(stats.ret, 1),
     d: formatDrawdown(stats),
     k: stats.n,
   };
@@ -96,8 +96,8 @@ function renderOptimizationResult({ picked }: LiquidationBotController): MarkupP
 }
 
 function renderOptimization(bot: LiquidationBotController, { risk }: LiquidationBotSettings): Markup {
-  const levels = Object.entries(RISK).map(([code, { name }]) => [code, name] as const);
-  const limit = T('Макс. просадка уровня — {d}', { d: pct(RISK[risk].maxDd, 0, false) });
+  const levels = Object.entries(RISK_LEVELS).map(([code, { name }]) => [code, name] as const);
+  const limit = T('Макс. просадка уровня — {d}', { d: formatPercent(RISK_LEVELS[risk].maxDd, 0, false) });
   const start = renderActionButton('auto', T('Подобрать'), 'sm', bot.busy !== '');
   const row = html`<div class="lb-auto">${start}<span class="bot-note">${limit}</span></div>`;
   return renderField(T('Автоподбор стратегии'), [
@@ -110,7 +110,7 @@ function renderOptimization(bot: LiquidationBotController, { risk }: Liquidation
 const formatOrEmpty = (value: number): string => (value ? formatBotSettingForInput(value) : '');
 
 function renderNumberFields(settings: LiquidationBotSettings): Markup {
-  const options = [...new Set([...LEVS, settings.lev])].map(
+  const options = [...new Set([...BOT_LEVERAGES, settings.lev])].map(
     (lev) => html`<option value="${lev}" ${lev === settings.lev && html`selected`}>${lev}×</option>`,
   );
   const leverage = html`<div class="in"><select name="lev" aria-label="${T('Плечо')}">${options}</select>${icon('chevD')}</div>`;
@@ -157,9 +157,9 @@ export function renderBotStatus(text: string, hasNoData = false): Markup {
 function renderStatus({ busy, err, live, sim, log }: LiquidationBotController): Markup {
   const lines = log
     .slice(0, SHOWN_LOG_ENTRIES)
-    .map(({ at, text }) => html`<li><time class="num">${fmtTime(at, false)}</time><span>${text}</span></li>`);
+    .map(({ at, text }) => html`<li><time class="num">${formatTime(at, false)}</time><span>${text}</span></li>`);
   const parts = [
-    busy && renderBusyLine(busy),
+    busy && renderProgressText(busy),
     err && renderMarketWarning(err),
     live && renderBotStatus(live.statusText, live.hasNoData),
     sim && renderBotStatus(T('Бот торгует в симуляторе')),
@@ -169,9 +169,9 @@ function renderStatus({ busy, err, live, sim, log }: LiquidationBotController): 
 }
 
 export function renderBotForm(bot: LiquidationBotController): Markup {
-  const cfg = settings();
-  const mode = cfg.mode === 'test' || toolOk(cfg.mode) ? cfg.mode : 'test';
-  const modes = MODES.filter(([code]) => code === 'test' || toolSeen(code));
+  const cfg = getLiquidationBotSettings();
+  const mode = cfg.mode === 'test' || canUseTool(cfg.mode) ? cfg.mode : 'test';
+  const modes = MODES.filter(([code]) => code === 'test' || isToolButtonVisible(code));
   const parts = [
     html`<div class="field">${renderSegmentedChoice(modes, mode, 'lbmode')}<p class="bot-note">${T(MODE_DESCRIPTIONS[mode])}</p></div>`,
     renderOptimization(bot, cfg),
@@ -180,7 +180,7 @@ export function renderBotForm(bot: LiquidationBotController): Markup {
       renderSegmentedChoice(LOGICS, cfg.logic, 'lblogic'),
     ]),
     renderNumberFields(cfg),
-    renderField(T('Таймфрейм'), renderSegmentedChoice(TFS, cfg.tf || bot.widget.state.tf, 'lbtf')),
+    renderField(T('Таймфрейм'), renderSegmentedChoice(BOT_TIMEFRAMES, cfg.tf || bot.widget.state.tf, 'lbtf')),
     html`<div>${mode !== 'demo' && renderPeriod(cfg)}</div>`,
     renderActions(bot, mode),
     renderStatus(bot),

@@ -1,11 +1,11 @@
 /**
  * The panel of the liquidation bot on one chart: a box over the chart, or a sheet if the screen or the chart is narrow.
  */
-import { toolTry } from '../../../app/pages/feature-access';
-import { save } from '../../../app/save';
+import { canOpenToolOrWarn } from '../../../app/pages/feature-access';
+import { saveDiaryLater } from '../../../app/save';
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
 import { renderChartToolButton } from '../../../charts/widgets/chart-controls';
-import { tfLabel } from '../../../charts/widgets/timeframes';
+import { getChartTimeframeLabel } from '../../../charts/widgets/timeframes';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -15,18 +15,18 @@ import { bindClickHandlers } from '../../../views/markets/kit/page-session';
 import { updateFormKeepingEditedField } from '../../bot-forms/fields';
 import { LiquidationBotController } from '../bot';
 import type { LiquidationBotSettings } from '../engine/types';
-import { coinOf } from '../bot-history';
-import { settings } from '../bot-settings';
+import { getCoinOfChart } from '../bot-history';
+import { getLiquidationBotSettings } from '../bot-settings';
 import { openBotTradesSheet } from './all-trades';
 import { renderBotForm, setLiquidationBotSettingIfValid, renderBotStatus } from './form';
 import { renderBacktestTradesOnChart } from './backtest-trades';
 import { BotPanelPlacement } from './panel-placement';
 import './panel.css';
-import { $, $$, setHtml, el } from '../../../foundation/ui/elements';
+import { $, $$, setHtml, createElementFromMarkup } from '../../../foundation/ui/elements';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
-import { fitAll } from '../../../foundation/ui/fit-text';
+import { fitMarkedTexts } from '../../../foundation/ui/fit-text';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { dayNow, addDays } from '../../../foundation/time/days';
+import { getToday, addDays } from '../../../foundation/time/days';
 
 const NARROW_SCREEN_WIDTH = 760;
 /**
@@ -52,9 +52,11 @@ export class LiquidationBotPanel {
   private readonly placement: BotPanelPlacement | null = null;
   private readonly usesSheet: boolean;
   private readonly element: HTMLElement;
-  private readonly tradeLayer = el(html`<div class="lb-marks"></div>`);
+  private readonly tradeLayer = createElementFromMarkup(html`<div class="lb-marks"></div>`);
   /** A button on the chart that opens the sheet again after the user closed it. */
-  private readonly reopenButton = el(renderChartToolButton('lbopen', T('Бот ликвидаций'), icon('bot')));
+  private readonly reopenButton = createElementFromMarkup(
+    renderChartToolButton('lbopen', T('Бот ликвидаций'), icon('bot')),
+  );
   private readonly drawBacktestTrades = (): void =>
     void setHtml(this.tradeLayer, renderBacktestTradesOnChart(this.widget, this.bot.res));
 
@@ -64,7 +66,7 @@ export class LiquidationBotPanel {
   ) {
     const { chart, host } = widget;
     this.usesSheet = shouldUseSheet(widget);
-    this.element = el(html`<div class="lb-panel ${!this.usesSheet && 'lb-box'}"></div>`);
+    this.element = createElementFromMarkup(html`<div class="lb-panel ${!this.usesSheet && 'lb-box'}"></div>`);
     this.bot = new LiquidationBotController(widget, () => this.draw());
     chart.el.append(this.tradeLayer);
     (chart.frameHooks ??= []).push(this.drawBacktestTrades);
@@ -89,7 +91,7 @@ export class LiquidationBotPanel {
   }
 
   private title(): string {
-    return `${T('Бот ликвидаций')} · ${coinOf(this.widget)}`;
+    return `${T('Бот ликвидаций')} · ${getCoinOfChart(this.widget)}`;
   }
 
   show(): void {
@@ -103,7 +105,7 @@ export class LiquidationBotPanel {
       renderChartToolButton('lbmin', T('Свернуть'), icon(this.min ? 'chevD' : 'chevU')),
       renderChartToolButton('lbclose', T('Закрыть'), icon('close')),
     ];
-    const tf = tfLabel(settings().tf || this.widget.state.tf);
+    const tf = getChartTimeframeLabel(getLiquidationBotSettings().tf || this.widget.state.tf);
     return html`<header class="lb-head">${icon('bot')}<h2 class="ell">${this.title()}</h2><span class="badge">${tf}</span>${buttons}</header>`;
   }
 
@@ -116,20 +118,20 @@ export class LiquidationBotPanel {
       html`${!this.usesSheet && this.renderHeader()}<div class="lb-body">${body}</div>`,
       committedField,
     );
-    fitAll(this.element);
+    fitMarkedTexts(this.element);
     this.placement?.reportCoveredArea();
   }
 
   private onChange(field: EventTarget | null): void {
     if (!(field instanceof HTMLInputElement || field instanceof HTMLSelectElement)) return;
-    if (setLiquidationBotSettingIfValid(field, settings())) this.saveEditedSettings();
+    if (setLiquidationBotSettingIfValid(field, getLiquidationBotSettings())) this.saveEditedSettings();
     this.draw(field);
   }
 
   /** Saves the settings and removes the result of the last optimisation, which no longer matches them. */
   private saveEditedSettings(): void {
     this.bot.picked = null;
-    save();
+    saveDiaryLater();
   }
 
   /**
@@ -146,8 +148,8 @@ export class LiquidationBotPanel {
     changes: Partial<Record<keyof LiquidationBotSettings, string | number>>,
     keepsOptimization = false,
   ): void {
-    Object.assign(settings(), changes);
-    if (keepsOptimization) save();
+    Object.assign(getLiquidationBotSettings(), changes);
+    if (keepsOptimization) saveDiaryLater();
     else this.saveEditedSettings();
     this.draw();
   }
@@ -201,13 +203,13 @@ export class LiquidationBotPanel {
         this.draw();
         this.placement?.updatePosition();
       },
-      lbmode: (mode) => (mode === 'test' || toolTry(mode)) && this.changeSettings({ mode }, true),
+      lbmode: (mode) => (mode === 'test' || canOpenToolOrWarn(mode)) && this.changeSettings({ mode }, true),
       lbrisk: (risk) => this.changeSettings({ risk }, true),
       lbdir: (dir) => this.changeSettings({ dir }),
       lblogic: (logic) => this.changeSettings({ logic }),
       lbdays: (days) => {
-        const { from, to } = settings();
-        const customDates = days === '0' && { from: from || addDays(dayNow(), -7), to: to || dayNow() };
+        const { from, to } = getLiquidationBotSettings();
+        const customDates = days === '0' && { from: from || addDays(getToday(), -7), to: to || getToday() };
         this.bot.hist = null;
         this.changeSettings({ days: Number(days), ...customDates }, true);
       },

@@ -9,7 +9,7 @@ import { recordOrEmpty } from '../../../foundation/type-guards';
 import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
 import { candles } from '../../../market/candles';
 import { ex } from '../../../market/ex';
-import { addDays, dayStartMs, isoDate } from '../../../foundation/time/days';
+import { addDays, getStartOfDay, formatIsoDay } from '../../../foundation/time/days';
 
 const RECORD_NAME = 'qz-btc-1d';
 const PAIR = 'BTCUSDT';
@@ -36,7 +36,7 @@ function readStoredCloses(): Map<Day, number> {
 function addStoredCandles(closesByDay: Map<Day, number>): void {
   try {
     for (const [t, , , , close] of candles.rows(candles.instrument(DEFAULT_EXCHANGE, PAIR).key, '1D')) {
-      closesByDay.set(isoDate(new Date(t + 12 * HOUR)), close);
+      closesByDay.set(formatIsoDay(new Date(t + 12 * HOUR)), close);
     }
   } catch {
     // If the candle storage can't be read, only the closing prices that are already known are used.
@@ -45,7 +45,7 @@ function addStoredCandles(closesByDay: Map<Day, number>): void {
 
 async function fetchCloses(closesByDay: Map<Day, number>, firstDay: Day, onLoaded: () => void): Promise<void> {
   isLoading = true;
-  const start = dayStartMs(addDays(firstDay, -START_TOLERANCE_DAYS));
+  const start = getStartOfDay(addDays(firstDay, -START_TOLERANCE_DAYS));
   const fetchedCandles = await ex.klinesRange(PAIR, '1D', start, Date.now() + 1).catch(() => null);
   isLoading = false;
   if (!fetchedCandles) return;

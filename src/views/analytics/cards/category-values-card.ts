@@ -1,9 +1,9 @@
 /** A chart with the value of each category, or of each asset, over time. */
-import { conv } from '../../../app/kit/format-money';
-import { categoriesOn } from '../../../app/pages/tabs';
-import { create } from '../../../charts/chart';
+import { convertDollars } from '../../../app/kit/format-money';
+import { areCategoriesEnabled } from '../../../app/pages/tabs';
+import { createChart } from '../../../charts/chart';
 import type { ChartData, ValuePoint, ViewOptions } from '../../../charts/model/types';
-import { fullscreenChart } from '../../../charts/widgets/fullscreen-chart';
+import { openChartInFullscreen } from '../../../charts/widgets/fullscreen-chart';
 import { engine } from '../../../diary/engine';
 import type { DayView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
@@ -39,9 +39,9 @@ import {
   addTimeframeToChartData,
   createChartViewForPeriod,
 } from '../parts/card-chart';
-import { haptic, $ } from '../../../foundation/ui/elements';
-import { seg } from '../../../foundation/ui/choices';
-import { dayStartMs } from '../../../foundation/time/days';
+import { vibrate, $ } from '../../../foundation/ui/elements';
+import { renderSegmentedControl } from '../../../foundation/ui/choices';
+import { getStartOfDay } from '../../../foundation/time/days';
 
 interface LineStyle {
   name: string;
@@ -103,7 +103,7 @@ const ASSET_MODE: LineMode = {
 };
 
 function getLineMode(): LineMode {
-  return categoriesOn() && getAnalyticsSetting('catsMode') !== 'assets' ? CATEGORY_MODE : ASSET_MODE;
+  return areCategoriesEnabled() && getAnalyticsSetting('catsMode') !== 'assets' ? CATEGORY_MODE : ASSET_MODE;
 }
 
 function getLineChoice({ dayViews, live }: AnalyticsData): AvailableLines & { mode: LineMode; shown: string[] } {
@@ -152,7 +152,7 @@ function* prepareLines(data: AnalyticsData): Generator<unknown, PreparedLines> {
   const { dayViews, currency } = data;
   for (const view of dayViews) yield getLineMode().getValue(view, '');
   const { mode, shown, current, past } = getLineChoice(data);
-  const days = dayViews.map((view) => ({ view, t: dayStartMs(view.d), rate: conv(1, view, currency) }));
+  const days = dayViews.map((view) => ({ view, t: getStartOfDay(view.d), rate: convertDollars(1, view, currency) }));
   const lines: Line[] = [];
   // The points are created line by line, so that the points of one line lie together in memory and are drawn much
   // faster.
@@ -189,8 +189,11 @@ function saveFoldState(body: HTMLElement): void {
 }
 
 function openFullscreenChart(title: string, data: ChartData<ValuePoint>, view: ViewOptions): void {
-  fullscreenChart(title, (container) => {
-    const chart = create(container.appendChild(document.createElement('div')), { kind: 'lines', fullscreen: true });
+  openChartInFullscreen(title, (container) => {
+    const chart = createChart(container.appendChild(document.createElement('div')), {
+      kind: 'lines',
+      fullscreen: true,
+    });
     chart.set(data, view);
     return { redraw: () => chart.draw(), destroy: () => chart.destroy() };
   });
@@ -209,7 +212,8 @@ export const categoryValuesCard: AnalyticsCard<PreparedLines> = {
       ['cats', T('Категории')],
       ['assets', T('Активы')],
     ] as const;
-    const modeBar = categoriesOn() && seg(modes, mode === ASSET_MODE ? 'assets' : 'cats', 'choice');
+    const modeBar =
+      areCategoriesEnabled() && renderSegmentedControl(modes, mode === ASSET_MODE ? 'assets' : 'cats', 'choice');
     const content = isNothingSelected
       ? renderNoDataMessage('Ничего не выбрано — откройте фильтр.')
       : html`${PLOT_PLACEHOLDER}${renderPeriodChanges(lines, cardContext)}`;
@@ -217,7 +221,7 @@ export const categoryValuesCard: AnalyticsCard<PreparedLines> = {
       cardContext.body,
       html`${renderCardControls(renderTimeframeButtons(timeframe), modeBar, renderPeriodDropdown(cardContext.period))}${content}`,
     );
-    bindSettingButtons(cardContext, 'catsMode', haptic);
+    bindSettingButtons(cardContext, 'catsMode', vibrate);
     saveFoldState(cardContext.body);
 
     const formatAmount = createAmountFormatter(cardContext.currency);

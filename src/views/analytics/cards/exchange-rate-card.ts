@@ -19,8 +19,8 @@ import {
   addTimeframeToChartData,
   createChartViewForPeriod,
 } from '../parts/card-chart';
-import { haptic } from '../../../foundation/ui/elements';
-import { seg } from '../../../foundation/ui/choices';
+import { vibrate } from '../../../foundation/ui/elements';
+import { renderSegmentedControl } from '../../../foundation/ui/choices';
 
 const RATE_SIDES = [
   { phrase: 'Продажа', color: '#22C97A', rateOf: getDollarSellingRate },
@@ -51,14 +51,17 @@ export const exchangeRateCard: AnalyticsCard = {
     });
 
     const pairs = offered.map((code) => [code, `USD/${code}`] as const);
-    const pair = pairs.length > 1 ? seg(pairs, currency, 'choice') : html`<span class="an-pair">USD/${currency}</span>`;
+    const pair =
+      pairs.length > 1
+        ? renderSegmentedControl(pairs, currency, 'choice')
+        : html`<span class="an-pair">USD/${currency}</span>`;
     const rows = lines.map((line) => line.change && renderPeriodChangeRow(line, line.change, formatAmount));
     const summary = lines[0]?.change && html`<div class="rows an-list">${rows}</div>`;
     setInnerHtml(
       cardContext.body,
       html`${renderCardControls(renderTimeframeButtons(timeframe), pair, renderPeriodDropdown(period))}${SHORT_PLOT_PLACEHOLDER}${summary}`,
     );
-    bindSettingButtons(cardContext, 'anFxCur', haptic);
+    bindSettingButtons(cardContext, 'anFxCur', vibrate);
 
     const series = lines.map(({ name, color, points }) => ({
       name,

@@ -1,5 +1,10 @@
 /** A card that shows how the value of deposits paid in a national currency has changed since they were made. */
-import { type FiatDeposits, depCurs, type DepositRow, rubDeposits } from '../../../app/kit/fiat-deposits';
+import {
+  type FiatDeposits,
+  listDepositCurrencies,
+  type DepositRow,
+  getFiatDeposits,
+} from '../../../app/kit/fiat-deposits';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart, setInnerHtml } from '../../../foundation/text/markup';
 import { calculateCumulativeExchangeRateGains } from '../figures/rates';
@@ -16,11 +21,11 @@ import {
   renderNumberColoredBySign,
 } from '../parts/figure-markup';
 import { createCardChart, SHORT_PLOT_PLACEHOLDER, addTimeframeToChartData } from '../parts/card-chart';
-import { haptic } from '../../../foundation/ui/elements';
-import { seg } from '../../../foundation/ui/choices';
-import { curSym, formatMoney } from '../../../foundation/text/money';
-import { fmtQty, pct } from '../../../foundation/text/numbers';
-import { fmtDate } from '../../../foundation/time/date-text';
+import { vibrate } from '../../../foundation/ui/elements';
+import { renderSegmentedControl } from '../../../foundation/ui/choices';
+import { getCurrencySign, formatMoney } from '../../../foundation/text/money';
+import { formatQuantity, formatPercent } from '../../../foundation/text/numbers';
+import { formatDate } from '../../../foundation/time/date-text';
 
 const HELP: HelpParagraphs = [
   [
@@ -57,7 +62,7 @@ function formatGain(amount: number, { fx, cur: currency }: FiatDeposits): string
 function renderTotals(deposits: FiatDeposits): Markup {
   const { cur: currency, fx } = deposits;
   const total = formatGain(deposits.total, deposits);
-  const share = fx > 0 && deposits.pct !== null && ` · ${pct(deposits.pct, 1)}`;
+  const share = fx > 0 && deposits.pct !== null && ` · ${formatPercent(deposits.pct, 1)}`;
   return renderCaptionedValueGrid([
     [T('Внесено'), formatWholeAmount(deposits.rub, currency)],
     [T('Получено'), formatMoney(deposits.usd0, 'USD')],
@@ -81,12 +86,12 @@ function renderGainParts(deposits: FiatDeposits): Markup {
 function renderDepositRow({ op, a, rub: paidAmount, fee, rate, total }: DepositRow, deposits: FiatDeposits): Markup {
   const { cur: currency } = deposits;
   const details = [
-    fmtDate(op.d, 'short'),
+    formatDate(op.d, 'short'),
     T('курс {k}', { k: createExchangeRateFormatter(currency)(op.rubRate ?? 0) }),
     fee > 0 && T('комиссия {v}', { v: formatWholeAmount(fee, currency) }),
     rate !== null && T('доллар по {k}', { k: createExchangeRateFormatter(currency)(rate) }),
   ];
-  const title = `${formatWholeAmount(paidAmount, currency)} → ${fmtQty(op.qty)} ${a?.ticker ?? op.asset}`;
+  const title = `${formatWholeAmount(paidAmount, currency)} → ${formatQuantity(op.qty)} ${a?.ticker ?? op.asset}`;
   return renderCardRow(
     title,
     details.filter(Boolean).join(' · '),
@@ -97,29 +102,29 @@ function renderDepositRow({ op, a, rub: paidAmount, fee, rate, total }: DepositR
 export const fiatDepositsCard: AnalyticsCard = {
   id: 'rub',
   title: () =>
-    depCurs().every((currency) => currency === 'RUB')
+    listDepositCurrencies().every((currency) => currency === 'RUB')
       ? 'Рублёвые пополнения и переоценка'
       : 'Пополнения в валюте и переоценка',
   help: HELP,
-  hasContent: () => depCurs().length > 0,
+  hasContent: () => listDepositCurrencies().length > 0,
   build(cardContext) {
-    const offered = depCurs();
+    const offered = listDepositCurrencies();
     const currency = findValidChoice(offered, getAnalyticsSetting('anDepCur')) ?? offered[0] ?? 'RUB';
-    const deposits = rubDeposits(currency);
+    const deposits = getFiatDeposits(currency);
     if (deposits.n === 0) {
       setInnerHtml(cardContext.body, renderNoDataMessage('Пополнений в рублях пока нет.'));
       return {};
     }
     const points = calculateCumulativeExchangeRateGains(cardContext.dayViews, deposits.rows, currency, deposits.fx);
     const hasChart = points.length > 1;
-    const currencyButtons = offered.map((code) => [code, `${curSym(code)} ${code}`] as const);
+    const currencyButtons = offered.map((code) => [code, `${getCurrencySign(code)} ${code}`] as const);
     const rows = deposits.rows.slice(0, MAX_LISTED_DEPOSITS).map((deposit) => renderDepositRow(deposit, deposits));
     setInnerHtml(
       cardContext.body,
-      html`${offered.length > 1 && renderCardControls(seg(currencyButtons, currency, 'choice'))}${renderTotals(deposits)}${renderGainParts(deposits)}
+      html`${offered.length > 1 && renderCardControls(renderSegmentedControl(currencyButtons, currency, 'choice'))}${renderTotals(deposits)}${renderGainParts(deposits)}
         ${hasChart && SHORT_PLOT_PLACEHOLDER}${renderScrollList(rows)}`,
     );
-    bindSettingButtons(cardContext, 'anDepCur', haptic);
+    bindSettingButtons(cardContext, 'anDepCur', vibrate);
     if (!hasChart) return {};
 
     const series = [{ name: T('Переоценка по курсу доллара'), color: '#F5C451', width: 1.8, points }];

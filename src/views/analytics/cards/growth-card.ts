@@ -1,6 +1,6 @@
 /** A chart that compares the portfolio's return with that of holding only bitcoin. */
 import type { ChartLineSeries } from '../../../charts/model/types';
-import { theme } from '../../../charts/paint/theme-colours';
+import { getChartColors } from '../../../charts/paint/theme-colours';
 import { T } from '../../../foundation/i18n';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
 import { createRebasedGrowthLine, listDailyGrowthAndBitcoinPrices } from '../figures/growth';
@@ -14,7 +14,7 @@ import {
   createChartViewForPeriod,
 } from '../parts/card-chart';
 import { getBitcoinClosingPrices } from './bitcoin-closing-prices';
-import { pct } from '../../../foundation/text/numbers';
+import { formatPercent } from '../../../foundation/text/numbers';
 
 const HELP: HelpParagraphs = [
   [
@@ -30,7 +30,7 @@ const HELP: HelpParagraphs = [
 const BITCOIN_COLOR = '#F7931A';
 
 function getPortfolioColor(): string {
-  const { accent, pos } = theme();
+  const { accent, pos } = getChartColors();
   return chooseDistinctColor(accent, BITCOIN_COLOR, [pos, '#7FB4E8', '#A5C969']);
 }
 
@@ -60,7 +60,12 @@ export const growthCard: AnalyticsCard = {
     const series: ChartLineSeries[] = currency === 'BTC' ? [portfolioLine] : [portfolioLine, bitcoinLine];
 
     setInnerHtml(cardContext.body, html`${renderCardControls(renderPeriodButtons(period))}${PLOT_PLACEHOLDER}`);
-    const data = addTimeframeToChartData('D', { series, mode: 'pct', zero: true, fmt: (value) => pct(value) });
+    const data = addTimeframeToChartData('D', {
+      series,
+      mode: 'pct',
+      zero: true,
+      fmt: (value) => formatPercent(value),
+    });
     const chart = createCardChart(cardContext, data, createChartViewForPeriod(period));
     return {
       redraw() {

@@ -1,5 +1,5 @@
 /** A chart of the portfolio's income in each day, week, month, quarter or year. */
-import { retOf } from '../../../app/kit/period-return';
+import { getPeriodReturn } from '../../../app/kit/period-return';
 import { engine } from '../../../diary/engine';
 import type { PeriodStats } from '../../../diary/figures/returns';
 import { translateWithMarkup, T } from '../../../foundation/i18n';
@@ -22,8 +22,8 @@ import {
   renderNumberColoredBySign,
 } from '../parts/figure-markup';
 import { createBucketChart, PLOT_PLACEHOLDER } from '../parts/card-chart';
-import { pct } from '../../../foundation/text/numbers';
-import { fmtDate } from '../../../foundation/time/date-text';
+import { formatPercent } from '../../../foundation/text/numbers';
+import { formatDate } from '../../../foundation/time/date-text';
 
 const HELP: HelpParagraphs = [
   [
@@ -63,7 +63,7 @@ export const incomeCard: AnalyticsCard = {
       engine.mwr(bucket.views, currency).mwr ?? calculateTimeWeightedReturn(bucket, currency);
 
     const renderBucketRow = (bucket: PnlBucket): Markup => {
-      const days = getPartialBucketRange(bucket, timeframe, period)?.map((day) => fmtDate(day, 'num'));
+      const days = getPartialBucketRange(bucket, timeframe, period)?.map((day) => formatDate(day, 'num'));
       const title = html`<span>${formatBucket(bucket.b, timeframe)}${days && html`<small class="hint"> · <span class="num">${days.join('–')}</span></small>`}</span>`;
       return renderCardRow(title, null, renderAmountAndReturn(formatAmount(bucket.pnl, true), getBucketReturn(bucket)));
     };
@@ -81,11 +81,11 @@ export const incomeCard: AnalyticsCard = {
       formatAmount,
       label: T('Доход'),
       getAmount: (bucket) => bucket.pnl,
-      renderBeside: (bucket) => renderNumberColoredBySign(pct(getBucketReturn(bucket))),
+      renderBeside: (bucket) => renderNumberColoredBySign(formatPercent(getBucketReturn(bucket))),
       periodTotal: {
         caption: T('Доход за период'),
         sum: periodStats?.pnl ?? null,
-        beside: periodStats && renderNumberColoredBySign(pct(retOf(periodStats))),
+        beside: periodStats && renderNumberColoredBySign(formatPercent(getPeriodReturn(periodStats))),
       },
     });
     return { redraw: () => chart.draw() };

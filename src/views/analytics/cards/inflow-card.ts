@@ -1,6 +1,6 @@
 /** A chart of the money that was brought into the portfolio, less the money taken out. */
-import { conv, dayView } from '../../../app/kit/format-money';
-import { pagerHtml } from '../../../app/kit/pager';
+import { convertDollars, getRatesOfPastDay } from '../../../app/kit/format-money';
+import { renderPagination } from '../../../app/kit/pager';
 import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
@@ -62,7 +62,7 @@ function renderBucketList(
   if (buckets.length === 0) return renderNoDataMessage('За период денег извне не поступало.');
   const { page, pages, shown: visibleBuckets } = paginate(buckets.toReversed(), requestedPage, ROWS_PER_PAGE);
   const rows = visibleBuckets.map((bucket) => renderBucketRow(bucket, timeframe, formatAmount));
-  return html`<div class="rows an-list">${rows}</div>${pagerHtml(page, pages, buckets.length, ROWS_PER_PAGE)}`;
+  return html`<div class="rows an-list">${rows}</div>${renderPagination(page, pages, buckets.length, ROWS_PER_PAGE)}`;
 }
 
 export const inflowCard: AnalyticsCard = {
@@ -74,7 +74,12 @@ export const inflowCard: AnalyticsCard = {
     const timeframe = findValidChoice(INFLOW_TIMEFRAMES, getAnalyticsSetting('inflowTf')) ?? 'M';
     const currency = getCardCurrency(cardContext.id);
     const formatAmount = createAmountFormatter(currency);
-    const conversion: InflowConversion = { all: dayViews, cur: currency, convert: conv, ratesThen: dayView };
+    const conversion: InflowConversion = {
+      all: dayViews,
+      cur: currency,
+      convert: convertDollars,
+      ratesThen: getRatesOfPastDay,
+    };
     const buckets = sumDepositsAndWithdrawalsByBucket(conversion, engine.flowItems(null, null), period, timeframe);
     const deposited = sum(buckets, ({ inn }) => inn);
     const withdrawn = sum(buckets, ({ out }) => out);
@@ -89,7 +94,8 @@ export const inflowCard: AnalyticsCard = {
     );
     // Without an exchange rate the totals are unknown, not zero, so they are left out.
     const totalsAndList =
-      conv(1, null, currency) !== null && html`${totals}${renderBucketList(buckets, timeframe, formatAmount)}`;
+      convertDollars(1, null, currency) !== null &&
+      html`${totals}${renderBucketList(buckets, timeframe, formatAmount)}`;
     setInnerHtml(cardContext.body, html`${controls}${SHORT_PLOT_PLACEHOLDER}${totalsAndList}`);
     bindSettingButtons(cardContext, 'inflowTf', () => (requestedPage = 0));
     bindButtonClicks(cardContext.body, cardContext.signal, {

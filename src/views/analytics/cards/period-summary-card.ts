@@ -1,5 +1,5 @@
 /** A table of ten key figures of a period, such as its return and its largest drawdown. */
-import { retInfoBtn, retOf } from '../../../app/kit/period-return';
+import { renderReturnInfoButton, getPeriodReturn } from '../../../app/kit/period-return';
 import { explainOperationsBeforeFirstValuedDay } from '../../../app/kit/valuation-start';
 import { engine } from '../../../diary/engine';
 import type { DayResult, PeriodStats } from '../../../diary/figures/returns';
@@ -15,9 +15,9 @@ import {
   renderNoDataMessage,
   renderNumberColoredBySign,
 } from '../parts/figure-markup';
-import { renew } from '../../../foundation/ui/reconcile-html';
-import { pct } from '../../../foundation/text/numbers';
-import { fmtDate } from '../../../foundation/time/date-text';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
+import { formatPercent } from '../../../foundation/text/numbers';
+import { formatDate } from '../../../foundation/time/date-text';
 
 const HELP: HelpParagraphs = [
   [
@@ -36,22 +36,25 @@ const HELP: HelpParagraphs = [
 ];
 
 function renderDayResult({ d, ret }: DayResult): Markup {
-  return html`${renderNumberColoredBySign(pct(ret))}<small> · ${fmtDate(d, 'short')}</small>`;
+  return html`${renderNumberColoredBySign(formatPercent(ret))}<small> · ${formatDate(d, 'short')}</small>`;
 }
 
 function renderStats(periodStats: PeriodStats, formatAmount: FigureFormatter): Markup {
   const averageCapital = formatAmount(periodStats.base);
   return renderCaptionedValueGrid([
-    [html`${T('Доходность на вложения')}${retInfoBtn()}`, renderNumberColoredBySign(pct(retOf(periodStats)))],
-    [T('Доходность (TWR)'), renderNumberColoredBySign(pct(periodStats.twr))],
+    [
+      html`${T('Доходность на вложения')}${renderReturnInfoButton()}`,
+      renderNumberColoredBySign(formatPercent(getPeriodReturn(periodStats))),
+    ],
+    [T('Доходность (TWR)'), renderNumberColoredBySign(formatPercent(periodStats.twr))],
     [T('Доход за период'), renderNumberColoredBySign(formatAmount(periodStats.pnl, true))],
     [T('Пополнения − выводы'), formatAmount(periodStats.flows, true)],
     [T('Средний капитал'), engine.curList().length > 1 ? renderNextCurrencyButton(averageCapital) : averageCapital],
-    [T('Макс. просадка'), renderNumberColoredBySign(pct(periodStats.maxDd))],
+    [T('Макс. просадка'), renderNumberColoredBySign(formatPercent(periodStats.maxDd))],
     [T('Лучший день'), renderDayResult(periodStats.best)],
     [T('Худший день'), renderDayResult(periodStats.worst)],
     [T('Дней роста / падения'), `${periodStats.pos} / ${periodStats.neg}`],
-    [T('Волатильность (год.)'), pct(periodStats.vol * Math.sqrt(365), 1, false)],
+    [T('Волатильность (год.)'), formatPercent(periodStats.vol * Math.sqrt(365), 1, false)],
   ]);
 }
 
@@ -77,7 +80,7 @@ export const periodSummaryCard: AnalyticsCard = {
         ? renderStats(periodStats, createAmountFormatter(currency))
         : renderNoData(currency, getStatsIn('USD'));
       const startNote = explainOperationsBeforeFirstValuedDay(period.from);
-      renew(
+      reconcileHtml(
         cardContext.body,
         html`${renderCardControls(renderPeriodButtons(period))}${content}${startNote && html`<p class="hint">${startNote}</p>`}`,
       );

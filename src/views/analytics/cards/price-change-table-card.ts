@@ -4,7 +4,7 @@ import { isFiatAssetInDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import { vc } from '../../../app/vc';
 import { requireElement } from '../../../charts/widgets/chart-controls';
-import { tfLabel } from '../../../charts/widgets/timeframes';
+import { getChartTimeframeLabel } from '../../../charts/widgets/timeframes';
 import { engine } from '../../../diary/engine';
 import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
@@ -21,9 +21,9 @@ import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
 import { openCardFilter } from '../parts/filter-sheet';
 import { getSignColorClass } from '../parts/figure-markup';
 import './price-change-table-card.css';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { setText } from '../../../foundation/ui/elements';
-import { fmtPrice, num } from '../../../foundation/text/numbers';
+import { formatPrice, formatNumber } from '../../../foundation/text/numbers';
 
 const HELP: HelpParagraphs = [
   [
@@ -84,13 +84,13 @@ function getInstrumentName({ assetId, name, sym }: Instrument): string {
 
 function renderChangeCell(change: number | null | undefined, span: PriceChangePeriod): Markup {
   if (change == null) return html`<td class="flat">—</td>`;
-  const text = num(change * 100, Math.abs(change) >= 0.1 ? 1 : 2, { sign: true });
+  const text = formatNumber(change * 100, Math.abs(change) >= 0.1 ? 1 : 2, { sign: true });
   return html`<td class="${getSignColorClass(text)} ${Math.abs(change) >= STRONG_CHANGE[span] && 'strong'}">${text}</td>`;
 }
 
 function renderInstrumentRow(instrument: Instrument, spans: readonly PriceChangePeriod[]): Markup {
   const { p, ch: changes } = candles.analyze(instrument);
-  const price = isTradingViewInstrument(instrument) ? num(p, Math.abs(p ?? 0) >= 10 ? 2 : 4) : fmtPrice(p);
+  const price = isTradingViewInstrument(instrument) ? formatNumber(p, Math.abs(p ?? 0) >= 10 ? 2 : 4) : formatPrice(p);
   const cells = spans.map((span) => renderChangeCell(changes[span], span));
   return html`<tr data-inst="${instrument.key}"><td><button type="button"><b class="ell">${getInstrumentName(instrument)}</b><small>${price}</small></button></td>${cells}</tr>`;
 }
@@ -137,7 +137,10 @@ function openTableFilter(_: AnalyticsData, rebuild: () => void): void {
   const instruments = listSelectableInstruments();
   const keys = instruments.map(({ key }) => key);
   const hidden = getListSetting('mtfHidden') ?? [];
-  const spanOptions = ALL_SPANS.map((key) => ({ key, label: `${tfLabel(key)} · ${T(SPAN_PHRASES[key])}` }));
+  const spanOptions = ALL_SPANS.map((key) => ({
+    key,
+    label: `${getChartTimeframeLabel(key)} · ${T(SPAN_PHRASES[key])}`,
+  }));
   const instrumentOptions = instruments.map((instrument) => ({
     key: instrument.key,
     label: instrument.assetId ? getInstrumentName(instrument) : `${getInstrumentName(instrument)} · ${T('котировка')}`,
@@ -173,7 +176,7 @@ export const priceChangeTableCard: AnalyticsCard = {
   },
   build({ body, signal }) {
     const spans = getSelectedSpans();
-    const headerCells = spans.map((span) => html`<th>${tfLabel(span)}</th>`);
+    const headerCells = spans.map((span) => html`<th>${getChartTimeframeLabel(span)}</th>`);
     setInnerHtml(
       body,
       html`<p class="hint an-sync" hidden></p><div class="an-table" tabindex="0"><table class="tbl num">
@@ -183,7 +186,7 @@ export const priceChangeTableCard: AnalyticsCard = {
     let refreshedAt = 0;
     const refreshTable = (): void => {
       refreshedAt = Date.now();
-      renew(table, renderTableRows(spans));
+      reconcileHtml(table, renderTableRows(spans));
       updateProgressText(progressLine);
     };
     refreshTable();

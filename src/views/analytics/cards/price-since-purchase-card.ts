@@ -1,7 +1,7 @@
 /** A card that compares the current price of each asset with its average purchase price. */
 import { isFiatAssetInDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
-import { hasMovingPrice } from '../../../diary/document/price-sources';
+import { hasMarketDependentPrice } from '../../../diary/document/price-sources';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
 import { UNIT_EPSILON } from '../../../diary/ledger/allocation';
@@ -12,8 +12,8 @@ import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
 import { getAssetColor, formatAssetTickerAndName, openCardFilter } from '../parts/filter-sheet';
 import { renderNoDataMessage, renderNumberColoredBySign } from '../parts/figure-markup';
 import './price-since-purchase-card.css';
-import { renew } from '../../../foundation/ui/reconcile-html';
-import { pct, priceDec } from '../../../foundation/text/numbers';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
+import { formatPercent, getPriceDecimals } from '../../../foundation/text/numbers';
 import { formatMoney } from '../../../foundation/text/money';
 
 interface PriceChange {
@@ -27,7 +27,7 @@ interface PriceChange {
 }
 
 function isMarketAsset(asset: Asset): boolean {
-  return hasMovingPrice(asset) && !isFiatAssetInDisplayCurrency(asset);
+  return hasMarketDependentPrice(asset) && !isFiatAssetInDisplayCurrency(asset);
 }
 
 function listPriceChanges({ live }: AnalyticsData): PriceChange[] {
@@ -43,7 +43,7 @@ function listPriceChanges({ live }: AnalyticsData): PriceChange[] {
 }
 
 function formatDollarPrice(price: number): string {
-  return formatMoney(price, 'USD', { dec: priceDec(price) });
+  return formatMoney(price, 'USD', { dec: getPriceDecimals(price) });
 }
 
 function renderPriceChangeRow(
@@ -54,7 +54,7 @@ function renderPriceChangeRow(
   const width = ((Math.abs(change) / maxChange) * 50).toFixed(2);
   return html`<div class="an-move" title="${T('Средняя цена покупки {a} · сейчас {p}', prices)}">
     <span><b class="ell">${asset.ticker}</b><small class="ell">${prices.a} → ${prices.p}</small></span>
-    <span class="an-track"><i class="${change < 0 ? 'neg' : 'pos'}" style="width:${width}%"></i></span>${renderNumberColoredBySign(pct(change))}</div>`;
+    <span class="an-track"><i class="${change < 0 ? 'neg' : 'pos'}" style="width:${width}%"></i></span>${renderNumberColoredBySign(formatPercent(change))}</div>`;
 }
 
 function renderPriceChanges(data: AnalyticsData): Markup {
@@ -101,7 +101,7 @@ export const priceSincePurchaseCard: AnalyticsCard = {
   title: () => 'Изменение цен активов',
   openFilter: openAssetFilter,
   build(cardContext) {
-    const refresh = (data: AnalyticsData): unknown => renew(cardContext.body, renderPriceChanges(data));
+    const refresh = (data: AnalyticsData): unknown => reconcileHtml(cardContext.body, renderPriceChanges(data));
     refresh(cardContext);
     return { refresh };
   },

@@ -2,10 +2,10 @@
 import { array, assert, boolean, constantFrom, integer, option, property, record, uniqueArray } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { createLiveView } from '../../../diary/days/live-view';
-import { allViews, rangeViews } from '../../../diary/days/find-views';
-import { stats } from '../../../diary/figures/returns';
+import { listDayViewsWithToday, listDayViewsInRange } from '../../../diary/days/find-views';
+import { calculatePeriodStats } from '../../../diary/figures/returns';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../../../diary/fixture';
-import { flowItems } from '../../../diary/ledger/flows';
+import { listInflowsAndOutflows } from '../../../diary/ledger/flows';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../../../diary/rates/market-snapshot';
 import { convertDollarsAtDayRate } from '../../../diary/rates/day-in-currency';
 import type { DayView, OperationType } from '../../../diary/types';
@@ -56,7 +56,15 @@ const situation = record({
     items: Object.fromEntries(ops.flatMap(({ counts }, i) => (counts === null ? [] : [[`op:${i}`, counts]]))),
     extra: byHand.map((one, i) => ({ ...one, id: String(i), note: '', t: 0 })),
   };
-  return { book, live, all: allViews(book, live), edits, period: { from, to }, tf: timeframe, cur: currency };
+  return {
+    book,
+    live,
+    all: listDayViewsWithToday(book, live),
+    edits,
+    period: { from, to },
+    tf: timeframe,
+    cur: currency,
+  };
 });
 
 const RUNS = { numRuns: 300 };
@@ -67,8 +75,8 @@ describe('for random diaries', () => {
   it('the income and returns of the buckets add up to those of the period', () => {
     assert(
       property(situation, ({ book, live, period: { from, to }, tf: timeframe, cur: currency }) => {
-        const buckets = calculatePnlByBucket(rangeViews(book, from, to, live), timeframe, currency);
-        const summary = stats(book, from, to, live, currency);
+        const buckets = calculatePnlByBucket(listDayViewsInRange(book, from, to, live), timeframe, currency);
+        const summary = calculatePeriodStats(book, from, to, live, currency);
         const grown = buckets.reduce((all, bucket) => all * (1 + calculateTimeWeightedReturn(bucket, currency)), 1);
         expect(sum(buckets, ({ pnl }) => pnl)).toEqual(near(summary?.pnl ?? 0));
         expect(grown - 1).toEqual(near(summary?.twr ?? 0));
@@ -90,11 +98,13 @@ describe('for random diaries', () => {
         };
         const buckets = sumDepositsAndWithdrawalsByBucket(
           counting,
-          flowItems(book, null, null),
+          listInflowsAndOutflows(book, null, null),
           { ...period, from },
           timeframe,
         );
-        expect(sum(buckets, net)).toEqual(near(stats(book, from, period.to, live, currency)?.flows ?? 0));
+        expect(sum(buckets, net)).toEqual(
+          near(calculatePeriodStats(book, from, period.to, live, currency)?.flows ?? 0),
+        );
       }),
       RUNS,
     );
@@ -104,9 +114,9 @@ describe('for random diaries', () => {
     assert(
       property(situation, ({ book, all, edits, period, tf: timeframe }) => {
         book.doc.inflowEdits = edits;
-        const items = flowItems(book, null, null);
+        const items = listInflowsAndOutflows(book, null, null);
         const listed = (from: string | null, to: string | null): number =>
-          sum(flowItems(book, from, to), ({ flow }) => flow);
+          sum(listInflowsAndOutflows(book, from, to), ({ flow }) => flow);
         expect(sum(listInflowItems(all, items), ({ usd }) => usd)).toEqual(near(listed(null, null)));
         for (const bucket of sumDepositsAndWithdrawalsByBucket(
           { all, cur: 'USD', convert: (usd) => usd },

@@ -4,11 +4,11 @@
  */
 import type { DatePeriod } from '../../../app/kit/periods';
 import type { ValuePoint } from '../../../charts/model/types';
-import { addMonthsIso } from '../../../diary/staking/schedule';
+import { addMonthsToDay } from '../../../diary/staking/schedule';
 import type { Day } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
-import { dayStartMs, addDays, diffDays } from '../../../foundation/time/days';
-import { fmtDate } from '../../../foundation/time/date-text';
+import { getStartOfDay, addDays, countDaysBetween } from '../../../foundation/time/days';
+import { formatDate } from '../../../foundation/time/date-text';
 
 export type AnalyticsTimeframe = 'D' | 'W' | 'M' | 'Q' | 'Y';
 
@@ -27,21 +27,21 @@ function getMonthIndex(day: Day): number {
 
 export function getBucketStart(day: Day, timeframe: AnalyticsTimeframe): Day {
   if (timeframe === 'D') return day;
-  if (timeframe === 'W') return addDays(day, -(diffDays(A_MONDAY, day) % 7));
+  if (timeframe === 'W') return addDays(day, -(countDaysBetween(A_MONDAY, day) % 7));
   const month = getMonthIndex(day) - (getMonthIndex(day) % MONTHS_PER_BUCKET[timeframe]) + 1;
   return `${day.slice(0, 4)}-${String(month).padStart(2, '0')}-01`;
 }
 
 export function getBucketEnd(bucketStart: Day, timeframe: AnalyticsTimeframe): Day {
   if (timeframe === 'D' || timeframe === 'W') return addDays(bucketStart, DAYS_PER_TIMEFRAME[timeframe] - 1);
-  return addDays(addMonthsIso(bucketStart, MONTHS_PER_BUCKET[timeframe]), -1);
+  return addDays(addMonthsToDay(bucketStart, MONTHS_PER_BUCKET[timeframe]), -1);
 }
 
 export function formatBucket(bucketStart: Day, timeframe: AnalyticsTimeframe): string {
   const year = bucketStart.slice(0, 4);
-  if (timeframe === 'W') return T('Неделя с {d}', { d: fmtDate(bucketStart, 'num') });
+  if (timeframe === 'W') return T('Неделя с {d}', { d: formatDate(bucketStart, 'num') });
   if (timeframe === 'Q') return T('{q} квартал {y}', { q: getMonthIndex(bucketStart) / 3 + 1, y: year });
-  return timeframe === 'Y' ? year : fmtDate(bucketStart, timeframe === 'M' ? 'month' : 'long');
+  return timeframe === 'Y' ? year : formatDate(bucketStart, timeframe === 'M' ? 'month' : 'long');
 }
 
 /** Groups items into days, weeks, months, quarters or years. The items must be sorted by day. */
@@ -68,7 +68,7 @@ export interface DayPoint extends ValuePoint {
 }
 
 export function createDayPoint(day: Day, value: number | null): DayPoint {
-  return { d: day, t: dayStartMs(day), v: value };
+  return { d: day, t: getStartOfDay(day), v: value };
 }
 
 /**

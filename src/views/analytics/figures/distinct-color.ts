@@ -1,11 +1,11 @@
 /** Chooses colors whose hues can be told apart in one chart. */
-import { hueOf } from '../../../foundation/pictures/colors';
+import { getHue } from '../../../foundation/pictures/colors';
 
 /** The least difference between the hues of two lines in one chart, in degrees. */
 const MIN_HUE_DISTANCE = 40;
 
 function hasDistinctHue(color: string, otherColor: string): boolean {
-  const [a, b] = [hueOf(color), hueOf(otherColor)];
+  const [a, b] = [getHue(color), getHue(otherColor)];
   return a === null || b === null || Math.min(Math.abs(a - b), 360 - Math.abs(a - b)) >= MIN_HUE_DISTANCE;
 }
 

@@ -1,6 +1,6 @@
 /** Compares the growth of the portfolio with that of bitcoin, day by day. */
-import { isFiat } from '../../../diary/document/currencies';
-import { retIn, getDayExchangeRate } from '../../../diary/rates/day-in-currency';
+import { isNonDollarFiat } from '../../../diary/document/currencies';
+import { getDayReturnInCurrency, getDayExchangeRate } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 import { addDays } from '../../../foundation/time/days';
@@ -21,7 +21,7 @@ export function listDailyGrowthAndBitcoinPrices(
   currency: string,
   bitcoinClosingPrices: ReadonlyMap<Day, number>,
 ): GrowthRow[] {
-  const needsRate = isFiat(currency) || currency === 'USDC';
+  const needsRate = isNonDollarFiat(currency) || currency === 'USDC';
   const rows: GrowthRow[] = [];
   let rate: number | null = null;
   let index = 1;
@@ -35,7 +35,7 @@ export function listDailyGrowthAndBitcoinPrices(
         rows.push({ d, index: null, btc: convertPrice(bitcoinClosingPrices.get(d)) });
       }
     }
-    index *= 1 + (retIn(view, currency) ?? 0);
+    index *= 1 + (getDayReturnInCurrency(view, currency) ?? 0);
     rate = getDayExchangeRate(view, currency, true) || rate;
     // Past days store bitcoin's price in `btcPx`. The price is read from the day's assets only for imported days,
     // because calculating the assets of other days is slow.

@@ -1,6 +1,6 @@
 /** The portfolio's income in each day, week, month, quarter or year. */
 import type { DatePeriod } from '../../../app/kit/periods';
-import { getPnlInCurrency, retIn } from '../../../diary/rates/day-in-currency';
+import { getPnlInCurrency, getDayReturnInCurrency } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { getBucketEnd, groupByTimeframe, type AnalyticsTimeframe } from './buckets';
 import { sum } from '../../../foundation/lists';
@@ -30,7 +30,7 @@ export function calculatePnlByBucket(
  * invested capital can't be calculated, for example because no capital was invested.
  */
 export function calculateTimeWeightedReturn({ views }: PnlBucket, currency: string): number {
-  return views.reduce((growth, view) => growth * (1 + (retIn(view, currency) ?? 0)), 1) - 1;
+  return views.reduce((growth, view) => growth * (1 + (getDayReturnInCurrency(view, currency) ?? 0)), 1) - 1;
 }
 
 /**

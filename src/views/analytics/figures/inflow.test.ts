@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { ComputedDiary } from '../../../diary/document/computed-diary';
 import { createLiveView } from '../../../diary/days/live-view';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../../../diary/fixture';
-import { flowItems } from '../../../diary/ledger/flows';
+import { listInflowsAndOutflows } from '../../../diary/ledger/flows';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../../../diary/rates/market-snapshot';
 import { getExchangeRatesOnDay } from '../../../diary/rates/rates-on-day';
 import { convertDollarsAtDayRate } from '../../../diary/rates/day-in-currency';
@@ -28,7 +28,12 @@ it.each([[['2024-03-05', '2024-03-06']], [[]]])(
     doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
     Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 510 } } });
     const book = computeDiaryOn(doc, TODAY);
-    const months = sumDepositsAndWithdrawalsByBucket(countingOf(book, 'KZT'), flowItems(book, null, null), EVER, 'M');
+    const months = sumDepositsAndWithdrawalsByBucket(
+      countingOf(book, 'KZT'),
+      listInflowsAndOutflows(book, null, null),
+      EVER,
+      'M',
+    );
     expect(months.map(({ b }) => b)).toEqual(['2024-01-01', '2024-03-01']);
     expect(sum(months, ({ inn }) => inn)).toBeCloseTo(3_000_000, 4);
   },
@@ -45,7 +50,7 @@ it('inflow before the first closed day is converted at the exchange rate of its 
     ...countingOf(book, 'KZT'),
     ratesThen: (day) => getExchangeRatesOnDay(book, day),
   };
-  const months = sumDepositsAndWithdrawalsByBucket(counting, flowItems(book, null, null), EVER, 'M');
+  const months = sumDepositsAndWithdrawalsByBucket(counting, listInflowsAndOutflows(book, null, null), EVER, 'M');
   expect(months.map(({ inn }) => inn)).toEqual([4400, 500]);
 });
 
@@ -61,7 +66,12 @@ it('deposits and withdrawals of one day are summed separately; those of a day wi
   });
   const sums = (): unknown => {
     const book = computeDiaryOn(doc, TODAY);
-    const buckets = sumDepositsAndWithdrawalsByBucket(countingOf(book, 'USD'), flowItems(book, null, null), EVER, 'M');
+    const buckets = sumDepositsAndWithdrawalsByBucket(
+      countingOf(book, 'USD'),
+      listInflowsAndOutflows(book, null, null),
+      EVER,
+      'M',
+    );
     return buckets.map(({ b, inn, out }) => [b, inn, out]);
   };
   expect(sums()).toEqual([

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../../../diary/fixture';
 import type { DayRecord, DayView, Operation } from '../../../diary/types';
-import { stats } from '../../../diary/figures/returns';
+import { calculatePeriodStats } from '../../../diary/figures/returns';
 import { createRebasedGrowthLine, listDailyGrowthAndBitcoinPrices } from './growth';
 import { chooseDistinctColor } from './distinct-color';
 import { listAssetChartLines, listCategoryChartLines, selectVisibleChartLines } from './available-lines';
@@ -53,7 +53,10 @@ describe('the chart that compares the portfolio’s growth with bitcoin', () => 
     );
     const rows = listDailyGrowthAndBitcoinPrices(book.views, 'USD', new Map());
     for (const from of [null, '2024-03-01', '2024-03-02', '2024-03-03'])
-      expect(createRebasedGrowthLine(rows, 'index', from).at(-1)?.v).toBeCloseTo(stats(book, from)?.twr ?? NaN, 9);
+      expect(createRebasedGrowthLine(rows, 'index', from).at(-1)?.v).toBeCloseTo(
+        calculatePeriodStats(book, from)?.twr ?? NaN,
+        9,
+      );
   });
 
   it.each([

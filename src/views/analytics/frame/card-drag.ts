@@ -1,6 +1,6 @@
 /** Moves a card by dragging its handle. A placeholder shows where the card will be placed. */
 import { html } from '../../../foundation/text/markup';
-import { haptic, el } from '../../../foundation/ui/elements';
+import { vibrate, createElementFromMarkup } from '../../../foundation/ui/elements';
 
 /**
  * How close to the upper or lower edge the pointer must be for the page to scroll, in pixels. `bottom` is larger
@@ -57,7 +57,7 @@ export function startCardDrag(
   const start = card.getBoundingClientRect();
   const grabOffset = { x: startEvent.clientX - start.left, y: startEvent.clientY - start.top };
   const otherCards = [...list.children].filter((child) => child !== card);
-  const placeholder = el(
+  const placeholder = createElementFromMarkup(
     html`<div class="an-gap ${card.classList.contains('wide') && 'wide'}" style="height:${start.height}px"></div>`,
   );
   const abortController = new AbortController();
@@ -104,7 +104,7 @@ export function startCardDrag(
   function handlePointerUp(event: PointerEvent): void {
     if (event.pointerId !== startEvent.pointerId) return;
     stop();
-    haptic();
+    vibrate();
     onDrop();
   }
 
@@ -113,7 +113,7 @@ export function startCardDrag(
   card.classList.add('dragging');
   card.style.width = `${start.width}px`;
   moveCard();
-  haptic();
+  vibrate();
   const { signal } = abortController;
   document.addEventListener('pointermove', handlePointerMove, { signal, passive: false });
   document.addEventListener('pointerup', handlePointerUp, { signal });

@@ -2,8 +2,8 @@
  * The place of a card on the screen, with its header and content. When the content is built again, the place and the
  * header stay.
  */
-import { helpBtn, helpSheet } from '../../../app/kit/help-sheet';
-import { displayCur } from '../../../app/rates/display-currency';
+import { renderHelpButton, openHelpSheet } from '../../../app/kit/help-sheet';
+import { getDisplayCurrency } from '../../../app/rates/display-currency';
 import { state } from '../../../app/state';
 import { requireElement } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
@@ -15,8 +15,8 @@ import type { CardController, AnalyticsCard, AnalyticsData } from '../parts/card
 import { getCardPeriod } from '../parts/card-settings';
 import { bindCardControls } from '../parts/controls';
 import { renderNoDataMessage } from '../parts/figure-markup';
-import { fitAll } from '../../../foundation/ui/fit-text';
-import { $, setText, el } from '../../../foundation/ui/elements';
+import { fitMarkedTexts } from '../../../foundation/ui/fit-text';
+import { $, setText, createElementFromMarkup } from '../../../foundation/ui/elements';
 
 /** After this number of milliseconds, the preparation of a card pauses, so that the page can react. */
 const MAX_BLOCKING_MS = 10;
@@ -28,7 +28,7 @@ const MAX_BLOCKING_MS = 10;
 const cardHeights = new Map<string, number>();
 
 export function getAnalyticsData(): AnalyticsData {
-  return { currency: displayCur(), live: state.live, dayViews: engine.allViews(state.live) };
+  return { currency: getDisplayCurrency(), live: state.live, dayViews: engine.allViews(state.live) };
 }
 
 function renderHeaderButton(attribute: Markup, iconName: string, phrase: string): Markup {
@@ -45,11 +45,11 @@ function renderCardSlot({ id, title, isWide, help, openFilter, fullscreen }: Ana
   ];
   return html`<div class="win an-card ${isWide && 'wide'}" data-card="${id}"><section class="card">
     <div class="card-head"><span class="drag-handle" role="img" aria-label="${T('Перетащить')}" title="${T('Перетащить')}">${icon('grip')}</span>
-      <div class="an-name"><h2 class="title" data-fit="11">${T(title())}</h2>${help && helpBtn(id)}</div>${buttons}</div>
+      <div class="an-name"><h2 class="title" data-fit="11">${T(title())}</h2>${help && renderHelpButton(id)}</div>${buttons}</div>
     <div class="an-body waiting" ${height && html`style="min-height:${height}px"`}></div></section></div>`;
 }
 
-export class CardSlot {
+export class AnalyticsCardFrame {
   readonly el: HTMLElement;
   controller: CardController = {};
   hasBuildStarted = false;
@@ -64,7 +64,7 @@ export class CardSlot {
     readonly card: AnalyticsCard,
     readonly rebuild: () => void,
   ) {
-    this.el = el(renderCardSlot(card));
+    this.el = createElementFromMarkup(renderCardSlot(card));
   }
 
   private get body(): HTMLElement {
@@ -96,7 +96,7 @@ export class CardSlot {
 
   private replaceBody(): HTMLElement {
     this.dispose();
-    this.body.replaceWith(el(html`<div class="an-body"></div>`));
+    this.body.replaceWith(createElementFromMarkup(html`<div class="an-body"></div>`));
     return this.body;
   }
 
@@ -117,13 +117,13 @@ export class CardSlot {
     this.controller = card.build(cardContext, prepared);
     // Texts are fitted in the next frame, so that the browser computes the layout only once for all cards that were
     // built before.
-    requestAnimationFrame(() => fitAll(body));
+    requestAnimationFrame(() => fitMarkedTexts(body));
     restoreFocus();
   }
 
   showHelp(): void {
     const paragraphs = this.card.help?.map(([lead, text]) => [T(lead), T(text)] as const);
-    helpSheet(T(this.card.title()), paragraphs ?? []);
+    openHelpSheet(T(this.card.title()), paragraphs ?? []);
   }
 
   saveHeight(): void {

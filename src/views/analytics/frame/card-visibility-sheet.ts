@@ -2,7 +2,7 @@ import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { saveAnalyticsSetting, getListSetting } from '../parts/card-settings';
 import { listCardsInOrder } from './card-order';
-import { toggleSwitch, toggle } from '../../../foundation/ui/choices';
+import { toggleSwitch, renderToggleSwitch } from '../../../foundation/ui/choices';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
@@ -15,7 +15,7 @@ export function openCardVisibilitySheet(onChange: () => void): void {
   const hidden = new Set(getListSetting('analyticsHidden'));
   const rows = cards.map(({ id, title }) => {
     const name = T(title());
-    return html`<div class="set" data-shown="${id}"><span>${name}</span>${toggle(!hidden.has(id), 'flip', name)}</div>`;
+    return html`<div class="set" data-shown="${id}"><span>${name}</span>${renderToggleSwitch(!hidden.has(id), 'flip', name)}</div>`;
   });
 
   function apply(): void {

@@ -1,8 +1,8 @@
 /** A sheet that lists the operations and corrections in the inflow of one week, month, quarter or year. */
 import { formatMoneyInCurrency } from '../../../app/kit/format-money';
-import { opIcon } from '../../../app/kit/operations/styles';
-import { opDetails } from '../../../app/kit/operations/texts';
-import { pagerHtml } from '../../../app/kit/pager';
+import { renderOperationIcon } from '../../../app/kit/operations/styles';
+import { getOperationDetails } from '../../../app/kit/operations/texts';
+import { renderPagination } from '../../../app/kit/pager';
 import type { DatePeriod } from '../../../app/kit/periods';
 import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
@@ -17,11 +17,11 @@ import { getInflowDaysCountedInBucket, type InflowConversion, convertInflowFromD
 import { renderNoDataMessage, renderNumberColoredBySign } from '../parts/figure-markup';
 import { openInflowCorrectionSheet, getInflowTitle } from './correction';
 import './breakdown.css';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { dayNow } from '../../../foundation/time/days';
+import { getToday } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
-import { fmtDate } from '../../../foundation/time/date-text';
+import { formatDate } from '../../../foundation/time/date-text';
 import { clamp } from '../../../foundation/helpers';
 
 const ITEMS_PER_PAGE = 10;
@@ -41,7 +41,7 @@ export function paginate<Item>(items: readonly Item[], requestedPage: number, pa
 }
 
 function describeItem({ op, kind, note }: FlowItem): string {
-  if (op) return [opDetails(op), op.note].filter(Boolean).join(' · ');
+  if (op) return [getOperationDetails(op), op.note].filter(Boolean).join(' · ');
   if (kind === 'manual') return note || T('вручную');
   return T(
     kind === 'baseline' ? 'Разница между итогом Excel и суммой активов' : 'Изменение стоимости минус доход за день',
@@ -52,12 +52,12 @@ function renderItemRow(item: FlowItem, conversion: InflowConversion): Markup {
   const { op, edited } = item;
   const amount = (dollars: number): string =>
     formatMoneyInCurrency(conversion.cur, convertInflowFromDollars(conversion, item, dollars), { sign: true });
-  const when = [fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
+  const when = [formatDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
   const details = [when, describeItem(item), edited && T('было {v}', { v: amount(item.orig) })]
     .filter(Boolean)
     .join(' · ');
   const badge = edited && html`<span class="badge">${T('изменено')}</span>`;
-  const content = html`${opIcon(op?.type ?? (item.kind === 'manual' ? 'adjust' : 'note'))}
+  const content = html`${renderOperationIcon(op?.type ?? (item.kind === 'manual' ? 'adjust' : 'note'))}
     <span><span class="row-t"><span>${getInflowTitle(item)}</span>${badge}</span><span class="row-s">${details}</span></span>
     <span class="row-r"><b>${renderNumberColoredBySign(amount(item.flow))}</b></span>`;
   const row = op
@@ -75,7 +75,7 @@ function renderInflowItemList(items: readonly FlowItem[], requestedPage: number,
       <b class="fig">${renderNumberColoredBySign(formatMoneyInCurrency(currency, total, { sign: true }))}</b></p>
       <button type="button" class="btn sm" data-add>${icon('plus')}${T('Поправка притока')}</button></div>
     ${rows.length > 0 ? html`<div class="rows">${rows}</div>` : renderNoDataMessage('За период денег извне не поступало.')}
-    ${pagerHtml(page, pages, items.length, ITEMS_PER_PAGE)}`;
+    ${renderPagination(page, pages, items.length, ITEMS_PER_PAGE)}`;
 }
 
 export function openInflowItemList(bucketStart: Day, options: InflowItemListOptions): void {
@@ -90,10 +90,10 @@ export function openInflowItemList(bucketStart: Day, options: InflowItemListOpti
 
   function draw(): void {
     items = engine.flowItems(from, to);
-    renew(sheet.body, renderInflowItemList(items, page, options));
+    reconcileHtml(sheet.body, renderInflowItemList(items, page, options));
   }
   function edit(item: FlowItem | undefined): void {
-    const today = dayNow();
+    const today = getToday();
     openInflowCorrectionSheet(item, today > to ? to : today < from ? from : today, () => {
       draw();
       options.onChange();

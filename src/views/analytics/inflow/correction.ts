@@ -2,7 +2,7 @@
  * A form that corrects how much of an operation or of an imported report counts as inflow, or adds an amount to the
  * inflow. The correction changes no other figure of the diary.
  */
-import { opTitle } from '../../../app/kit/operations/texts';
+import { getOperationTitle } from '../../../app/kit/operations/texts';
 import { saveDiaryNow } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { FlowItem } from '../../../diary/ledger/flows';
@@ -18,11 +18,11 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import type { SheetButton } from '../../../foundation/ui/sheets/sheets';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
-import { $, el } from '../../../foundation/ui/elements';
-import { dayNow } from '../../../foundation/time/days';
-import { fmtDate } from '../../../foundation/time/date-text';
+import { $, createElementFromMarkup } from '../../../foundation/ui/elements';
+import { getToday } from '../../../foundation/time/days';
+import { formatDate } from '../../../foundation/time/date-text';
 import { formatMoney } from '../../../foundation/text/money';
-import { uid } from '../../../foundation/helpers';
+import { createUniqueId } from '../../../foundation/helpers';
 
 const HALF_A_CENT = 0.005;
 const TITLES = { baseline: 'Поправка итога Excel', manual: 'Поправка притока', excel: 'День из Excel-отчёта', op: '' };
@@ -30,7 +30,7 @@ const TITLES = { baseline: 'Поправка итога Excel', manual: 'Поп�
 type ApplyEdit = (edits: InflowEdits) => void;
 
 export function getInflowTitle({ op, kind }: FlowItem): string {
-  return op ? opTitle(op) : T(TITLES[kind]);
+  return op ? getOperationTitle(op) : T(TITLES[kind]);
 }
 
 function createItemEdit({ key, orig }: FlowItem, dollars: number): ApplyEdit {
@@ -44,7 +44,7 @@ function createManualEdit(id: string | undefined, fields: { d: Day; v: number; n
   return ({ extra }) => {
     const existing = extra.find((one) => one.id === id);
     if (existing) Object.assign(existing, fields);
-    else extra.push({ id: uid(), ...fields, t: Date.now() });
+    else extra.push({ id: createUniqueId(), ...fields, t: Date.now() });
   };
 }
 
@@ -55,12 +55,12 @@ function renderAmountField(amount: NumberField): Markup {
 
 function renderItemFields(item: FlowItem, amount: NumberField): Markup {
   const originalText = T('Сначала было: {v}', { v: formatMoney(item.orig, 'USD') });
-  return html`<p class="sub">${getInflowTitle(item)} · ${fmtDate(item.d)}<br>${originalText}</p>${renderAmountField(amount)}`;
+  return html`<p class="sub">${getInflowTitle(item)} · ${formatDate(item.d)}<br>${originalText}</p>${renderAmountField(amount)}`;
 }
 
 function renderManualFields(day: Day, note: string, amount: NumberField): Markup {
   return html`<label class="field"><span class="field-l">${T('Дата')}</span><span class="in">
-      <input type="date" name="day" value="${day}" max="${dayNow()}">${icon('calendar')}</span></label>
+      <input type="date" name="day" value="${day}" max="${getToday()}">${icon('calendar')}</span></label>
     ${renderAmountField(amount)}
     <label class="field"><span class="field-l">${T('Комментарий')}</span><span class="in">
       <input name="note" autocomplete="off" value="${note}" placeholder="${T('необязательно')}"></span></label>`;
@@ -75,7 +75,7 @@ export function openInflowCorrectionSheet(item: FlowItem | undefined, defaultDay
   // be lost.
   if (sumpf.isSum() && refuseManualEntryIfLocked()) return;
   const computedItem = item?.kind === 'manual' ? undefined : item;
-  const form = el(html`<div class="form"></div>`);
+  const form = createElementFromMarkup(html`<div class="form"></div>`);
   const numberFields = new NumberFields(form, draw);
   const amount = numberFields.add(item?.flow ?? null, createNumberFormatter(2));
   const readField = (name: string): string => $<HTMLInputElement>(`[name="${name}"]`, form)?.value.trim() ?? '';
@@ -102,7 +102,7 @@ export function openInflowCorrectionSheet(item: FlowItem | undefined, defaultDay
     const d = readField('day');
     if (v === null || !Number.isFinite(v)) toast(T('Укажите сумму'), 'err');
     else if (computedItem) commit(createItemEdit(computedItem, v));
-    else if (!hasValidDayFormat(d) || d > dayNow()) toast(T('Укажите дату'), 'err');
+    else if (!hasValidDayFormat(d) || d > getToday()) toast(T('Укажите дату'), 'err');
     else commit(createManualEdit(item?.id, { d, v, note: readField('note') }));
   }
 

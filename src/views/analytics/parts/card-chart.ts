@@ -3,7 +3,7 @@
  * the screen.
  */
 import type { DatePeriod } from '../../../app/kit/periods';
-import { create } from '../../../charts/chart';
+import { createChart } from '../../../charts/chart';
 import type { Chart, ChartData, ChartOptions, ValuePoint, ViewOptions } from '../../../charts/model/types';
 import { requireElement } from '../../../charts/widgets/chart-controls';
 import type { Day } from '../../../diary/types';
@@ -13,14 +13,14 @@ import { formatBucket, createDayPoint, type AnalyticsTimeframe, DAYS_PER_TIMEFRA
 import type { CardContext } from './card';
 import { renderNextCurrencyButton } from './controls';
 import { type FigureFormatter, getSignColorClass } from './figure-markup';
-import { dayEndMs, dayStartMs } from '../../../foundation/time/days';
+import { getEndOfDay, getStartOfDay } from '../../../foundation/time/days';
 
 export const PLOT_PLACEHOLDER = html`<div class="an-plot"></div>`;
 export const SHORT_PLOT_PLACEHOLDER = html`<div class="an-plot short"></div>`;
 
 export function createChartViewForPeriod({ from, to }: DatePeriod): ViewOptions {
   if (!from && !to) return { fitAll: true };
-  return { range: { from: from ? dayStartMs(from) : 0, to: to ? dayEndMs(to) - 1 : null } };
+  return { range: { from: from ? getStartOfDay(from) : 0, to: to ? getEndOfDay(to) - 1 : null } };
 }
 
 export function addTimeframeToChartData(
@@ -36,7 +36,7 @@ export function createCardChart(
   view: ViewOptions,
   legend?: ChartOptions<ValuePoint>['legend'],
 ): Chart<ValuePoint> {
-  const chart = create(requireElement(body, '.an-plot'), { kind: data.series ? 'lines' : 'bars', legend });
+  const chart = createChart(requireElement(body, '.an-plot'), { kind: data.series ? 'lines' : 'bars', legend });
   signal.addEventListener('abort', () => chart.destroy());
   chart.set({ ...data, legendAt: view.range?.to }, view);
   chart.el.classList.toggle('bare', chart.points().length === 0);

@@ -1,7 +1,7 @@
 /** The user's settings of each card. They are stored in the diary and may be damaged, so each value is checked. */
-import { periodRange } from '../../../app/kit/periods';
-import { displayCur } from '../../../app/rates/display-currency';
-import { save } from '../../../app/save';
+import { getPeriodRange } from '../../../app/kit/periods';
+import { getDisplayCurrency } from '../../../app/rates/display-currency';
+import { saveDiaryLater } from '../../../app/save';
 import { getOpenDiarySettings, ensureNestedSettings, readNestedSettings } from '../../../charts/model/chart-settings';
 import { engine } from '../../../diary/engine';
 import type { Settings } from '../../../diary/settings';
@@ -19,7 +19,7 @@ export function getAnalyticsSetting(key: keyof Settings): unknown {
 
 export function saveAnalyticsSetting<Key extends keyof Settings>(key: Key, value: Settings[Key]): void {
   getOpenDiarySettings()[key] = value;
-  save();
+  saveDiaryLater();
 }
 
 /** Saves a setting that has a value of its own for each card. */
@@ -29,7 +29,7 @@ export function saveCardSetting(
   value: unknown,
 ): void {
   ensureNestedSettings(key)[cardId] = value;
-  save();
+  saveDiaryLater();
 }
 
 export function findValidChoice<Code>(options: readonly Code[], storedValue: unknown): Code | undefined {
@@ -54,11 +54,11 @@ export function getEnteredCustomPeriodDates(cardId: string): { from: Day | null;
 export function getCardPeriod(cardId: string): CardPeriod {
   const ownCode = findValidChoice([...PERIOD_CODES, 'CUSTOM'], readNestedSettings('cardPeriod')[cardId]);
   const code = ownCode ?? findValidChoice(PERIOD_CODES, getAnalyticsSetting('periodAnalytics')) ?? '1Y';
-  return { code, ...periodRange(code, getEnteredCustomPeriodDates(cardId)) };
+  return { code, ...getPeriodRange(code, getEnteredCustomPeriodDates(cardId)) };
 }
 
 export function getCardCurrency(cardId: string): string {
-  return findValidChoice(engine.curList(), readNestedSettings('anCardCur')[cardId]) ?? displayCur();
+  return findValidChoice(engine.curList(), readNestedSettings('anCardCur')[cardId]) ?? getDisplayCurrency();
 }
 
 export function getNextCardCurrency(cardId: string): string {

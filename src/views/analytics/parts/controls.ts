@@ -1,5 +1,5 @@
 /** The controls that cards share: the choice of a period, a timeframe and a currency. */
-import { periods } from '../../../app/kit/periods';
+import { listPeriods } from '../../../app/kit/periods';
 import { state } from '../../../app/state';
 import type { TextSettingName } from '../../../diary/settings';
 import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
@@ -18,10 +18,10 @@ import {
   PERIOD_CODES,
   ANALYTICS_TIMEFRAMES,
 } from './card-settings';
-import { haptic } from '../../../foundation/ui/elements';
-import { menu } from '../../../foundation/ui/menus/menus';
-import { seg } from '../../../foundation/ui/choices';
-import { fmtDate } from '../../../foundation/time/date-text';
+import { vibrate } from '../../../foundation/ui/elements';
+import { openDropdownMenu } from '../../../foundation/ui/menus/menus';
+import { renderSegmentedControl } from '../../../foundation/ui/choices';
+import { formatDate } from '../../../foundation/time/date-text';
 
 const TIMEFRAME_PHRASES: Readonly<Record<AnalyticsTimeframe, string>> = {
   D: 'День',
@@ -50,17 +50,17 @@ export function renderTimeframeButtons(
   timeframes = ANALYTICS_TIMEFRAMES,
 ): Markup {
   const items = timeframes.map((code) => [code, T(TIMEFRAME_PHRASES[code])] as const);
-  return seg(items, timeframe, dataAttribute);
+  return renderSegmentedControl(items, timeframe, dataAttribute);
 }
 
 export function renderPeriodButtons({ code }: CardPeriod): Markup {
-  const chips = periods().filter(([periodCode]) => findValidChoice(PERIOD_CODES, periodCode));
-  return html`<div class="an-periods">${seg(chips, code, 'period')}<button type="button" class="icon-btn sm" data-custom
+  const chips = listPeriods().filter(([periodCode]) => findValidChoice(PERIOD_CODES, periodCode));
+  return html`<div class="an-periods">${renderSegmentedControl(chips, code, 'period')}<button type="button" class="icon-btn sm" data-custom
     aria-label="${T('Свой период')}" title="${T('Свой период')}" aria-pressed="${String(code === 'CUSTOM')}">${icon('calendar')}</button></div>`;
 }
 
 function formatPeriod({ code, from, to }: CardPeriod): string {
-  if (code === 'CUSTOM' && (from || to)) return [from, to].map((day) => fmtDate(day, 'num') || '…').join(' – ');
+  if (code === 'CUSTOM' && (from || to)) return [from, to].map((day) => formatDate(day, 'num') || '…').join(' – ');
   return T(PERIOD_PHRASES.find(([periodCode]) => periodCode === code)?.[1] ?? '');
 }
 
@@ -88,7 +88,7 @@ function openCustomPeriod(cardContext: CardContext): void {
 }
 
 function openPeriodMenu(cardContext: CardContext, anchor: HTMLElement): void {
-  menu(anchor, PERIOD_PHRASES, cardContext.period.code, (code) =>
+  openDropdownMenu(anchor, PERIOD_PHRASES, cardContext.period.code, (code) =>
     code === 'CUSTOM' ? openCustomPeriod(cardContext) : selectPeriod(cardContext, code),
   );
 }
@@ -104,7 +104,7 @@ export function bindCardControls(cardContext: CardContext): void {
     },
     nextcur() {
       saveCardSetting(cardContext.id, 'anCardCur', getNextCardCurrency(cardContext.id));
-      haptic();
+      vibrate();
       cardContext.rebuild();
     },
   });

@@ -1,20 +1,20 @@
 /** Formats figures and renders rows and tables for the cards. */
-import { pctPill } from '../../../app/kit/pills';
+import { renderPercentPill } from '../../../app/kit/pills';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { type Color, renderColorSwatch } from '../../../foundation/pictures/colors';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
-import { type OptionalNumber, getFormattedNumberSign, num } from '../../../foundation/text/numbers';
+import { type OptionalNumber, getFormattedNumberSign, formatNumber } from '../../../foundation/text/numbers';
 import type { ValueChange } from '../figures/buckets';
 import './parts.css';
-import { signClass } from '../../../foundation/helpers';
-import { curSym, formatMoney, curSmall } from '../../../foundation/text/money';
+import { getSignClass } from '../../../foundation/helpers';
+import { getCurrencySign, formatMoney, isLowValueCurrency } from '../../../foundation/text/money';
 
 /** Formats an amount or a rate. A missing value becomes a dash. With `sign`, positive values get a plus sign. */
 export type FigureFormatter = (value: OptionalNumber, sign?: boolean) => string;
 
 export function createAmountFormatter(currency: string): FigureFormatter {
-  const decimals = currency === 'BTC' ? 5 : curSmall(currency) ? 0 : 2;
+  const decimals = currency === 'BTC' ? 5 : isLowValueCurrency(currency) ? 0 : 2;
   return (value, sign = false) => formatMoney(value, currency, { dec: decimals, sign });
 }
 
@@ -24,12 +24,13 @@ export function createAmountFormatter(currency: string): FigureFormatter {
  */
 export function createExchangeRateFormatter(currency: string): FigureFormatter {
   const decimals = (engine.rate(currency) ?? 10) < 10 ? 4 : 2;
-  return (value, sign = false) => (value == null ? '—' : `${num(value, decimals, { sign })}\u00a0${curSym(currency)}`);
+  return (value, sign = false) =>
+    value == null ? '—' : `${formatNumber(value, decimals, { sign })}\u00a0${getCurrencySign(currency)}`;
 }
 
 /** Returns the CSS class for the color of a formatted figure. A figure that is rounded to zero gets no color. */
 export function getSignColorClass(formattedNumber: string): string {
-  return signClass(getFormattedNumberSign(formattedNumber));
+  return getSignClass(getFormattedNumberSign(formattedNumber));
 }
 
 export function renderNumberColoredBySign(formattedNumber: string): Markup {
@@ -74,7 +75,7 @@ export function renderScrollList(rows: readonly Markup[]): Markup {
 }
 
 export function renderAmountAndReturn(amount: string, returnFraction: number | null): Markup {
-  return html`<b>${renderNumberColoredBySign(amount)}</b>${pctPill(returnFraction)}`;
+  return html`<b>${renderNumberColoredBySign(amount)}</b>${renderPercentPill(returnFraction)}`;
 }
 
 /** Renders a row with the first and the last value of a chart's line in the period, and the change between them. */

@@ -6,7 +6,7 @@ import { icon } from '../../../foundation/icons';
 import { type Color, sanitizeColor, renderColorSwatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { renderNoDataMessage } from './figure-markup';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 export interface FilterOption {
@@ -75,7 +75,7 @@ export function openCardFilter(filter: CardFilter): void {
       },
     ],
   });
-  const draw = (): unknown => renew(sheet.body, renderFilter(filter, selectedKeys));
+  const draw = (): unknown => reconcileHtml(sheet.body, renderFilter(filter, selectedKeys));
   bindButtonClicks(sheet.body, abortController.signal, {
     tick(key) {
       if (!selectedKeys.delete(key)) selectedKeys.add(key);

@@ -3,7 +3,7 @@ import type { ChartData, ChartLineSeries, ValuePoint } from '../../../charts/mod
 import { DAY, MINUTE } from '../../../foundation/time/durations';
 import type { DayValue } from '../../../market/datasets/types';
 import type { PlotOptions } from './page-session';
-import { tzOffset } from '../../../foundation/time/clock';
+import { getTimeZoneOffset } from '../../../foundation/time/clock';
 
 export const HISTORY_RANGES = [
   ['1M', '30 дней'],
@@ -18,7 +18,7 @@ export const HISTORY_RANGES = [
  */
 export function getNoonInChartTimeZone(utcMidnight: number): number {
   const noon = utcMidnight + DAY / 2;
-  return noon - tzOffset(noon) * MINUTE;
+  return noon - getTimeZoneOffset(noon) * MINUTE;
 }
 
 export function createDailyChartPoints(rows: readonly DayValue[], divisor = 1): ValuePoint[] {

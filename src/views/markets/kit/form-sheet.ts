@@ -6,7 +6,7 @@ import { FormFields } from '../../../forms/fields/form-fields';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
-import { parseNum } from '../../../foundation/text/parse-number';
+import { parseTypedNumber } from '../../../foundation/text/parse-number';
 import { $ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
@@ -42,5 +42,5 @@ export function readFormField({ body }: Sheet, key: string): string {
 /** Returns the amount in a field: 0 if it is empty or negative, NaN if it isn't a number. */
 export function readAmountField(sheet: Sheet, key: string): number {
   const text = readFormField(sheet, key).trim();
-  return text ? Math.max(0, parseNum(text)) : 0;
+  return text ? Math.max(0, parseTypedNumber(text)) : 0;
 }

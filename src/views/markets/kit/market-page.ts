@@ -8,15 +8,15 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { MINUTE, SECOND } from '../../../foundation/time/durations';
 import type { ClickHandlers } from '../../../foundation/ui/click-delegation';
 import { isServerConfigured } from '../../../market/requests/app-server';
-import { fetchOne, kept } from '../../../market/datasets/dataset-cache';
+import { fetchDataset, getCachedDataset } from '../../../market/datasets/dataset-cache';
 import type { StoredMarketDataset, MarketDatasetId, MarketDatasets } from '../../../market/datasets/types';
 import { renderEmptyOrLoadingState, renderSingleCard, renderOfflineNotice } from './page-markup';
 import { renderDatasetStatusFooter } from './source-footer';
 import { updateScrollShadows, bindEnterKeyAndScrollShadows } from './table';
 import { bindClickHandlers, type PlotOptions, getOverridableDurationMs, type MarketPageSession } from './page-session';
 import { $ } from '../../../foundation/ui/elements';
-import { fitAll } from '../../../foundation/ui/fit-text';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { fitMarkedTexts } from '../../../foundation/ui/fit-text';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 
 /**
  * How many times a market page requests its data again while the server is still collecting it, and the delay before
@@ -62,7 +62,7 @@ export class MarketPage<Id extends MarketDatasetId> {
   }
 
   private get record(): StoredMarketDataset<MarketDatasets[Id]> | null {
-    return kept(this.id) as StoredMarketDataset<MarketDatasets[Id]> | null;
+    return getCachedDataset(this.id) as StoredMarketDataset<MarketDatasets[Id]> | null;
   }
 
   get data(): MarketDatasets[Id] | undefined {
@@ -95,9 +95,9 @@ export class MarketPage<Id extends MarketDatasetId> {
     const content = record?.data
       ? [this.renderContent(record.data, renderPlaceholder), renderDatasetStatusFooter(record, this.id, isOffline)]
       : renderSingleCard(renderNoData(record, isOffline));
-    renew(session.host, html`<div class="mk-page">${content}</div>`);
+    reconcileHtml(session.host, html`<div class="mk-page">${content}</div>`);
     for (const chart of charts) this.drawPlot(...chart);
-    fitAll(session.host);
+    fitMarkedTexts(session.host);
     updateScrollShadows(session.host);
   }
 
@@ -115,7 +115,7 @@ export class MarketPage<Id extends MarketDatasetId> {
   }
 
   private async fetchDocument(): Promise<void> {
-    const response = await fetchOne(this.id).catch(() => null);
+    const response = await fetchDataset(this.id).catch(() => null);
     this.failureCount = response ? 0 : this.failureCount + 1;
     if (this.failureCount === 1) this.session.runAfter(RETRY_DELAY, () => this.fetchDocument());
     if (response && !response.data && this.collectingRetries++ < COLLECTING_RETRY.times)

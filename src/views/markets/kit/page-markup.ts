@@ -8,8 +8,8 @@ import { html, type Markup, type MarkupPart } from '../../../foundation/text/mar
 import { getFormattedNumberSign } from '../../../foundation/text/numbers';
 import { renderEmptyState, renderLoadingState } from '../../../foundation/ui/empty-state';
 import './page-markup.css';
-import { seg } from '../../../foundation/ui/choices';
-import { clamp, signClass } from '../../../foundation/helpers';
+import { renderSegmentedControl } from '../../../foundation/ui/choices';
+import { clamp, getSignClass } from '../../../foundation/helpers';
 
 export function renderMarketCard(title: string, tools: MarkupPart, content: MarkupPart, className = ''): Markup {
   return html`<section class="card ${className}"><div class="card-head mk-head"><h2 class="title">${title}</h2>${tools}</div>${content}</section>`;
@@ -41,14 +41,14 @@ export function renderMarketFigures(figures: readonly LabelledFigure[]): Markup 
 }
 
 export function renderBoldNumberColoredBySign(formattedNumber: string): Markup {
-  return html`<b class="num ${signClass(getFormattedNumberSign(formattedNumber))}">${formattedNumber}</b>`;
+  return html`<b class="num ${getSignClass(getFormattedNumberSign(formattedNumber))}">${formattedNumber}</b>`;
 }
 
 export function renderChoiceButtons(
   setting: { offered: readonly (readonly [string, string])[]; now(): string },
   dataAttribute: string,
 ): Markup {
-  return seg(
+  return renderSegmentedControl(
     setting.offered.map(([code, label]) => [code, T(label)]),
     setting.now(),
     dataAttribute,

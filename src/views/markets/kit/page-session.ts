@@ -5,12 +5,12 @@
 import { views } from '../../../app/views';
 import { app } from '../../../app/app';
 import type { PageId } from '../../../app/pages/pages';
-import { create } from '../../../charts/chart';
+import { createChart } from '../../../charts/chart';
 import type { Chart, ChartData, ChartOptions, ValuePoint, ViewOptions } from '../../../charts/model/types';
 import { engine } from '../../../diary/engine';
 import type { Settings, TextSettingName } from '../../../diary/settings';
 import { findClickHandler, type ClickHandlers } from '../../../foundation/ui/click-delegation';
-import { haptic } from '../../../foundation/ui/elements';
+import { vibrate } from '../../../foundation/ui/elements';
 
 export interface PlotOptions {
   data: ChartData<ValuePoint>;
@@ -21,7 +21,7 @@ export function bindClickHandlers(root: HTMLElement, handlers: ClickHandlers): v
   root.addEventListener('click', (event) => {
     const handler = findClickHandler(event, handlers, root);
     if (!handler) return;
-    haptic();
+    vibrate();
     handler();
   });
 }
@@ -56,7 +56,7 @@ export class MarketPageSession {
       chart.destroy();
       this.charts.delete(chart);
     }
-    const chart = create(container, options);
+    const chart = createChart(container, options);
     this.charts.add(chart);
     return chart;
   }

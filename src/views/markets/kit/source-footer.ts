@@ -10,7 +10,7 @@ import { formatDayAndTime, explainDataSourceError } from '../../../market/datase
 import type { SourceLink, StoredMarketDataset, MarketDatasetId } from '../../../market/datasets/types';
 import { renderMarketWarning } from './page-markup';
 import { renderDotSeparatedUnbreakableItems } from '../../../foundation/ui/dot-separated';
-import { relTime } from '../../../foundation/time/date-text';
+import { formatRelativeTime } from '../../../foundation/time/date-text';
 
 /**
  * Renders the name of a source. It becomes a link only if its address begins with "http://" or "https://", because the
@@ -26,7 +26,7 @@ function renderSources({ data, okAt }: StoredMarketDataset): Markup {
   const sourceTexts = renderDotSeparatedUnbreakableItems([
     source && translateWithMarkup('Источник: {s}', { s: renderSourceLink(source) }),
     history && translateWithMarkup('история — {s}', { s: renderSourceLink(history) }),
-    okAt && T('сервер обновил {t}', { t: relTime(okAt) }),
+    okAt && T('сервер обновил {t}', { t: formatRelativeTime(okAt) }),
   ]);
   return html`<p>${sourceTexts}</p>`;
 }

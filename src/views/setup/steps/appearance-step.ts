@@ -10,9 +10,9 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { changeLanguageAndCurrencies, getPreferredNationalCurrency } from '../local-currency';
 import { renderSetupStepButton, renderSetupStepHeading } from '../step-markup';
 import type { SetupStep } from '../setup-wizard';
-import { langMenu } from '../../../foundation/ui/menus/language-menu';
-import { langPick, seg } from '../../../foundation/ui/choices';
-import { curSym } from '../../../foundation/text/money';
+import { openLanguageMenu } from '../../../foundation/ui/menus/language-menu';
+import { renderLanguageButton, renderSegmentedControl } from '../../../foundation/ui/choices';
+import { getCurrencySign } from '../../../foundation/text/money';
 
 /**
  * Renders a theme's button with a preview: the theme's thumbnail or, if it has none, its colors and background picture.
@@ -23,20 +23,22 @@ function renderThemeButton({ id, name, thumb }: Skin): Markup {
 }
 
 function renderCurrencyButtons(): Markup {
-  const currencySymbols = ['USD', getPreferredNationalCurrency(), 'BTC'].map((code) => [code, curSym(code)] as const);
-  return html`<div class="setup-currencies" data-do="currency">${seg(currencySymbols, app.displayCur(), 'of')}</div>`;
+  const currencySymbols = ['USD', getPreferredNationalCurrency(), 'BTC'].map(
+    (code) => [code, getCurrencySign(code)] as const,
+  );
+  return html`<div class="setup-currencies" data-do="currency">${renderSegmentedControl(currencySymbols, app.displayCur(), 'of')}</div>`;
 }
 
 export const appearanceStep: SetupStep = {
   renderBody:
     () => html`${renderSetupStepHeading(T('Оформление'))}<div class="setup-skins" role="group">${app.skinsShown().map(renderThemeButton)}</div>
-    <div>${renderSettingRow({ title: T('Язык') }, html`<div data-do="language">${langPick(i18n.lang, 'lang')}</div>`)}${renderSettingRow({ title: T('Валюта') }, renderCurrencyButtons())}</div>`,
+    <div>${renderSettingRow({ title: T('Язык') }, html`<div data-do="language">${renderLanguageButton(i18n.lang, 'lang')}</div>`)}${renderSettingRow({ title: T('Валюта') }, renderCurrencyButtons())}</div>`,
   renderFooter: () =>
     html`${renderSetupStepButton('next', html`${T('Начать с нуля')}${icon('arrowR')}`, 'primary')}${renderSetupStepButton('restore', html`${icon('cloud')}${T('Есть резервная копия')}`, 'plain sm')}`,
   handlers: {
     skin: (_, id) => id !== app.chosenSkin().id && app.setSkin(id),
     language({ frame }, _, anchor) {
-      langMenu(anchor, i18n.lang, (code) => {
+      openLanguageMenu(anchor, i18n.lang, (code) => {
         changeLanguageAndCurrencies(code);
         frame.draw();
       });

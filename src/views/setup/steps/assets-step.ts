@@ -7,16 +7,16 @@ import { UNIT_EPSILON } from '../../../diary/ledger/allocation';
 import type { Asset, Operation } from '../../../diary/types';
 import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
-import { coin, icon } from '../../../foundation/icons';
+import { renderAssetIcon, icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { STARTING_CASH_ASSET } from '../starting-deposit';
 import { renderBackAndNextButtons, renderSetupStepButton, renderSetupStepHeading } from '../step-markup';
 import type { SetupStep } from '../setup-wizard';
-import { num } from '../../../foundation/text/numbers';
+import { formatNumber } from '../../../foundation/text/numbers';
 
 function renderAssetRow(asset: Asset, quantity: number): Markup {
-  const units = num(quantity, 8, { trim: true });
-  return html`<button type="button" class="row as" data-do="asset" data-of="${asset.id}">${coin(asset)}
+  const units = formatNumber(quantity, 8, { trim: true });
+  return html`<button type="button" class="row as" data-do="asset" data-of="${asset.id}">${renderAssetIcon(asset)}
     <span><span class="row-t">${asset.ticker}</span><span class="row-s ell">${asset.name} · ${T(asset.cat)}</span></span><span class="row-r"><b class="num">${units}</b></span></button>`;
 }
 
@@ -45,7 +45,7 @@ function renderConvertedAmount(dollars: number | null): MarkupPart {
   return html`<p class="setup-worth num" role="status">${convertedText}</p>`;
 }
 
-export const assets: SetupStep = {
+export const assetsStep: SetupStep = {
   renderBody({ cashField: cash, deposit }) {
     const label = T('Деньги для покупок в «{c}»', { c: T(engine.fundName()) });
     return html`${renderSetupStepHeading(T('Что у вас уже есть'), T('Добавьте активы с количеством и ценой покупки — с ними посчитается доход. Поиск по биржам и TradingView: крипта, акции, фонды, металлы. Можно пропустить и добавить потом.'))}

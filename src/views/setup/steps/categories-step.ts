@@ -13,7 +13,7 @@ import {
   type SetupCategoryRow,
   createCategoryRowsFromTemplate,
 } from '../category-rows';
-import { type PortfolioTemplate, TEMPLATES } from '../portfolio-templates';
+import { type PortfolioTemplate, PORTFOLIO_TEMPLATES } from '../portfolio-templates';
 import type { SetupStep, SetupWizard } from '../setup-wizard';
 import { $ } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
@@ -44,7 +44,7 @@ function renderCategoryRow({ color, fund }: SetupCategoryRow, index: number): Ma
 }
 
 function renderCategories({ rows, template }: SetupWizard): Markup {
-  const templates = TEMPLATES.map((one) =>
+  const templates = PORTFOLIO_TEMPLATES.map((one) =>
     renderOption('template', one.id, one.id === template, T(one.name), T(one.desc), renderTemplateShares(one)),
   );
   return html`<p class="setup-text">${T('Разделите портфель на части — так проще держать план. Начните с шаблона или создайте свои. Валютный фонд — деньги для покупок, он есть всегда.')}</p>
@@ -67,7 +67,7 @@ export const categoriesStep: SetupStep = {
   handlers: {
     use: (_, choice) => app.setCategories(choice === 'on', true),
     template(wizard, id) {
-      const template = TEMPLATES.find((choice) => choice.id === id);
+      const template = PORTFOLIO_TEMPLATES.find((choice) => choice.id === id);
       if ([...wizard.usedCategories].some((name) => name !== engine.fundName()))
         toast(T('Активы уже разложены по категориям — правьте список ниже'), 'err');
       else if (template)

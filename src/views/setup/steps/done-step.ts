@@ -24,7 +24,7 @@ function renderTip(iconName: string, text: string): Markup {
   return renderSettingRow({ lead: renderSettingIcon(iconName, true), title: text });
 }
 
-export const done: SetupStep = {
+export const doneStep: SetupStep = {
   getIntro: () => [T('Всё готово'), describeSetup()],
   renderBody: () =>
     html`<div class="setup-tips">${[

@@ -38,7 +38,7 @@ function createShareStepper(steps: number): (wizard: SetupWizard, categoryIndex:
     );
 }
 
-export const plan: SetupStep = {
+export const planStep: SetupStep = {
   renderBody: (
     wizard,
   ) => html`${renderSetupStepHeading(T('План распределения'), T('Какую долю портфеля держать в каждой категории. Приложение покажет отклонение и подскажет, что докупить. План можно оставить пустым и задать позже.'))}

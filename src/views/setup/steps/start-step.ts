@@ -8,7 +8,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { changeLanguageAndCurrencies } from '../local-currency';
 import { renderSetupStepButton, renderSetupStepHeading, renderBackButton } from '../step-markup';
 import type { SetupStep, SetupWizard } from '../setup-wizard';
-import { langGrid } from '../../../foundation/ui/choices';
+import { renderLanguageGrid } from '../../../foundation/ui/choices';
 
 /** Whether the diary has days or assets, for example from a restored backup or from the account's cloud copy. */
 export function hasDiaryData(): boolean {
@@ -33,7 +33,7 @@ async function loadSignInProviders(wizard: SetupWizard): Promise<void> {
  * Checks whether the server is reachable, so that the step can show a warning if it isn't. Also loads the services with
  * which the user can sign in.
  */
-export function checkServer(wizard: SetupWizard): void {
+export function checkServerForStartStep(wizard: SetupWizard): void {
   void Promise.allSettled([checkServerHealth(wizard), loadSignInProviders(wizard)]);
 }
 
@@ -60,7 +60,7 @@ function renderOfflineNote(): Markup {
     ${renderSetupStepButton('next', T('Начать без аккаунта'), 'sm')}</div></div>`;
 }
 
-export const start: SetupStep = {
+export const startStep: SetupStep = {
   renderBody: ({ isServerUnreachable: offline }) => [
     renderSetupStepHeading(T('С чего начнём')),
     renderOption('account', 'user', T('Войти или создать аккаунт'), describeAccount()),
@@ -71,12 +71,12 @@ export const start: SetupStep = {
       T('Резервная копия Jovimar — дневник откроется с вашими данными.'),
     ),
     offline && renderOfflineNote(),
-    html`<div class="field" data-do="language"><span class="field-l">${T('Язык')}</span>${langGrid(i18n.lang, 'of')}</div>`,
+    html`<div class="field" data-do="language"><span class="field-l">${T('Язык')}</span>${renderLanguageGrid(i18n.lang, 'of')}</div>`,
   ],
   handlers: {
     account(wizard) {
       QZ.forms?.authSheet?.({ mode: 'login', done: () => continueAfterSignIn(wizard) });
-      checkServer(wizard);
+      checkServerForStartStep(wizard);
     },
     import: (wizard) => wizard.goTo('import'),
     language: (_, code) => changeLanguageAndCurrencies(code),

@@ -1,23 +1,23 @@
 /** The markup of the portfolio table in the side panel: its summary, columns and rows. */
 import { isSoldOut } from '../../../app/kit/assets/format-asset';
 import { getTodayPortfolioChangeInDollars } from '../../../app/kit/assets/table';
-import { type Amount, toWholeCents, money } from '../../../app/kit/format-money';
+import { type Amount, toWholeCents, formatConvertedDollars } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { choosePhraseForAmbiguousWord, T } from '../../../foundation/i18n';
-import { coin, icon } from '../../../foundation/icons';
+import { renderAssetIcon, icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { SortOrder } from '../../columns/list-columns';
 import type { ColumnDefinition } from '../../columns/column-widths';
 import { getNumberCellCssClass, getChangeCssClass } from '../../kit/price-change';
 import { getAssetOrQuoteKey } from '../../tabs/tab-layouts';
-import { chartable } from '../../tabs/instrument-info';
+import { isChartableAsset } from '../../tabs/instrument-info';
 import { PORTFOLIO_GROUPINGS, PORTFOLIO_SORTINGS } from '../../tabs/types';
 import { type AssetRowGroup, type GainResult, sumGainsSincePurchase } from './asset-groups';
-import { pick } from '../../../foundation/ui/choices';
+import { renderDropdownButton } from '../../../foundation/ui/choices';
 import { formatUsd } from '../../../foundation/text/money';
-import { fmtPrice, fmtQty, pct } from '../../../foundation/text/numbers';
-import { signClass } from '../../../foundation/helpers';
+import { formatPrice, formatQuantity, formatPercent } from '../../../foundation/text/numbers';
+import { getSignClass } from '../../../foundation/helpers';
 
 const GAIN_HINT = 'Прибыль или убыток от средней цены покупки в деньгах';
 const GAIN_PERCENT_HINT = 'Прибыль или убыток от средней цены покупки, %';
@@ -57,8 +57,9 @@ export function getPortfolioColumns(isGroupedByGain: boolean): ColumnDefinition[
   ];
 }
 
-const formatAmount = (dollars: Amount, sign = false): string => money(dollars, state.live, undefined, { sign });
-const getAmountClass = (dollars: Amount): string => signClass(toWholeCents(dollars));
+const formatAmount = (dollars: Amount, sign = false): string =>
+  formatConvertedDollars(dollars, state.live, undefined, { sign });
+const getAmountClass = (dollars: Amount): string => getSignClass(toWholeCents(dollars));
 
 /** Removes the cents of amounts from $10,000 on, because the columns are narrow. Smaller amounts keep them. */
 export function removeCentsFromLargeAmount(dollars: Amount, formattedAmount: string): string {
@@ -72,8 +73,11 @@ const createAmountCell = (dollars: Amount): TableCell => [
   removeCentsFromLargeAmount(dollars, formatAmount(dollars, true)),
   getAmountClass(dollars),
 ];
-const createPercentCell = (fraction: Amount): TableCell => [pct(fraction), getChangeCssClass(pct(fraction))];
-const createPriceCell = (price: Amount): TableCell => [price == null ? '—' : fmtPrice(price)];
+const createPercentCell = (fraction: Amount): TableCell => [
+  formatPercent(fraction),
+  getChangeCssClass(formatPercent(fraction)),
+];
+const createPriceCell = (price: Amount): TableCell => [price == null ? '—' : formatPrice(price)];
 
 const DAY_COLUMNS = ['dayPct', 'dayAbs'];
 
@@ -85,12 +89,12 @@ const CELLS_BY_COLUMN: Readonly<Record<string, (row: AssetRow) => TableCell>> = 
   gainPct: ({ gainPct }) => createPercentCell(gainPct),
   avg: (row) => createPriceCell(getAveragePurchasePrice(row)),
   price: ({ p }) => createPriceCell(p),
-  qty: ({ q }) => [fmtQty(q)],
-  share: ({ share }) => [pct(share, 1, false)],
+  qty: ({ q }) => [formatQuantity(q)],
+  share: ({ share }) => [formatPercent(share, 1, false)],
 };
 
 function renderGain(label: string, { amount, fraction }: GainResult): Markup {
-  return html`<p class="${getAmountClass(amount)}"><small>${label}</small><b class="num">${formatAmount(amount, true)}</b><span class="num">${fraction !== null && pct(fraction)}</span></p>`;
+  return html`<p class="${getAmountClass(amount)}"><small>${label}</small><b class="num">${formatAmount(amount, true)}</b><span class="num">${fraction !== null && formatPercent(fraction)}</span></p>`;
 }
 
 export function renderPortfolioSummary(rows: readonly AssetRow[]): Markup {
@@ -103,13 +107,13 @@ export function renderPortfolioSummary(rows: readonly AssetRow[]): Markup {
 
 export function renderPortfolioControls(grouping: string, { key, dir }: SortOrder): Markup {
   const [label, iconName] = dir === 'asc' ? [T('По возрастанию'), 'sortAsc'] : [T('По убыванию'), 'sortDesc'];
-  return html`<div><small>${T('Группировка')}</small>${pick('tpgroup', grouping, PORTFOLIO_GROUPINGS)}</div>
-    <div><small>${T('Порядок')}</small>${pick('tpsort', key, PORTFOLIO_SORTINGS)}</div>
+  return html`<div><small>${T('Группировка')}</small>${renderDropdownButton('tpgroup', grouping, PORTFOLIO_GROUPINGS)}</div>
+    <div><small>${T('Порядок')}</small>${renderDropdownButton('tpsort', key, PORTFOLIO_SORTINGS)}</div>
     <button type="button" class="icon-btn sm" data-tpdir aria-label="${label}" title="${label}">${icon(iconName)}</button>`;
 }
 
 export function renderAssetGroupHead({ name, value, amount, fraction }: AssetRowGroup): Markup {
-  const percentText = fraction !== null && ` · ${pct(fraction)}`;
+  const percentText = fraction !== null && ` · ${formatPercent(fraction)}`;
   const change =
     amount !== null &&
     html`<span class="num ${getAmountClass(amount)}">${formatAmount(amount, true)}${percentText}</span>`;
@@ -125,15 +129,15 @@ export function renderAssetRow(
   const { id, asset, q, p } = row;
   const average = isGroupedByGain && getAveragePurchasePrice(row);
   const isSold = isSoldOut(row);
-  const details = `${fmtQty(q)} · ${average ? `${T('ср.')} ${formatUsd(average)}` : formatUsd(p)}`;
+  const details = `${formatQuantity(q)} · ${average ? `${T('ср.')} ${formatUsd(average)}` : formatUsd(p)}`;
   const figures = columns.slice(1).map((column) => {
     const isEmpty = isSold && !DAY_COLUMNS.includes(column.id);
     const [text = '', tone] = (!isEmpty && CELLS_BY_COLUMN[column.id]?.(row)) || [];
     return html`<span class="${getNumberCellCssClass(text, tone)}">${text}</span>`;
   });
-  const cells = html`<span class="kc-name">${coin(asset, 'sm')}<span><b class="ell">${asset.ticker || id}</b><small class="num">${isSold ? T('Позиция закрыта') : details}</small></span></span>${figures}`;
+  const cells = html`<span class="kc-name">${renderAssetIcon(asset, 'sm')}<span><b class="ell">${asset.ticker || id}</b><small class="num">${isSold ? T('Позиция закрыта') : details}</small></span></span>${figures}`;
   const key = getAssetOrQuoteKey({ a: id });
-  return chartable(asset)
+  return isChartableAsset(asset)
     ? html`<button type="button" class="kc-row ${key === activeKey && 'on'}" data-opens="${key}" aria-current="${String(key === activeKey)}">${cells}</button>`
     : html`<div class="kc-row">${cells}</div>`;
 }

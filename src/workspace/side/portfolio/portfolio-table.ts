@@ -26,9 +26,9 @@ import {
   renderPortfolioSummary,
 } from './markup';
 import './portfolio.css';
-import { menu } from '../../../foundation/ui/menus/menus';
-import { haptic } from '../../../foundation/ui/elements';
-import { renew } from '../../../foundation/ui/reconcile-html';
+import { openDropdownMenu } from '../../../foundation/ui/menus/menus';
+import { vibrate } from '../../../foundation/ui/elements';
+import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 
 const getGrouping = (): string => getWorkspaceState().portGroup ?? 'none';
 const getSortOrder = (): SortOrder => ({
@@ -87,10 +87,10 @@ class PortfolioTable implements SidePanelContent {
     // it out.
     const listedRows = getGrouping() === 'gain' ? all.filter((row) => !isSoldOut(row)) : all;
     const columns = this.columns();
-    renew(findPart('.tp-sum'), renderPortfolioSummary(all));
-    renew(findPart('.tp-controls'), renderPortfolioControls(getGrouping(), getSortOrder()));
-    renew(findPart('.kc-head'), listedRows.length > 0 ? columns.head(getSortOrder()) : html``);
-    renew(findPart('.tp-foot'), listedRows.length > 0 ? renderFootnote() : renderNoInstrumentsNote());
+    reconcileHtml(findPart('.tp-sum'), renderPortfolioSummary(all));
+    reconcileHtml(findPart('.tp-controls'), renderPortfolioControls(getGrouping(), getSortOrder()));
+    reconcileHtml(findPart('.kc-head'), listedRows.length > 0 ? columns.head(getSortOrder()) : html``);
+    reconcileHtml(findPart('.tp-foot'), listedRows.length > 0 ? renderFootnote() : renderNoInstrumentsNote());
     this.drawRows(engine.sortRows(listedRows, key, dir), columns);
   }
 
@@ -139,15 +139,15 @@ class PortfolioTable implements SidePanelContent {
 
   /** Sorts by a column. If the table is already sorted by it, the direction is reversed. */
   private toggleSort(key: string): void {
-    haptic();
+    vibrate();
     this.sortBy(key, key === getSortOrder().key ? getSortOrder().dir !== 'asc' : undefined);
   }
 
   private openMenu(name: string, button: HTMLElement): void {
-    haptic();
+    vibrate();
     if (name === 'tpgroup')
-      menu(button, PORTFOLIO_GROUPINGS, getGrouping(), (portGroup) => this.changeSettings({ portGroup }));
-    else menu(button, PORTFOLIO_SORTINGS, getSortOrder().key, (key) => this.sortBy(key));
+      openDropdownMenu(button, PORTFOLIO_GROUPINGS, getGrouping(), (portGroup) => this.changeSettings({ portGroup }));
+    else openDropdownMenu(button, PORTFOLIO_SORTINGS, getSortOrder().key, (key) => this.sortBy(key));
   }
 }
 
