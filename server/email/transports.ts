@@ -59,7 +59,7 @@ function deleteOldestEmails(folder: string, maxBytes: number): void {
 }
 
 /** Removes control characters, which could otherwise control the terminal. */
-function removeControlCharacters(text: string): string {
+function replaceControlCharacters(text: string): string {
   return text.replace(/[^\P{Cc}\n\t]/gu, ' ');
 }
 
@@ -74,7 +74,7 @@ export function createFolderTransport(
   return async ({ to, subject, text, pictures = [] }) => {
     const moment = new Date().toISOString().replaceAll(':', '-');
     const name = join(folder, `${moment}-${String(++count).padStart(6, '0')}`);
-    const emailText = removeControlCharacters(`To: ${to.join(', ')}\nSubject: ${subject}\n\n${text}\n`);
+    const emailText = replaceControlCharacters(`To: ${to.join(', ')}\nSubject: ${subject}\n\n${text}\n`);
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     for (const [place, picture] of pictures.entries()) writeFileSync(`${name}-${place + 1}.jpg`, picture, OWNER_ONLY);
     writeFileSync(`${name}.new`, emailText, OWNER_ONLY);

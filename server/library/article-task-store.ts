@@ -13,7 +13,7 @@ interface TaskNote {
   note: string;
 }
 
-export class EditorialTaskStore {
+export class ArticleTaskStore {
   constructor(private readonly store: DatabaseHandle) {}
 
   /**

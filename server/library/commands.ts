@@ -3,13 +3,13 @@
  * deleting one.
  */
 import { type AdminCommands, AdminCommandError } from '../admin/command';
-import { EditorialTaskStore } from './article-task-store';
+import { ArticleTaskStore } from './article-task-store';
 
 export const LIBRARY_COMMANDS: AdminCommands = {
   tasks: {
     description: "lists the library's open tasks",
     run(store) {
-      const tasks = new EditorialTaskStore(store);
+      const tasks = new ArticleTaskStore(store);
       return tasks.listOpen().map((article) => tasks.formatTask(article));
     },
   },
@@ -17,7 +17,7 @@ export const LIBRARY_COMMANDS: AdminCommands = {
     parameters: '<article>',
     description: "closes an article's task",
     run(store, [article = '']) {
-      if (!new EditorialTaskStore(store).close(article)) throw new AdminCommandError(`"${article}" has no open task`);
+      if (!new ArticleTaskStore(store).close(article)) throw new AdminCommandError(`"${article}" has no open task`);
       return ['Closed.'];
     },
   },

@@ -8,14 +8,14 @@ import type { AccountServices } from '../accounts/services';
 import { MediaStore, getMediaUrlPath, type StoredFile } from '../media/media-store';
 import { createNotFoundError } from '../requests/kit/http-error';
 import { type Article, ArticleStore, type ArticleSummary } from './article-store';
-import { EditorialTaskStore } from './article-task-store';
+import { ArticleTaskStore } from './article-task-store';
 
 export function createLibraryServices(services: AccountServices) {
   return {
     ...services,
     articles: new ArticleStore(services),
     files: new MediaStore(services),
-    tasks: new EditorialTaskStore(services),
+    tasks: new ArticleTaskStore(services),
   };
 }
 

@@ -17,7 +17,7 @@ import { runWhenTabBecomesLeader } from '../diary/portfolios/switch-portfolio';
 import { QZ } from '../foundation/qz';
 import {
   resetSignedOutAccountSyncState,
-  removeSignedOutAccountRecord,
+  forgetSignedOutAccount,
   recordPortfolioCreatedWhileSignedOut,
 } from './client/account-record';
 import { cloudForms } from './cloud-sheets/forms';
@@ -53,7 +53,7 @@ function upload(options?: UploadOptions): Promise<UploadResult | undefined> {
  * deleted from the account's copy.
  */
 function begunAnew(): void {
-  removeSignedOutAccountRecord();
+  forgetSignedOutAccount();
   diarySynchroniser.startNewDiary();
 }
 

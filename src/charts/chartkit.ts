@@ -10,7 +10,7 @@ import { drawingClipboard } from './drawings/gestures/keyboard-shortcuts';
 import type { LevelAlertOptions, DrawingToolbarOptions } from './drawings/drawing-layer';
 import { chartkitDrawingMembers } from './drawings/chartkit-members';
 import { STUDIES } from './indicators/catalogue';
-import { startFrameCache } from './indicators/frame-cache';
+import { startPaintFrameCache } from './indicators/frame-cache';
 import { studyFormulas } from './indicators/maths/formulas';
 import { getStudyPalette } from './indicators/study-palette';
 import { refreshStudies } from './indicators/refresh-studies';
@@ -64,7 +64,7 @@ export const chartkit = {
   setActive: setChartForKeyboardShortcuts,
   onKey: handleChartKey,
   toolbar,
-  frameStart: startFrameCache,
+  frameStart: startPaintFrameCache,
   flag: isDrawingToolbarOptionOn,
   setFlag: setDrawingToolbarOption,
   ...chartkitDrawingMembers,

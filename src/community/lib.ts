@@ -15,7 +15,7 @@ import { listPage } from './library/list-page';
 import { openArticleTaskSheet } from './library/task-sheet';
 import { uploadArticleVideo } from './library/upload-video';
 import { libraryState, explainIfLibraryClosed, openArticleEditor, openArticlePage } from './library/navigation';
-import { shortenUrl, getPictureUrl } from './markdown/urls';
+import { shortenUrl, resolvePictureUrl } from './markdown/urls';
 import { renderMarkdown } from './markdown/render-markdown';
 import { renderInlineMarkdown } from './markdown/inline';
 import { MARKDOWN_BUTTONS } from './markdown/snippets';
@@ -43,7 +43,7 @@ export const lib = Object.assign(libraryState, {
   md: renderMarkdown,
   inline: renderInlineMarkdown,
   host: shortenUrl,
-  pic: getPictureUrl,
+  pic: resolvePictureUrl,
   MARKS: MARKDOWN_BUTTONS,
 });
 

@@ -66,7 +66,7 @@ import {
   isSyncRunning,
   isHistorySyncRunning,
   getReadingProgress,
-  stopSyncUntilUserRestarts,
+  stopSyncAtUserRequest,
   syncLinkedPortfolio,
   syncLinkedAccountAfterRunningSync,
 } from './sync/sync';
@@ -141,7 +141,7 @@ const syncing = {
   busy: isSyncRunning,
   busyHistory: isHistorySyncRunning,
   partRead: getReadingProgress,
-  stopReading: stopSyncUntilUserRestarts,
+  stopReading: stopSyncAtUserRequest,
   auto: runAutoSync,
   start: startAutoSync,
   stop: stopAutoSync,

@@ -13,7 +13,7 @@ import {
 } from './notices/sign-ins';
 import {
   checkServiceState,
-  updateMaintenanceAfterRequest,
+  updateMaintenanceStateAfterRequest,
   pauseNotices,
   resumeNotices,
   startServiceStateChecks,
@@ -23,7 +23,7 @@ export const notice = {
   start: startServiceStateChecks,
   onPause: pauseNotices,
   onResume: resumeNotices,
-  heard: updateMaintenanceAfterRequest,
+  heard: updateMaintenanceStateAfterRequest,
   check: checkServiceState,
   maintenance: getCurrentMaintenance,
   down: isServerClosedForMaintenance,

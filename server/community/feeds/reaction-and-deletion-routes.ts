@@ -8,7 +8,7 @@ import { REACTIONS } from '../../../src/account/client/community-kinds';
 import { OptionalOrNull, createBodyValidationOptions } from '../../requests/kit/body';
 import { HttpError } from '../../requests/kit/http-error';
 import type { CommunityServices } from '../services';
-import { getRawFeedRecordParams, POST_ROUTE, requireFeedRecord, REPLY_ROUTE } from './record-params';
+import { getRawFeedRecordParams, POST_ROUTE, requirePostOrReply, REPLY_ROUTE } from './record-params';
 
 const REACTION_KINDS = REACTIONS.map(([kind]) => kind);
 const ReactionKindField = Type.Unsafe<(typeof REACTION_KINDS)[number]>(Type.Enum(REACTION_KINDS));
@@ -27,7 +27,7 @@ export function reactionAndDeletionRoutes({
         async (request) => {
           const { account } = auth.requireSignedIn(request);
           postingRules.checkNotBanned(account);
-          const record = requireFeedRecord(records, getRawFeedRecordParams(request));
+          const record = requirePostOrReply(records, getRawFeedRecordParams(request));
           postingRules.countAction(account, 'reaction');
           const { kind, on } = request.body;
           if (on === false) reactions.remove(record, account.id, kind);
@@ -38,7 +38,7 @@ export function reactionAndDeletionRoutes({
 
       api.post(`${path}/delete`, async (request) => {
         const { account } = auth.requireSignedIn(request);
-        const record = requireFeedRecord(records, getRawFeedRecordParams(request), true);
+        const record = requirePostOrReply(records, getRawFeedRecordParams(request), true);
         if (record.account !== account.id && !auth.isAdmin(account)) {
           throw new HttpError(403, 'forbidden', 'Only its author may delete it');
         }

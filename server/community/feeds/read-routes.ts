@@ -7,13 +7,13 @@ import { createQueryValidationOptions } from '../../requests/kit/query';
 import type { CommunityServices } from '../services';
 import { toFeedItem } from './feed-items';
 import { PostsCursor, loadPostsPage, RepliesCursor, loadRepliesPage } from './feed-pages';
-import { requireFeedKind, getRawFeedRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
+import { requireFeedKind, getRawFeedRecordParams, POST_ROUTE, requirePostOrReply } from './record-params';
 
 const SearchTermsField = Type.Optional(Type.String({ maxLength: 400 }));
 
 export function feedReadRoutes(services: CommunityServices): FastifyPluginAsyncTypebox {
   const findViewer = (request: FastifyRequest) => services.auth.findSignedIn(request)?.account;
-  const findPost = (request: FastifyRequest) => requireFeedRecord(services.records, getRawFeedRecordParams(request));
+  const findPost = (request: FastifyRequest) => requirePostOrReply(services.records, getRawFeedRecordParams(request));
   return async (api) => {
     api.get(
       '/voice/:feed',

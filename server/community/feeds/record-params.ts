@@ -27,7 +27,7 @@ export function requireFeedKind(params: FeedRecordParams): FeedKind {
  * Returns the post or reply; null if it doesn't exist. Hidden ones, and all replies to a hidden post, are only found
  * with `includeHidden`.
  */
-export function findFeedRecord(
+export function findPostOrReply(
   records: FeedRecordStore,
   { feed, id = '', cid }: FeedRecordParams,
   includeHidden = false,
@@ -41,8 +41,8 @@ export function findFeedRecord(
   return post && typeof cid === 'string' ? find(cid, post.id) : post;
 }
 
-export function requireFeedRecord(...args: Parameters<typeof findFeedRecord>): FeedRecord {
-  const record = findFeedRecord(...args);
+export function requirePostOrReply(...args: Parameters<typeof findPostOrReply>): FeedRecord {
+  const record = findPostOrReply(...args);
   if (!record) throw createNotFoundError();
   return record;
 }

@@ -7,7 +7,7 @@ import { HttpError } from '../../requests/kit/http-error';
 import { toSingleLine } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
 import { toFeedItem } from './feed-items';
-import { findFeedRecord, getRawFeedRecordParams } from './record-params';
+import { findPostOrReply, getRawFeedRecordParams } from './record-params';
 
 const TEXTS = {
   ru: {
@@ -119,7 +119,7 @@ export function sharedPostPageRoutes(services: CommunityServices): FastifyPlugin
       return sendPage(reply, error.statusCode, (language) => createMaintenanceContent(error.message, language));
     });
     api.get('/share/:feed/:id', async (request, reply) => {
-      const post = findFeedRecord(services.records, getRawFeedRecordParams(request));
+      const post = findPostOrReply(services.records, getRawFeedRecordParams(request));
       const item = post && toFeedItem(services, post, undefined);
       return sendPage(reply, post ? 200 : 404, (language) => createPostContent(item, language));
     });

@@ -23,7 +23,7 @@ import { toSingleLine, parseUserText } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
 import type { NewFeedRecord, FeedRecord } from '../records/feed-record-store';
 import { toFeedItem, toFeedReply } from './feed-items';
-import { requireFeedKind, getRawFeedRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
+import { requireFeedKind, getRawFeedRecordParams, POST_ROUTE, requirePostOrReply } from './record-params';
 
 /**
  * The maximum size of a request with a new post, which is enough for four pictures in base64. Larger requests are
@@ -149,14 +149,14 @@ export function feedWriteRoutes(services: CommunityServices, tickets: SupportTic
         postingRules.checkHasName(account);
         const params = getRawFeedRecordParams(request);
         const cid = request.body.replyTo || null;
-        const { id: parent, feed } = requireFeedRecord(records, params);
+        const { id: parent, feed } = requirePostOrReply(records, params);
         const text = parseUserText(request.body.text, 1, MAX_LENGTH.reply);
         const fingerprint = createFingerprint(parent, cid, text);
         const { draft } = request.body;
         const earlierRecord = findEarlierRecord(services, account, { print: fingerprint, draft }, 0);
         if (earlierRecord) return toFeedReply(services, earlierRecord, account);
 
-        const replyTo = cid ? requireFeedRecord(records, { ...params, cid }).id : undefined;
+        const replyTo = cid ? requirePostOrReply(records, { ...params, cid }).id : undefined;
         postingRules.checkLinks(account, text);
         postingRules.countAction(account, 'reply');
         const reply = records.add({ account: account.id, feed, parent, replyTo, text, print: fingerprint, draft });

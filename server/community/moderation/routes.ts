@@ -9,7 +9,7 @@ import { OptionalOrNull, createBodyValidationOptions } from '../../requests/kit/
 import { HttpError } from '../../requests/kit/http-error';
 import { parseUserText } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
-import { getRawFeedRecordParams, POST_ROUTE, requireFeedRecord } from '../feeds/record-params';
+import { getRawFeedRecordParams, POST_ROUTE, requirePostOrReply } from '../feeds/record-params';
 import { requireCommunityMember } from '../profiles/public-routes';
 import {
   formatAppealForAdmin,
@@ -69,7 +69,7 @@ export function reportAndAppealRoutes(services: CommunityServices): FastifyPlugi
   return async (api) => {
     api.post(`${POST_ROUTE}/report`, REPORT_BODY, async (request) => {
       const { account } = auth.requireSignedIn(request);
-      const record = requireFeedRecord(records, { ...getRawFeedRecordParams(request), cid: request.body.commentId });
+      const record = requirePostOrReply(records, { ...getRawFeedRecordParams(request), cid: request.body.commentId });
       return addReport(services, account, record.account, { record: record.id }, request.body.reason);
     });
 

@@ -1,6 +1,6 @@
 /** Stores posts and replies. Their ids increase and are never reused. */
 import type { FeedKind } from '../../../src/account/client/community-kinds';
-import { getTextDraftIdRange } from '../../../src/community/rules/draft-ids';
+import { getDraftIdRangeOfInputField } from '../../../src/community/rules/draft-ids';
 import { runInTransaction, type DatabaseHandle } from '../../database/handle';
 import type { MediaStore } from '../../media/media-store';
 import type { Jpeg } from '../../media/jpeg';
@@ -88,7 +88,7 @@ export class FeedRecordStore {
     if (!draft) return undefined;
     return this.store
       .sql<FeedRecord>('SELECT * FROM records WHERE account = ? AND draft >= ? AND draft <= ? ORDER BY id DESC LIMIT 1')
-      .get(account, ...getTextDraftIdRange(draft));
+      .get(account, ...getDraftIdRangeOfInputField(draft));
   }
 
   /** Returns visible posts with an id lower than `before`, the newest first. */

@@ -200,7 +200,7 @@ export function resetSignedOutAccountSyncState(deletedPortfolioId?: string): voi
   emit('notice');
 }
 
-export function removeSignedOutAccountRecord(): void {
+export function forgetSignedOutAccount(): void {
   if (!getAccountRecord().former) return;
   delete getAccountRecord().former;
   saveAccountRecord();

@@ -6,7 +6,7 @@ import { undoDuplicateCategoryDeletions, restoreDeletedCategoriesInUse } from '.
 import { restoreStakeEndsLostInMerge } from './ended-stakes';
 import { VOLATILE_DOCUMENT_FIELDS } from './fingerprint';
 import { mergeAlertHistory, pickLaterFiredAlert, getTimestamp } from './alert-history';
-import { applyCategoryRenames, restoreReferencedAssets } from './restore-references';
+import { replaceFormerCategoryNames, restoreReferencedAssets } from './restore-references';
 import { applyCategoryRenamesToAllVersions } from './renamed-categories';
 import {
   createRulePreferringChangedVersion,
@@ -143,5 +143,5 @@ export function mergeDiaryDocuments(
     remote,
   );
   const withAssets = restoreReferencedAssets(withEnds, local, remote);
-  return applyCategoryRenames(restoreDeletedCategoriesInUse(withAssets, local, remote));
+  return replaceFormerCategoryNames(restoreDeletedCategoriesInUse(withAssets, local, remote));
 }

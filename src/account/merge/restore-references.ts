@@ -84,7 +84,7 @@ function mapOldToCurrentNames(doc: UnknownRecord): Map<unknown, string> {
  * Replaces former names of categories in the operations, assets and deleted categories. Otherwise coins and shares
  * bought under a former name would belong to no category.
  */
-export function applyCategoryRenames(merged: UnknownRecord): UnknownRecord {
+export function replaceFormerCategoryNames(merged: UnknownRecord): UnknownRecord {
   const renamed = mapOldToCurrentNames(merged);
   if (renamed.size === 0) return merged;
   const follow = (given: unknown): unknown => {

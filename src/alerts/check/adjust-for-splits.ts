@@ -9,7 +9,7 @@ import { correctQuoteNearSplit } from '../../diary/days/price-on-day';
 import type { ComputedDiary } from '../../diary/document/computed-diary';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
 import { engine } from '../../diary/engine';
-import { createExternalMove } from '../../diary/ledger/allocation';
+import { createMoveIntoOrOutOfPortfolio } from '../../diary/ledger/allocation';
 import { getBitcoinAndUsdcPrices } from '../../diary/rates/market-snapshot';
 import type { LiveView, Operation, PriceTable } from '../../diary/types';
 import { type MissedSplit, findMissedSplits, createSplitCorrection } from '../../forms/missed-splits';
@@ -33,7 +33,7 @@ function createCorrection(missedSplits: MissedSplit): Operation {
   // In a combined portfolio, other members may have the correction already. The operation therefore adds the missing
   // units and doesn't set the total quantity.
   return isManualEntryLocked()
-    ? { ...op, did: { flow: 0, moves: [createExternalMove(asset.cat, asset.id, after - before)] } }
+    ? { ...op, did: { flow: 0, moves: [createMoveIntoOrOutOfPortfolio(asset.cat, asset.id, after - before)] } }
     : op;
 }
 

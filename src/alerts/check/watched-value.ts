@@ -93,7 +93,7 @@ const getReceivedRubleRate = (): LatestRate | null => {
  * Returns the ruble's exchange rate and its source, or null if there is no rate. A rate that the user has entered, or a
  * default rate, has a source of its own. A change to a received rate then doesn't look like a move of the market.
  */
-export function getWatchedRubleRate(): WatchedValue | null {
+export function getWatchedRublesPerDollar(): WatchedValue | null {
   const value = engine.fxNow();
   const { source: by, rate } = getReceivedRubleRate() ?? {};
   const isReceived = value === rate && by !== 'manual';
@@ -117,7 +117,7 @@ function isRubleRateOutdated(): boolean {
 export function getValueWatchedByAlert(sharpMoveRule: StoredAlertRule, live: LiveView | null): WatchedValue | null {
   if (sharpMoveRule.target === 'asset') return getWatchedAssetPrice(sharpMoveRule);
   if (sharpMoveRule.target === 'index') return getWatchedIndexValue(sharpMoveRule);
-  if (sharpMoveRule.target === 'fx') return isRubleRateOutdated() ? null : getWatchedRubleRate();
+  if (sharpMoveRule.target === 'fx') return isRubleRateOutdated() ? null : getWatchedRublesPerDollar();
   // The portfolio's value isn't recorded offline. It wouldn't change, and the first new value afterwards would look
   // like a sharp move within one minute.
   const adjustedView =

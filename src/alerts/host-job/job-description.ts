@@ -11,7 +11,7 @@ import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { getToday } from '../../foundation/time/days';
 import { RUBLE_SERIES_KEY, getWatchedValueSamples } from '../check/watched-value-samples';
-import { getWatchedRubleRate } from '../check/watched-value';
+import { getWatchedRublesPerDollar } from '../check/watched-value';
 import { adjustLiveViewForMissedSplits } from '../check/adjust-for-splits';
 import { listRulesIncludingGeneratedOnes } from '../rules/held-asset-moves';
 import {
@@ -87,7 +87,7 @@ function getRubleRateSource(): string {
 }
 
 function listRubleRates(): number[][] {
-  const samples = getWatchedValueSamples(RUBLE_SERIES_KEY, getWatchedRubleRate()?.source ?? '');
+  const samples = getWatchedValueSamples(RUBLE_SERIES_KEY, getWatchedRublesPerDollar()?.source ?? '');
   return samples.slice(-RUBLE_SAMPLES).map(([start, , , last]) => [start, last]);
 }
 

@@ -10,7 +10,7 @@ import { redrawCurrentPage } from '../pages/navigation';
 import { refreshExchangeRates } from '../rates/fx-rates';
 import { updateAssetPrices } from './map-prices';
 import { refreshLiveFigures } from './refresh-live';
-import { updatePastExchangeRates, runSlowLoop } from './slow-loop';
+import { updatePastExchangeRates, updateSlowData } from './slow-loop';
 import { updateStockQuotes } from './tv-loop';
 
 on('quotes:heard', () => {
@@ -20,7 +20,7 @@ on('quotes:heard', () => {
 });
 on('quotes:edited', () => {
   void updateStockQuotes();
-  runSlowLoop(true);
+  updateSlowData(true);
 });
 // This handler runs before those of the pages, so that the pages get figures at the new exchange rates.
 on('fx:changed', () => {

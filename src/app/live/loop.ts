@@ -37,7 +37,7 @@ import { clearLivePrices, updateAssetPrices } from './map-prices';
 import { listHeldExchangeAssets, listMarketKeysToPoll } from './market-keys';
 import { loadPriceSamples } from './price-samples';
 import { refreshLiveFigures } from './refresh-live';
-import { runSlowLoop, startMinuteUpdateLoop } from './slow-loop';
+import { updateSlowData, startSlowDataLoop } from './slow-loop';
 import { updateMarketPriceNow, updatePricesAndFigures } from './tick';
 import { calculateMissing24HourChange, fetch24HourChanges } from './tickers';
 import { updateTrayText } from './tray-text';
@@ -73,7 +73,7 @@ function addListeners(): void {
 function startLoop(): void {
   addListeners();
   void updatePricesAndFigures(true);
-  startMinuteUpdateLoop();
+  startSlowDataLoop();
   loadPriceSamples();
   clearInterval(tvTimer);
   tvTimer = setInterval(() => void updateStockQuotes(), TV_INTERVAL);
@@ -106,7 +106,7 @@ export const loop = {
   tvTickers: listTradingViewTickers,
   tvTick: updateStockQuotes,
   refreshCbr: refreshOfficialDollarRate,
-  slowTick: runSlowLoop,
+  slowTick: updateSlowData,
   pull24: fetch24HourChanges,
   fill24: calculateMissing24HourChange,
   dayChange: getMarketChangeToday,

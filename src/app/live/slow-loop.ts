@@ -51,7 +51,7 @@ function runLater(ms: number, work: () => Promise<unknown>): void {
  * Fetches the 24-hour changes of prices and the exchange rates. Also updates the sparklines every 5 minutes and the
  * staking rates every 3 hours, or both at once with `isFirst`.
  */
-export function runSlowLoop(isFirst = false): void {
+export function updateSlowData(isFirst = false): void {
   const keys = listMarketKeysToPoll();
   ignoreFailure(fetch24HourChanges(keys));
   if (isFirst || runCount % RUNS_PER_SPARKLINES === 0)
@@ -61,11 +61,11 @@ export function runSlowLoop(isFirst = false): void {
   if (isFirst || runCount % RUNS_PER_STAKING_RATES === 0) ignoreFailure(updateStakingRates());
 }
 
-export function startMinuteUpdateLoop(): void {
+export function startSlowDataLoop(): void {
   clearInterval(timer);
   timer = setInterval(() => {
     runCount += 1;
-    runSlowLoop();
+    updateSlowData();
   }, INTERVAL);
-  runSlowLoop(true);
+  updateSlowData(true);
 }

@@ -19,7 +19,7 @@ import { getBackoffDelay } from '../../foundation/time/waiting';
 import { emit, on } from '../../foundation/bus';
 import { series } from '../../market/series';
 import { saveDiaryLater } from '../save';
-import { fetchPastDollarRatesInBitcoin } from './past-bitcoin-rates';
+import { fetchPastBitcoinPerDollar } from './past-bitcoin-rates';
 import { updateRatesBeforeFirstClosedDay, listDaysBeforeFirstCloseNeedingRate } from './rates-before-first-close';
 import { createCheckForMoreReliableRate, isAwaitingExchangerQuotes, fetchPastExchangeRates } from './past-rates';
 import { sum } from '../../foundation/lists';
@@ -119,7 +119,7 @@ async function fillRates(
   lastRequests.set(requestKey, { at: Date.now(), times, failed: failed + 1 });
   const dates = days.map(({ d }) => d);
   pendingRequests.add(requestKey);
-  const rates = await (currency === 'BTC' ? fetchPastDollarRatesInBitcoin : fetchPastExchangeRates)(
+  const rates = await (currency === 'BTC' ? fetchPastBitcoinPerDollar : fetchPastExchangeRates)(
     currency,
     dates,
   ).finally(() => pendingRequests.delete(requestKey));

@@ -23,10 +23,7 @@ async function fetchCloses(first: EpochMilliseconds, end: EpochMilliseconds): Pr
  * Returns the price of one dollar in bitcoin for each of the given days, which have to be in ascending order. Days
  * without a price are missing in the result.
  */
-export async function fetchPastDollarRatesInBitcoin(
-  _currency: string,
-  days: readonly Day[],
-): Promise<Map<Day, KnownRate>> {
+export async function fetchPastBitcoinPerDollar(_currency: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
   const known = days.filter((day) => day >= FIRST_DAY);
   const [first, last] = [known[0], known.at(-1)];
   if (!first || !last) return new Map();

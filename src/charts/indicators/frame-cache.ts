@@ -3,7 +3,7 @@
 let frameValues: Map<string, unknown> | null = null;
 
 /** Starts the cache for the current frame. The cache is emptied when the running script ends. */
-export function startFrameCache(): void {
+export function startPaintFrameCache(): void {
   if (frameValues) return;
   frameValues = new Map();
   queueMicrotask(() => (frameValues = null));
@@ -20,6 +20,6 @@ export function cachePerFrame<Value>(cacheKey: string, read: () => Value): Value
  * Empties the cache after the indicators' settings have changed, so that charts that are painted later in the same
  * frame use the new settings.
  */
-export function clearFrameCache(): void {
+export function clearPaintFrameCache(): void {
   frameValues?.clear();
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { openTestDiary } from './fixture';
-import { startFrameCache } from './frame-cache';
+import { startPaintFrameCache } from './frame-cache';
 import { convertToHexColor } from './study-palette';
 import { resetStudyPalette, setStudyParams, getStudyName, getStudyParams } from './study-params';
 import {
@@ -47,7 +47,7 @@ describe('stored indicator parameters', () => {
 
   it('keep all values except the colours when the colours are reset', () => {
     openTestDiary({ chartStudyParams: { rsi: { period: 7, color: '#112233' } } });
-    startFrameCache();
+    startPaintFrameCache();
     expect(getStudyParams('rsi').color).toBe('#112233');
     resetStudyPalette('rsi');
     expect(getStudyParams('rsi')).toMatchObject({ period: 7, color: '#5AA2FF' });

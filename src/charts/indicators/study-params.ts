@@ -3,7 +3,7 @@ import { saveDiaryLater } from '../../app/save';
 import { isRecord } from '../../foundation/type-guards';
 import { ensureNestedSettings, readNestedSettings, type SettingsRecord } from '../model/chart-settings';
 import { getParameterRules, findStudyDefinition, type StudyKind } from './catalogue';
-import { clearFrameCache, cachePerFrame } from './frame-cache';
+import { clearPaintFrameCache, cachePerFrame } from './frame-cache';
 import { type StudyPalette, STUDY_COLORS, convertToHexColor, getStudyPalette } from './study-palette';
 import {
   DEFAULT_LINE_WIDTH,
@@ -57,7 +57,7 @@ export function replaceStoredStudyParams(
   const patches = ensureNestedSettings('chartStudyParams');
   if (Object.keys(newParams).length > 0) patches[id] = newParams;
   else delete patches[id];
-  clearFrameCache();
+  clearPaintFrameCache();
   clearTimeout(saveTimer);
   if (shouldSaveLater) saveTimer = setTimeout(saveDiaryLater, SAVE_DELAY_MS);
   else saveDiaryLater();

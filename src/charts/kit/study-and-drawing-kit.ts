@@ -5,7 +5,7 @@
 import { saveDiaryLater } from '../../app/save';
 import type { Markup } from '../../foundation/text/markup';
 import { type DrawingLayer, createDrawingLayer } from '../drawings/drawing-layer';
-import { startFrameCache } from '../indicators/frame-cache';
+import { startPaintFrameCache } from '../indicators/frame-cache';
 import {
   getVolumeToPlotHeightRatio,
   paintStudiesInFrontOfCandles,
@@ -131,7 +131,7 @@ export class StudyAndDrawingPlugin implements StudyAndDrawingHooks, ChartStudySt
   // The methods that the chart calls for each frame.
 
   frameStart(): void {
-    startFrameCache();
+    startPaintFrameCache();
   }
   eventLegend(focus: number, points: Candle[]): Markup {
     return renderTradeAndLiquidationLegend(this, focus, points);

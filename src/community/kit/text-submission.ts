@@ -7,7 +7,7 @@ import { getRequestErrorCode, type ServerError } from '../../account/server-erro
 import { server } from '../../account/server';
 import { createUniqueId } from '../../foundation/helpers';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { createIdempotencyKey } from '../rules/draft-ids';
+import { createDraftId } from '../rules/draft-ids';
 import { parseRecords } from './parse-records';
 
 /** The state of sending the text of one input field. It is stored with the draft. */
@@ -97,9 +97,7 @@ export async function submitOnce<Typed, Row extends { id: string }>(
 ): Promise<SubmissionResult<Row>> {
   const earlier = submission.unheard;
   const current =
-    earlier && isSameJson(earlier.typed, input)
-      ? earlier
-      : { draft: createIdempotencyKey(submission.field), typed: input };
+    earlier && isSameJson(earlier.typed, input) ? earlier : { draft: createDraftId(submission.field), typed: input };
   submission.unheard = current;
   try {
     const row = await sendAndRecover(current.draft, sendText);

@@ -19,7 +19,7 @@ import {
   renderArticleCover,
   setPageHeaderText,
   renderArticleMeta,
-  renderNoServerMessage,
+  renderServerNotConfiguredMessage,
   renderMessageCard,
   renderArticleBadges,
   renderLoadingCard,
@@ -57,7 +57,7 @@ function renderArticle(article: LibraryArticle): Markup {
 }
 
 function renderMissingArticle(failure: ServerError | null): Markup {
-  if (!hasServerAddress()) return renderNoServerMessage();
+  if (!hasServerAddress()) return renderServerNotConfiguredMessage();
   if (!failure) return renderLoadingCard();
   return failure.status === 404
     ? renderMessageCard(T('Статья удалена или снята с публикации'))

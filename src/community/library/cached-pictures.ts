@@ -6,7 +6,7 @@ import {
   loadBigRecord,
   saveBigRecord,
 } from '../../foundation/storage/big-records';
-import { getPictureUrl } from '../markdown/urls';
+import { resolvePictureUrl } from '../markdown/urls';
 import type { LibraryArticle } from '../rules/articles';
 import { getCachedArticles } from './offline-cache';
 
@@ -23,7 +23,7 @@ function getRecordName(url: string): string | null {
 
 function getPictureUrls({ cover, body, images }: LibraryArticle): string[] {
   const shown = (images ?? []).filter(({ kind, url }) => kind !== 'video' && body?.includes(url));
-  return [cover, ...shown.map(({ url }) => url)].flatMap((url) => getPictureUrl(url) ?? []);
+  return [cover, ...shown.map(({ url }) => url)].flatMap((url) => resolvePictureUrl(url) ?? []);
 }
 
 async function cachePicture(name: string, url: string): Promise<void> {

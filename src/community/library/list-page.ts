@@ -18,7 +18,7 @@ import {
   renderButton,
   renderArticleCover,
   renderArticleMeta,
-  renderNoServerMessage,
+  renderServerNotConfiguredMessage,
   renderMessageCard,
   renderArticleBadges,
   renderLoadingCard,
@@ -93,7 +93,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   function renderFound(items: readonly LibraryCard[] | undefined): Markup {
     if (items)
       return html`${renderArticles(items)}${pager.next !== null && renderButton('libmore', T('Ещё'), '', 'lib-more')}`;
-    if (!hasServerAddress()) return renderNoServerMessage();
+    if (!hasServerAddress()) return renderServerNotConfiguredMessage();
     return failed
       ? renderMessageCard(T('Нет связи с сервером. Статьи появятся, когда связь будет.'), 'cloud')
       : renderLoadingCard();

@@ -10,7 +10,7 @@ import { SECOND } from '../../foundation/time/durations';
 import { getRandomDelay } from '../../foundation/time/waiting';
 import { stringOrEmpty } from '../../foundation/type-guards';
 import { renderEmptyState, renderLoadingState } from '../../foundation/ui/empty-state';
-import { getPictureUrl } from '../markdown/urls';
+import { resolvePictureUrl } from '../markdown/urls';
 import type { LibraryCard } from '../rules/articles';
 import './library.css';
 import { $, setText } from '../../foundation/ui/elements';
@@ -21,7 +21,7 @@ import { formatNumber } from '../../foundation/text/numbers';
  * Renders the whole cover picture over a blurred copy of it that fills the frame. Returns null if there is no picture.
  */
 export function renderArticleCover(imageUrl: string | null): Markup | null {
-  const source = getPictureUrl(imageUrl);
+  const source = resolvePictureUrl(imageUrl);
   if (!source) return null;
   const picture = html`<img src="${source}" alt="" loading="lazy">`;
   return html`<span class="lib-cover">${picture}${picture}</span>`;
@@ -70,7 +70,7 @@ export function scheduleLibraryPageRetry(isOnScreen: () => boolean, load: () => 
   retryTimer = setTimeout(() => isOnScreen() && load(), getRandomDelay(RETRY_INTERVAL));
 }
 
-export function renderNoServerMessage(): Markup {
+export function renderServerNotConfiguredMessage(): Markup {
   return renderMessageCard(T('Библиотека берёт статьи с сервера приложения — в этой сборке он не настроен.'));
 }
 

@@ -3,7 +3,7 @@
  * the source, then the line is rendered.
  */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { shortenUrl, getPictureUrl } from './urls';
+import { shortenUrl, resolvePictureUrl } from './urls';
 import { findMarkdownLinks } from './markdown-links';
 
 interface Span {
@@ -54,7 +54,7 @@ function maskSpans(line: string, taken: readonly { from: number; to: number }[])
 
 function findPictures(line: string): Span[] {
   return findMarkdownLinks(line, '![', () => true).map(({ from, middle, to }) => {
-    const source = getPictureUrl(line.slice(middle + 2, to - 1));
+    const source = resolvePictureUrl(line.slice(middle + 2, to - 1));
     return { from, to, write: () => source && renderPicture(source, line.slice(from + 2, middle)) };
   });
 }

@@ -4,7 +4,7 @@
  */
 import { icon } from '../../foundation/pictures/icon';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { shortenUrl, getPictureUrl, resolveUploadedVideoUrl } from './urls';
+import { shortenUrl, resolvePictureUrl, resolveUploadedVideoUrl } from './urls';
 import { renderInlineMarkdown, renderPicture } from './inline';
 
 const HEADING = /^(#{1,3})\s+(.+)$/s;
@@ -39,7 +39,7 @@ function renderHeading([, signs = '', text = '']: RegExpExecArray): Markup {
 }
 
 function renderFigure([, sign, text = '', address = '']: RegExpExecArray): MarkupPart {
-  const source = sign === '!' ? getPictureUrl(address) : resolveUploadedVideoUrl(address);
+  const source = sign === '!' ? resolvePictureUrl(address) : resolveUploadedVideoUrl(address);
   if (!source) return null;
   const caption = text && html`<figcaption>${text}</figcaption>`;
   if (sign === '!') return html`<figure>${renderPicture(source, text)}${caption}</figure>`;

@@ -7,7 +7,7 @@ const SHORTENED_PATH_LENGTH = 22;
 /**
  * The address from which a picture is loaded: an https address or a file of the app server. Null for any other address.
  */
-export function getPictureUrl(url: string | null | undefined): string | null {
+export function resolvePictureUrl(url: string | null | undefined): string | null {
   return communityRequests.imageUrl(url) ?? communityRequests.mediaUrl(url);
 }
 

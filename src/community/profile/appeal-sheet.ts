@@ -20,7 +20,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { parseTextDraft, DraftStorage } from '../../foundation/draft-storage';
 import { MAX_LENGTH, MIN_LENGTH } from '../rules/limits';
 import type { AppealState } from '../rules/records';
-import { watchBanStatus, refetchBanStatusInOpenSheets } from './ban-status';
+import { refreshBanStatusWhileSheetIsOpen, refetchBanStatusInOpenSheets } from './ban-status';
 import { renderTextAreaWithCounter } from './shared-markup';
 import { openProfileSignInIfGuest } from './sign-in';
 import { toast } from '../../foundation/ui/toasts';
@@ -139,7 +139,7 @@ export function openAppealSheet(): Sheet | undefined {
 
   sheet.body.addEventListener('input', draw);
   sheet.body.addEventListener('click', delegateClicks({ send }));
-  watchBanStatus(sheet, async () => {
+  refreshBanStatusWhileSheetIsOpen(sheet, async () => {
     if (appealState?.banned && !isSending) await fetchState();
   });
   void load();

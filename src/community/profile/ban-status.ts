@@ -23,7 +23,7 @@ export function refetchBanStatusInOpenSheets(): void {
  * Calls `refresh` regularly while the sheet is open and the window is visible. `refresh` should send a request only if
  * the sheet shows a ban.
  */
-export function watchBanStatus(sheet: Sheet, refresh: () => Promise<unknown>): void {
+export function refreshBanStatusWhileSheetIsOpen(sheet: Sheet, refresh: () => Promise<unknown>): void {
   clearInterval(timer);
   timer = setInterval(refetchBanStatusInOpenSheets, CHECK_INTERVAL);
   refreshBySheet.set(sheet, refresh);

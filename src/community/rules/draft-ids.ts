@@ -5,7 +5,7 @@
  */
 import { createUniqueId } from '../../foundation/helpers';
 
-export function createIdempotencyKey(fieldId: string): string {
+export function createDraftId(fieldId: string): string {
   return `${fieldId}.${createUniqueId()}`;
 }
 
@@ -17,7 +17,7 @@ export function hasInputFieldId(draftId: string | null | undefined): boolean {
  * Returns the smallest and the largest draft id that texts from the same input field can have. A published text keeps
  * its draft's id, so a database query finds the field's texts by this range.
  */
-export function getTextDraftIdRange(draftId: string): [first: string, last: string] {
+export function getDraftIdRangeOfInputField(draftId: string): [first: string, last: string] {
   const [fieldId = ''] = draftId.split('.', 1);
   return [fieldId, `${fieldId}.~`];
 }

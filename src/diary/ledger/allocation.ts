@@ -24,7 +24,7 @@ export function getUnitsInCategory(alloc: Allocation, category: string, assetId:
 }
 
 /** A move of units from outside the portfolio into a category, or out of the portfolio if `unitChange` is negative. */
-export function createExternalMove(category: string, assetId: string, unitChange: number): HoldingMove {
+export function createMoveIntoOrOutOfPortfolio(category: string, assetId: string, unitChange: number): HoldingMove {
   return unitChange < 0
     ? { id: assetId, units: -unitChange, from: category, to: null }
     : { id: assetId, units: unitChange, from: null, to: category };
@@ -110,7 +110,7 @@ function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units:
     const held = moves.some(({ from }) => from === cat) ? 0 : getUnitsInCategory(alloc, cat, id);
     if (held <= 0) continue;
     const given = Math.min(missing, held);
-    moves.push(createExternalMove(cat, id, -given));
+    moves.push(createMoveIntoOrOutOfPortfolio(cat, id, -given));
     missing -= given;
   }
   return missing;
@@ -158,11 +158,11 @@ export function createMovesForUnitChange(
   const first = category || roles.getAssetCategory(assetId);
   if (!unitChange || !assetId) return [];
   if (getUnitsInCategory(alloc, first, assetId) + unitChange >= -UNIT_EPSILON || unitChange > 0)
-    return [createExternalMove(first, assetId, unitChange)];
+    return [createMoveIntoOrOutOfPortfolio(first, assetId, unitChange)];
 
   const moves = createMovesOutOfPortfolio(roles, alloc, assetId, -unitChange, first);
   const missing = -unitChange - sumMovedUnits(moves);
-  return missing > UNIT_EPSILON ? [...moves, createExternalMove(first, assetId, -missing)] : moves;
+  return missing > UNIT_EPSILON ? [...moves, createMoveIntoOrOutOfPortfolio(first, assetId, -missing)] : moves;
 }
 
 /**

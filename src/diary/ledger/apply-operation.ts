@@ -1,7 +1,7 @@
 import {
   UNIT_EPSILON,
   getCategoryValue,
-  createExternalMove,
+  createMoveIntoOrOutOfPortfolio,
   sumMovedUnits,
   applyMoveToAllHoldings,
   MONEY_EPSILON,
@@ -87,7 +87,7 @@ class OperationRun {
 
   /** Moves units in or out of exactly this category, which may become negative. */
   changeCategoryUnits(cat: string, id: string, units: number): void {
-    if (units) this.move(createExternalMove(cat, id, units));
+    if (units) this.move(createMoveIntoOrOutOfPortfolio(cat, id, units));
   }
 
   chooseSellingCategory(): string {

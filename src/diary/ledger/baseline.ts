@@ -4,7 +4,7 @@
  */
 import {
   getCategoryValues,
-  createExternalMove,
+  createMoveIntoOrOutOfPortfolio,
   applyMoveToCategoryHoldings,
   type PriceLookup,
   createMovesBetweenCategories,
@@ -31,7 +31,8 @@ export function distributeHoldingsToCategories(doc: Diary, day: DayRecord): Allo
   const alloc = Object.create(null) as Allocation;
   alloc[fund] = { a: createAmounts() };
   for (const [id, { q }] of Object.entries(day.assets ?? {})) {
-    if (Number(q)) applyMoveToCategoryHoldings(alloc, createExternalMove(index.getAssetCategory(id), id, Number(q)));
+    if (Number(q))
+      applyMoveToCategoryHoldings(alloc, createMoveIntoOrOutOfPortfolio(index.getAssetCategory(id), id, Number(q)));
   }
   for (const [cat, value] of Object.entries(day.cats ?? {})) {
     if (cat === fund || !(value > 0) || alloc[cat]) continue;

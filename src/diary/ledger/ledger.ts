@@ -4,7 +4,7 @@
  */
 import {
   UNIT_EPSILON,
-  createExternalMove,
+  createMoveIntoOrOutOfPortfolio,
   applyMoveToPortfolioHoldings,
   applyMoveToAllHoldings,
   getNetUnitChange,
@@ -505,7 +505,7 @@ export function getImpliedOperationExchangeRates(
   // An operation up to the baseline isn't in the ledger. It is assumed to have moved its asset.
   return getImpliedExchangeRates(
     index,
-    entry ?? { op, flow: 0, moves: op.asset ? [createExternalMove('', op.asset, 1)] : [] },
+    entry ?? { op, flow: 0, moves: op.asset ? [createMoveIntoOrOutOfPortfolio('', op.asset, 1)] : [] },
   );
 }
 

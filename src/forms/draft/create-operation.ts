@@ -19,8 +19,8 @@ import {
 import { fillInOperationDefaults } from './draft-defaults';
 import { getKnownPricesByAsset } from './market-price';
 import { getFiatDepositCurrency } from './fiat-deposit';
-import { getPaymentAssetPrice, EXTERNAL_FUNDS, isPaidWithPortfolioAsset } from './payment';
-import { completeDraftAmounts } from './final-amounts';
+import { getPaymentAssetDollarPrice, EXTERNAL_FUNDS, isPaidWithPortfolioAsset } from './payment';
+import { finalizeDraftAmounts } from './final-amounts';
 
 /** The fields that the form writes. All other fields of a stored operation stay unchanged. */
 const FORM_FIELD_NAMES: ReadonlySet<string> = new Set(FORM_FIELDS);
@@ -79,7 +79,7 @@ function createTradeFields(context: OperationContext, draft: OperationDraft): Op
     cat: isPaymentUnspecified ? null : cat,
     fee: fee || null,
     feeIn: isPositiveAmount(fee) ? feeIn : null,
-    fundPrice: needsPaymentPrice && !stored ? getPaymentAssetPrice(context, draft) : stored?.fundPrice,
+    fundPrice: needsPaymentPrice && !stored ? getPaymentAssetDollarPrice(context, draft) : stored?.fundPrice,
     payCat: isPaidWithCoin && !isPaymentUnspecified && (!catsOn || payCat !== cat) ? payCat : null,
   };
 }
@@ -244,7 +244,7 @@ export type OperationOutcome =
  * refers to are created only when the operation is saved.
  */
 export function validateAndCreateOperation(enteredDraft: OperationDraft, context: OperationContext): OperationOutcome {
-  const draft = completeDraftAmounts(
+  const draft = finalizeDraftAmounts(
     context,
     convertTradeWithUnknownRate(context, fillInOperationDefaults(context, enteredDraft)),
   );

@@ -47,7 +47,7 @@ function getTypedOrComputed(typed: TypedAmount, compute: () => number | null): T
   return isPositiveAmount(typed) || Number.isNaN(typed) ? typed : compute();
 }
 
-export function completeDraftAmounts(context: OperationContext, draft: OperationDraft): OperationDraft {
+export function finalizeDraftAmounts(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { type, qty } = draft;
   if (getFiatDepositCurrency(draft)) {
     const rate = calculateMissingDepositExchangeRate(draft);

@@ -66,7 +66,7 @@ export function getDefaultPaymentSourceOrDestination(context: OperationContext, 
  * unknown. An edited operation keeps the price that is stored with it, unless the user has selected another asset for
  * the payment.
  */
-export function getPaymentAssetPrice(context: OperationContext, { fund, d }: OperationDraft): number | null {
+export function getPaymentAssetDollarPrice(context: OperationContext, { fund, d }: OperationDraft): number | null {
   const asset = findAsset(context, fund);
   const { edited } = context;
   if (!asset || asset.kind === 'cash') return 1;

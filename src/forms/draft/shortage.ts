@@ -12,7 +12,7 @@ import {
   getUnitsInLedger,
   isCoveredByImportedReport,
 } from './operation-draft';
-import { getUnitsAvailableFromCashFund, getPaymentAssetPrice, getCategoryOfPaymentAsset } from './payment';
+import { getUnitsAvailableFromCashFund, getPaymentAssetDollarPrice, getCategoryOfPaymentAsset } from './payment';
 import { formatNumber, formatQuantity } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
@@ -43,7 +43,7 @@ function findUnitShortage(context: OperationContext, draft: OperationDraft): Sho
 
 function findMoneyShortage(context: OperationContext, draft: OperationDraft): Shortage | null {
   const coin = findAsset(context, draft.fund);
-  const price = getPaymentAssetPrice(context, draft);
+  const price = getPaymentAssetDollarPrice(context, draft);
   if (!coin || !price || !isPositiveAmount(draft.qty) || !isPositiveAmount(draft.price)) return null;
   const paymentCategory = getCategoryOfPaymentAsset(context, draft);
   const fundContribution = getUnitsAvailableFromCashFund(context, draft, price);

@@ -13,7 +13,7 @@ import {
 } from './operation-draft';
 import { validateOperationDay, validateOperationTime } from './operation-time';
 import { getFiatDepositCurrency } from './fiat-deposit';
-import { getPaymentAssetPrice, isPaidWithPortfolioAsset } from './payment';
+import { getPaymentAssetDollarPrice, isPaidWithPortfolioAsset } from './payment';
 import { type Shortage, findShortageOfUnitsOrMoney } from './shortage';
 
 export interface ValidationProblem {
@@ -56,7 +56,7 @@ const TRADE_CHECKS: DraftCheck[] = [
   createPositiveCheck('price', 'Укажите цену'),
   checkFee,
   (draft, context) =>
-    isPaidWithPortfolioAsset(draft) && !getPaymentAssetPrice(context, draft) && { text: NO_PRICE, field: 'pay' },
+    isPaidWithPortfolioAsset(draft) && !getPaymentAssetDollarPrice(context, draft) && { text: NO_PRICE, field: 'pay' },
 ];
 
 const FIAT_DEPOSIT_CHECKS: DraftCheck[] = [

@@ -21,7 +21,7 @@ import { OperationContextCache } from '../draft/operation-context';
 import { validateAndCreateOperation, createOperationRecord, type OperationOutcome } from '../draft/create-operation';
 import { isCurrentPricePending, getLatestAssetPriceInDollars, getFiatDollarPriceOnDay } from '../draft/market-price';
 import { prefetchPastClosingPrice, fetchPastClosingPriceNow } from '../draft/past-price';
-import { completeDraftAmounts } from '../draft/final-amounts';
+import { finalizeDraftAmounts } from '../draft/final-amounts';
 import { mergeConcurrentChanges } from './concurrent-changes';
 import { renderOperationFields, renderOperationTypeTabs } from './operation-fields';
 import { getCashFundCategoryAtTime, type PaymentSource, listPaymentSourcesOrDestinations } from '../draft/payment';
@@ -177,7 +177,7 @@ export class OperationEditor {
     const outcome = validateAndCreateOperation({ ...draft, ex }, context);
     if (!outcome.op || !context.edited || !this.openedOperation) return outcome;
     const before = this.contextCache.getContext(context.edited.opened);
-    const unchangedRecord = createOperationRecord(before, completeDraftAmounts(before, context.edited.opened));
+    const unchangedRecord = createOperationRecord(before, finalizeDraftAmounts(before, context.edited.opened));
     return { op: mergeConcurrentChanges(outcome.op, unchangedRecord as Operation, this.openedOperation) };
   }
 

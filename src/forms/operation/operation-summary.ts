@@ -36,12 +36,12 @@ import {
   calculateMissingDepositExchangeRate,
 } from '../draft/fiat-deposit';
 import {
-  getPaymentAssetPrice,
+  getPaymentAssetDollarPrice,
   getCashFundCategoryAtTime,
   isPaidWithPortfolioAsset,
   getCategoryOfPaymentAsset,
 } from '../draft/payment';
-import { calculateConvertedUnits, completeDraftAmounts } from '../draft/final-amounts';
+import { calculateConvertedUnits, finalizeDraftAmounts } from '../draft/final-amounts';
 import { getCategoryValueBeforeOperation, findShortageOfUnitsOrMoney, describeShortage } from '../draft/shortage';
 import { isAssetPriceOnDayKnown } from '../draft/past-price';
 import { getAssetTickerOrId } from '../draft/asset-ticker';
@@ -96,7 +96,7 @@ function createBalanceLines(
   draft: OperationDraft,
   total: number | null,
 ): (SummaryLine | false)[] {
-  const price = getPaymentAssetPrice(context, draft);
+  const price = getPaymentAssetDollarPrice(context, draft);
   if (!isPaidWithPortfolioAsset(draft) || !price || total === null) return [];
   const { catsOn } = context;
   const fund = getCashFundCategoryAtTime(context, draft);
@@ -375,7 +375,7 @@ function createWarnings(context: OperationContext, draft: OperationDraft): strin
  * below their fields. `enteredDraft` must already contain the default choices, such as the asset and its category.
  */
 export function summarizeOperation(context: OperationContext, enteredDraft: OperationDraft): OperationSummary {
-  const draft = completeDraftAmounts(context, enteredDraft);
+  const draft = finalizeDraftAmounts(context, enteredDraft);
   const lines = LINES_BY_TYPE[draft.type](context, draft, enteredDraft).filter(
     (line) => line !== false && line != null,
   );

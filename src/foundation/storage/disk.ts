@@ -2,7 +2,7 @@
 import { hasSafariEngine } from '../is-safari';
 import {
   readLocalDiaryCopyIfNeeded,
-  getWriteNumberOfLocalCopy,
+  readLatestWriteNumberFromLocalStorage,
   isJsonObjectText,
   saveOrDeleteLocalDiaryCopy,
 } from './local-copy';
@@ -189,7 +189,7 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
         files: new Map([...files, ...old]),
         number: writeNumber,
         unwritten: [...old.keys()],
-        emptied: getWriteNumberOfLocalCopy() > 0,
+        emptied: readLatestWriteNumberFromLocalStorage() > 0,
       };
     }
     finishMove();
@@ -241,7 +241,7 @@ function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown
     if (diary && mayCopyBeforeCommit) saveOrDeleteLocalDiaryCopy(diary[1], writeNumber);
     await committed;
     finishMove();
-    if (diary && !mayCopyBeforeCommit && writeNumber > getWriteNumberOfLocalCopy())
+    if (diary && !mayCopyBeforeCommit && writeNumber > readLatestWriteNumberFromLocalStorage())
       saveOrDeleteLocalDiaryCopy(diary[1], writeNumber);
   }
 
@@ -274,7 +274,7 @@ export async function openDiaryStorage(onNewerAppVersion: () => unknown): Promis
   try {
     return createDatabaseDisk(await openDatabase(DATABASE_NAME, onNewerAppVersion), onNewerAppVersion);
   } catch (error) {
-    if (getWriteNumberOfLocalCopy() > 0) throw error;
+    if (readLatestWriteNumberFromLocalStorage() > 0) throw error;
     return localStorageDisk;
   }
 }

@@ -17,7 +17,7 @@ export const MAX_LOCAL_COPY_LENGTH = 5 * 1024 * 1024;
  * Returns the number of the latest write to the diary's database that is recorded in local storage. Returns 0 if none
  * is recorded, usually because the diary has never been written to this browser's database.
  */
-export function getWriteNumberOfLocalCopy(): number {
+export function readLatestWriteNumberFromLocalStorage(): number {
   return Number(readLocalStorageWithoutFallback(WRITE_NUMBER_KEY)) || 0;
 }
 
@@ -44,10 +44,11 @@ export function readLocalDiaryCopyIfNeeded(
   databaseText: string | undefined,
   databaseWriteNumber: number,
 ): string | null {
-  const copy = getWriteNumberOfLocalCopy() < databaseWriteNumber ? null : readLocalStorageWithoutFallback(DIARY_KEY);
+  const copy =
+    readLatestWriteNumberFromLocalStorage() < databaseWriteNumber ? null : readLocalStorageWithoutFallback(DIARY_KEY);
   return copy !== databaseText &&
     isJsonObjectText(copy) &&
-    (getWriteNumberOfLocalCopy() > databaseWriteNumber || !isJsonObjectText(databaseText))
+    (readLatestWriteNumberFromLocalStorage() > databaseWriteNumber || !isJsonObjectText(databaseText))
     ? copy
     : null;
 }

@@ -5,7 +5,7 @@ import { emit } from '../bus';
 import { reload } from '../reload';
 import { toast } from '../ui/toasts';
 import { browserTabs } from './browser-tabs';
-import { getWriteNumberOfLocalCopy } from './local-copy';
+import { readLatestWriteNumberFromLocalStorage } from './local-copy';
 import { showDamagedFileMessage } from './show-damaged-file-message';
 import { openDiaryStorage, localStorageDisk } from './disk';
 import { hostFiles } from './host-files';
@@ -27,7 +27,7 @@ export const tabStorage: DiaryStorage = new DiaryStorage({
   disk: {
     initialDisk: localStorageDisk,
     open: () => openDiaryStorage(() => void reloadIntoNewVersion()),
-    getLastWriteNumber: getWriteNumberOfLocalCopy,
+    getLastWriteNumber: readLatestWriteNumberFromLocalStorage,
   },
   userMessages: {
     canSeeMessages: () => !globalThis.document?.getElementById('splash'),

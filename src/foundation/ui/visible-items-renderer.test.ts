@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import { html, type Markup } from '../text/markup';
 import { $$ } from './elements';
-import { VisibleItemsUpdater } from './visible-items-renderer';
+import { VisibleItemsRenderer } from './visible-items-renderer';
 import { reconcileHtml } from './reconcile-html';
 
 /** Simulates the browser's report that an element has become visible or hidden. */
@@ -18,7 +18,7 @@ class Observer {
 
 test('every row is rendered when it is added, then only while it is visible, and hidden rows are updated when they appear', () => {
   vi.stubGlobal('IntersectionObserver', Observer);
-  const sight = new VisibleItemsUpdater('row');
+  const sight = new VisibleItemsRenderer('row');
   const list = document.createElement('ul');
   document.body.append(list);
   const tick = (price: number, names: readonly string[]): string[] => {

@@ -6,7 +6,7 @@ import { reconcileHtml } from './reconcile-html';
  * Renders long lists whose figures change with every price update. Each item is rendered separately: once when it is
  * added, and later only while it is visible. An item that was hidden is updated when it scrolls into view.
  */
-export class VisibleItemsUpdater {
+export class VisibleItemsRenderer {
   private readonly renderers = new Map<string, () => Markup>();
   private readonly itemVisibility = new Map<HTMLElement, boolean>();
   private readonly observer = new IntersectionObserver((entries) => {

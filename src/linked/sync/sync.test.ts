@@ -12,7 +12,7 @@ import { fetchAccountSnapshot } from './fetch-snapshot';
 import {
   isSyncRunning,
   stopSyncOfClosedPortfolio,
-  stopSyncUntilUserRestarts,
+  stopSyncAtUserRequest,
   syncLinkedPortfolio,
   syncLinkedAccountAfterRunningSync,
 } from './sync';
@@ -95,7 +95,7 @@ test('a stopped sync writes nothing, sends no more requests and starts again onl
   });
   const ended = syncLinkedPortfolio().catch((error: unknown) => error);
   await signedFetch?.({ path: 'first' });
-  stopSyncUntilUserRestarts();
+  stopSyncAtUserRequest();
   expect(await ended).toMatchObject({ code: 'stopped' });
   await expect(signedFetch?.({ path: 'second' })).rejects.toMatchObject({ code: 'stopped' });
   engine.set({ ...createLinkedDiary('wallet'), pfId: 'another' });
@@ -116,7 +116,7 @@ test('a stopped sync writes nothing, sends no more requests and starts again onl
 
   vi.mocked(fetchAccountSnapshot).mockReturnValueOnce(new Promise(() => {}));
   const anew = syncLinkedPortfolio({ history: true }).catch(() => {});
-  stopSyncUntilUserRestarts();
+  stopSyncAtUserRequest();
   await anew;
   await vi.advanceTimersByTimeAsync(6 * MINUTE);
   expect(doc.api).toMatchObject({ err: '', n: 2 });

@@ -89,7 +89,7 @@ export function stopSyncOfClosedPortfolio(): void {
  * this portfolio pause until the user starts a sync. The pause also ends when another portfolio is synced or the app is
  * restarted.
  */
-export function stopSyncUntilUserRestarts(): void {
+export function stopSyncAtUserRequest(): void {
   stoppedPortfolioId = getOpenPortfolioId();
   running?.watch.stop();
 }

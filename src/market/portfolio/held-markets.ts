@@ -42,7 +42,7 @@ export function listMarketsEverHeld(): MarketKey[] {
  * Returns the markets of all assets that were held today, if only for a moment. Includes bitcoin if the user can switch
  * amounts to bitcoin.
  */
-export function listMarketsHeldToday(): MarketKey[] {
+export function listMarketsNeededToday(): MarketKey[] {
   const held = engine.idsNow();
   for (const { q } of engine.intraday(getToday()) ?? []) for (const id in q) if (q[id]) held.add(id);
   if (canSwitchAmountsToBitcoin()) held.add('BTC');

@@ -7,7 +7,7 @@ import { emit } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import { ex } from '../ex';
 import { waitUntilNoChartLoads } from '../requests/foreground';
-import { listMarketsEverHeld, listMarketsHeldToday, getPortfolioHistoryStart } from './held-markets';
+import { listMarketsEverHeld, listMarketsNeededToday, getPortfolioHistoryStart } from './held-markets';
 import { GAP_RETRY_INTERVAL, GAP_RETRY_PERIOD, HourlyPrices, type OhlcRow } from './hourly-prices';
 import { isFailedJob, runJobsInParallel } from '../requests/job-pool';
 import { rejectOutliers } from '../average/average';
@@ -222,7 +222,7 @@ async function runJobs(jobs: readonly HourJob[], now: number): Promise<boolean> 
  * included. Returns false when nothing was missing, and fails when every request failed.
  */
 export function updateHourlyPrices(since = 0): Promise<boolean> {
-  const today = new Set(listMarketsHeldToday());
+  const today = new Set(listMarketsNeededToday());
   const keys = new Set([...listMarketsEverHeld(), ...today]);
   const newest = selectMarketsToUpdate(keys, today);
   if (runningUpdate) {

@@ -70,7 +70,7 @@ function renderText(text: string): Markup {
  * Opens the list of banks for a currency. When the user chooses a bank, the currency's exchange rate comes from
  * exchangers that work with this bank.
  */
-export async function openBankPicker(currencyCode: string): Promise<void> {
+export async function openExchangeRateBankPicker(currencyCode: string): Promise<void> {
   const sheet = openSheet({ title: T('Банк для {c}', { c: currencyCode }), body: renderText(T('Загрузка…')) });
   try {
     const { banks } = await currency.banks(currencyCode);

@@ -13,7 +13,7 @@ import { currency } from '../../market/currency';
 import { saveSettings, type SettingsPage } from '../frame/page';
 import { getNationalDisplayCurrencies } from '../frame/summaries';
 import { getExchangerQuote, refreshRateWithToast, refreshRatesAndRedraw } from './refresh-rates';
-import { loadExchangerCurrenciesOnce, openBankPicker } from './banks';
+import { loadExchangerCurrenciesOnce, openExchangeRateBankPicker } from './banks';
 import { openAddDisplayCurrencySheet, renderCurrenciesCard, removeDisplayCurrency } from './currencies';
 import { openCurrencyHelp } from './help';
 import { renderExchangeRateCard } from './rate-card';
@@ -44,7 +44,7 @@ function getInitialManualRate(currencyCode: string): FiatConfig {
 
 function selectRateSource(currencyCode: string, src: RateSource): void {
   vibrate();
-  if (src === 'bestchange' && !engine.fiatCfg(currencyCode).bank) return void openBankPicker(currencyCode);
+  if (src === 'bestchange' && !engine.fiatCfg(currencyCode).bank) return void openExchangeRateBankPicker(currencyCode);
   saveCurrencyConfig(currencyCode, { src, ...(src === 'manual' && getInitialManualRate(currencyCode)) });
   if (src !== 'manual') void refreshRatesAndRedraw();
 }
@@ -63,7 +63,7 @@ export const moneySettingsPage: SettingsPage = {
   onOpened: () => void loadExchangerCurrenciesOnce(),
   clickHandlers: {
     fxmode: createCurrencyHandler(selectRateSource),
-    fxbank: openBankPicker,
+    fxbank: openExchangeRateBankPicker,
     fxload: createCurrencyHandler<RateSourceKind>(refreshRateWithToast),
     bcgo: createCurrencyHandler(openExchangerSite),
     curadd: openAddDisplayCurrencySheet,

@@ -123,7 +123,7 @@ export async function checkServiceState(): Promise<boolean> {
  * Updates the app's maintenance state after a request to the app server. `error` is null if the request succeeded.
  * Otherwise it is the error with which the server refused the request because of maintenance.
  */
-export function updateMaintenanceAfterRequest(error: ResponseError | null, path: string): void {
+export function updateMaintenanceStateAfterRequest(error: ResponseError | null, path: string): void {
   if (error?.code === 'maintenance') {
     const wasDown = isServerClosedForMaintenance();
     recordMaintenanceRefusal(error.body);

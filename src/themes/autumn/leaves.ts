@@ -72,25 +72,25 @@ const LEAF_GROUPS: Record<Mood | 'splash', { gap: NumberRange; count: NumberRang
 };
 
 function createLeaf({ random, cur, goldPreview, wind, width, height }: AutumnAir, fromAbove: boolean): Leaf {
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
   const kind = pickRandom(random, KINDS);
   const golden = cur.gold > 0.3 || goldPreview || random() < 0.6;
   const blownIn = !fromAbove && Math.abs(wind) > 90 && random() < 0.6;
   return {
     kind,
     rgb: pickRandom<string>(random, golden ? GOLD_COLORS : LEAF_COLORS),
-    size: any(17, 30) * (kind === 'willow' ? 1.05 : 1),
-    x: blownIn ? (wind > 0 ? -30 : width + 30) : any(-0.1, 1.1) * width - 0.4 * wind,
-    y: blownIn ? any(0.05, 0.5) * height : any(-60, -20),
+    size: between(17, 30) * (kind === 'willow' ? 1.05 : 1),
+    x: blownIn ? (wind > 0 ? -30 : width + 30) : between(-0.1, 1.1) * width - 0.4 * wind,
+    y: blownIn ? between(0.05, 0.5) * height : between(-60, -20),
     vx: 0,
-    vy: any(20, 50),
-    rot: any(0, FULL_TURN),
-    spin: any(-1.4, 1.4),
-    flip: any(0, FULL_TURN),
-    flipRate: any(1.6, 3.6) * pickRandom(random, [-1, 1]),
-    sway: any(0, FULL_TURN),
-    swayRate: any(0.9, 1.8),
-    swayReach: any(18, 46),
+    vy: between(20, 50),
+    rot: between(0, FULL_TURN),
+    spin: between(-1.4, 1.4),
+    flip: between(0, FULL_TURN),
+    flipRate: between(1.6, 3.6) * pickRandom(random, [-1, 1]),
+    sway: between(0, FULL_TURN),
+    swayRate: between(0.9, 1.8),
+    swayReach: between(18, 46),
     lying: false,
     rest: 0,
     rest0: 0,

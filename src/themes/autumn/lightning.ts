@@ -38,14 +38,16 @@ function createZigzag(random: Random, from: Point, to: Point, swing: number, rou
 }
 
 export function createBolt({ random, width, height, sky }: Air, now: number): Bolt {
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
-  const from: Point = [any(0.15, 0.85) * width, any(-10, Math.max(20, 0.35 * sky))];
-  const to: Point = [from[0] + any(-0.22, 0.22) * width, any(0.4, 0.78) * height];
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
+  const from: Point = [between(0.15, 0.85) * width, between(-10, Math.max(20, 0.35 * sky))];
+  const to: Point = [from[0] + between(-0.22, 0.22) * width, between(0.4, 0.78) * height];
   const main = createZigzag(random, from, to, Math.max(60, 0.12 * height), 7);
   const branches = main
     .slice(2, -6)
     .filter(() => random() < 0.08)
-    .map(([x, y]) => createZigzag(random, [x, y], [x + any(-0.18, 0.18) * width, y + any(0.08, 0.22) * height], 40, 5));
+    .map(([x, y]) =>
+      createZigzag(random, [x, y], [x + between(-0.18, 0.18) * width, y + between(0.08, 0.22) * height], 40, 5),
+    );
   return { t0: now, main, branches };
 }
 

@@ -73,15 +73,15 @@ function fall(drops: Drop[], air: Air, depth: Depth, wanted: number, dt: number,
 }
 
 function splashAt(droplets: Droplet[], { random, ground }: Air, x: number): void {
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
   for (let made = 0; made < 2; made++)
     droplets.push({
       x,
       y: ground - 1,
-      vx: any(-60, 60),
-      vy: -any(50, 130),
-      life: any(0.14, 0.28),
-      radius: any(0.6, 1.2),
+      vx: between(-60, 60),
+      vy: -between(50, 130),
+      life: between(0.14, 0.28),
+      radius: between(0.6, 1.2),
     });
   droplets.splice(0, droplets.length - MOST_DROPLETS);
 }

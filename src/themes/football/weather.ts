@@ -49,16 +49,21 @@ function stepDrops(
   moment: StepInput,
 ): void {
   const { dt, power } = moment;
-  const any = (low: number, high: number): number => randomBetween(moment.random, low, high);
+  const between = (low: number, high: number): number => randomBetween(moment.random, low, high);
   const wanted = Math.round((rain * 160 * clamp(power, 0.5, 1.4) * width) / 400);
   drops.splice(wanted);
   while (drops.length < wanted)
-    drops.push({ x: any(-40, width), y: any(-height, height), speed: any(700, 1000), length: any(14, 28) });
+    drops.push({
+      x: between(-40, width),
+      y: between(-height, height),
+      speed: between(700, 1000),
+      length: between(14, 28),
+    });
   const wind = 60 + 120 * storm;
   for (const drop of drops) {
     drop.y += drop.speed * dt;
     drop.x += (wind / 4) * dt;
-    if (drop.y > height) [drop.x, drop.y] = [any(-40, width), any(-60, -10)];
+    if (drop.y > height) [drop.x, drop.y] = [between(-40, width), between(-60, -10)];
   }
 }
 

@@ -8,7 +8,7 @@ import { isPositiveNumber } from '../account/record';
 import type { MaybePrice } from '../account/types';
 import { getDemoAccount } from './accounts';
 import { saveLastPriceAtIntervals } from './last-price';
-import { splitInstrumentKey, getLatestPriceEvenOnHold } from './prices';
+import { splitInstrumentKey, getLatestPriceEvenIfSplitSuspected } from './prices';
 import { applySplitsIfPriceIsPlausible } from './split-guard';
 import { showToastOnceAccountSaved, showFillToast } from './order-toasts';
 
@@ -65,7 +65,7 @@ export function passPriceToDemoAccount(instrumentKey: string, price: MaybePrice,
  */
 export function recheckDemoAccountPrices(): void {
   for (const key of getTradedKeys()) {
-    const quote = getLatestPriceEvenOnHold(key);
+    const quote = getLatestPriceEvenIfSplitSuspected(key);
     if (quote) applyPrice(key, quote.p, quote.ts);
   }
 }

@@ -10,7 +10,7 @@ export function splitInstrumentKey(instrumentKey: string): [source: string, symb
   return colon > 0 ? [instrumentKey.slice(0, colon), instrumentKey.slice(colon + 1)] : null;
 }
 
-export function getLatestPriceEvenOnHold(instrumentKey: string): TimedPrice | null {
+export function getLatestPriceEvenIfSplitSuspected(instrumentKey: string): TimedPrice | null {
   const parts = splitInstrumentKey(instrumentKey);
   return parts && getRealTimePriceFeed(candles.instrument(...parts)).latest;
 }
@@ -20,7 +20,7 @@ export function getLatestPriceEvenOnHold(instrumentKey: string): TimedPrice | nu
  * a possible share split.
  */
 export function getLastPriceUnlessSplitSuspected(instrumentKey: string): TimedPrice | null {
-  return isPriceAwaitingSplitCheck(instrumentKey) ? null : getLatestPriceEvenOnHold(instrumentKey);
+  return isPriceAwaitingSplitCheck(instrumentKey) ? null : getLatestPriceEvenIfSplitSuspected(instrumentKey);
 }
 
 /**

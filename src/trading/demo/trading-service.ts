@@ -21,7 +21,7 @@ import {
   getTradablePrice,
   getLastPriceUnlessSplitSuspected,
   splitInstrumentKey,
-  getLatestPriceEvenOnHold,
+  getLatestPriceEvenIfSplitSuspected,
 } from './prices';
 import { isPriceAwaitingSplitCheck, checkPriceAndApplyFetchedSplits } from './split-guard';
 import { showPositionClosingResultToast } from './order-toasts';
@@ -111,7 +111,7 @@ export class TradingService {
 
   private async hasFreshPrice(key: string): Promise<boolean> {
     if (!(await refreshPolledPrice(key))) return false;
-    const quote = getLatestPriceEvenOnHold(key);
+    const quote = getLatestPriceEvenIfSplitSuspected(key);
     return !quote || checkPriceAndApplyFetchedSplits(this.account, key, quote.p);
   }
 

@@ -28,7 +28,7 @@ function createFeeItem(rate: number): MenuItem {
   return [String(rate), `${formatNumber(rate, rate === Number(rate.toFixed(2)) ? 2 : 3)} %`];
 }
 
-export function getAccountSettingPickers(account: PaperAccount): Record<string, SettingPicker> {
+export function getLeverageMarginAndFeePickers(account: PaperAccount): Record<string, SettingPicker> {
   const fee = account.d.fee ?? 0;
   return {
     lev: {
@@ -96,7 +96,7 @@ export function renderAccountSummary({ account, priceOf }: TradingService): Mark
       getProfitClass(pnl),
     ),
   ];
-  const choices = Object.entries(getAccountSettingPickers(account)).map(
+  const choices = Object.entries(getLeverageMarginAndFeePickers(account)).map(
     ([name, { label, items, value }]) =>
       html`<label class="pp-pick">${label}${renderDropdownButton(name, value, items)}</label>`,
   );

@@ -14,7 +14,7 @@ import { TradingService } from '../demo/trading-service';
 import { LivePriceSubscriptions } from '../demo/prices';
 import { showToastOnceAccountSaved, showOrderResultToast } from '../demo/order-toasts';
 import { openDepositOrWithdrawalSheet } from './deposit-sheet';
-import { renderAccountSummary, renderFirstDepositForm, getAccountSettingPickers } from './account-summary';
+import { renderAccountSummary, renderFirstDepositForm, getLeverageMarginAndFeePickers } from './account-summary';
 import { type TradeTable, renderTradeTables } from './trade-tables';
 import { OrderTicket } from './order-ticket';
 import { saveAccountWorkbook } from './account-workbook';
@@ -165,12 +165,12 @@ export class TradingPanel {
   private openPicker(event: Event): void {
     const button = findClosestTarget(event, '[data-uipick]');
     const name = button?.dataset['uipick'] ?? '';
-    const picker = button && getAccountSettingPickers(this.tradingService.account)[name];
+    const picker = button && getLeverageMarginAndFeePickers(this.tradingService.account)[name];
     if (!picker) return;
     event.stopPropagation();
     vibrate();
     openDropdownMenu(button, picker.items, picker.value, (value) => {
-      getAccountSettingPickers(this.tradingService.account)[name]?.choose(value);
+      getLeverageMarginAndFeePickers(this.tradingService.account)[name]?.choose(value);
       this.refreshAndNotify();
     });
   }

@@ -21,13 +21,13 @@ import './assets.css';
 import { $, setHtml, vibrate } from '../../foundation/ui/elements';
 import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { fitMarkedTexts } from '../../foundation/ui/fit-text';
-import { VisibleItemsUpdater } from '../../foundation/ui/visible-items-renderer';
+import { VisibleItemsRenderer } from '../../foundation/ui/visible-items-renderer';
 import { sum } from '../../foundation/lists';
 import { getSignClass } from '../../foundation/helpers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 let screenElement: HTMLElement | null = null;
-let visibleItems: VisibleItemsUpdater | null = null;
+let visibleItems: VisibleItemsRenderer | null = null;
 /** The search text. It stays when the user leaves the screen and returns. */
 let query = '';
 
@@ -132,7 +132,7 @@ function handleClick(event: Event): void {
 views['assets'] = {
   render(host) {
     screenElement = host;
-    visibleItems = new VisibleItemsUpdater('asset');
+    visibleItems = new VisibleItemsRenderer('asset');
     setHtml(host, renderLayout());
     host.addEventListener('click', handleClick);
     $<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {

@@ -10,7 +10,7 @@ import {
   renderPlanBar,
   renderSmallIconButton,
   formatPortfolioWeight,
-  getPlanBarMaxWeight,
+  getWeightAtFullBarWidth,
   renderPlanWarning,
 } from './plan-comparison';
 import type { CategoryAllocation } from './category-allocations';
@@ -46,7 +46,7 @@ export function renderAllocationPlan(groups: readonly CategoryAllocation[], live
     plannedTotal > 0 &&
     !isHundredPercent(plannedTotal) &&
     renderPlanWarning(T('Сумма плана: {p}% (должно быть 100%)', { p: formatNumber(plannedTotal * 100, 1) }));
-  const scale = getPlanBarMaxWeight(visibleGroups.flatMap(({ share, plan }) => [share, plan]));
+  const scale = getWeightAtFullBarWidth(visibleGroups.flatMap(({ share, plan }) => [share, plan]));
   const rows = visibleGroups.map((group) => renderCategoryRow(group, scale, plannedTotal > 0, live));
   return html`${totalWarning}${rows.length > 0 ? html`<ul class="pf-rows">${rows}</ul>` : html`<p class="hint">${T('Нет данных')}</p>`}`;
 }

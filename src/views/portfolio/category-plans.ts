@@ -16,7 +16,7 @@ import {
   renderPlanBar,
   renderSmallIconButton,
   formatPortfolioWeight,
-  getPlanBarMaxWeight,
+  getWeightAtFullBarWidth,
   renderPlanWarning,
 } from './plan-comparison';
 import type { CategoryAllocation } from './category-allocations';
@@ -81,7 +81,7 @@ function renderCategory(
     renderPlanWarning(T('Сумма долей: {p}% (должно быть 100%)', { p: formatNumber(sum * 100, 1) }));
   const unpricedIds = new Set(group.items.filter(({ p }) => !(p > 0)).map(({ id }) => id));
   const categoryValue = value > 0 ? value : base;
-  const scale = getPlanBarMaxWeight(
+  const scale = getWeightAtFullBarWidth(
     list.flatMap((assetRow) => [assetRow.share, getPlannedShare(assetRow, categoryValue)]),
   );
   const renderBar = (assetRow: AssetPlanRow): Markup =>

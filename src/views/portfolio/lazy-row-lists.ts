@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../foundation/text/markup';
-import { VisibleItemsUpdater } from '../../foundation/ui/visible-items-renderer';
+import { VisibleItemsRenderer } from '../../foundation/ui/visible-items-renderer';
 
 /**
  * A long list is divided into parts of this many rows. Each part is rendered once when it is added, and later updated
@@ -8,7 +8,7 @@ import { VisibleItemsUpdater } from '../../foundation/ui/visible-items-renderer'
 const ROWS_PER_BATCH = 8;
 
 /** Lists whose rows are updated only while they are visible. */
-export class LazilyUpdatedRowLists extends VisibleItemsUpdater {
+export class LazilyUpdatedRowLists extends VisibleItemsRenderer {
   constructor() {
     super('rows');
   }

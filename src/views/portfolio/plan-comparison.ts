@@ -32,7 +32,7 @@ export function getRebalancingAdvice(missingDollars: number, live: LiveView): { 
  * Returns the weight that a bar of full width stands for. All bars of a list have the same scale, so that they can be
  * compared.
  */
-export function getPlanBarMaxWeight(weights: readonly number[]): number {
+export function getWeightAtFullBarWidth(weights: readonly number[]): number {
   return Math.max(0.5, Math.max(...weights) * 1.25);
 }
 

@@ -2,7 +2,7 @@
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
-import { getPictureUrl } from '../../markdown/urls';
+import { resolvePictureUrl } from '../../markdown/urls';
 import { renderMarkdown } from '../../markdown/render-markdown';
 import { MARKDOWN_BUTTONS } from '../../markdown/snippets';
 import type { LibraryAttachment } from '../../rules/articles';
@@ -54,7 +54,7 @@ function renderPreview({ body }: ArticleDraft): Markup {
 }
 
 function renderAttachment({ id, url, kind }: LibraryAttachment, article: ArticleDraft): Markup {
-  const source = getPictureUrl(url);
+  const source = resolvePictureUrl(url);
   const isCover = url === article.cover;
   const shown =
     kind === 'video'

@@ -8,7 +8,7 @@ import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import type { ProfileRecord, PublicProfile } from '../../rules/records';
 import type { voice } from '../../voice';
-import { watchBanStatus } from '../ban-status';
+import { refreshBanStatusWhileSheetIsOpen } from '../ban-status';
 import { openFavoriteCoinsSheet } from '../coins/favorite-coins-sheet';
 import { openProfileEditor } from '../editor/profile-editor';
 import { renderProfileMessage, renderProfileCard } from './render-profile-card';
@@ -88,7 +88,7 @@ function openProfileCard(id: string, isOwn: boolean): Sheet {
     report: () => openProfileReportSheet(id),
   });
   sheet.body.addEventListener('click', handleClick);
-  watchBanStatus(sheet, refreshBan);
+  refreshBanStatusWhileSheetIsOpen(sheet, refreshBan);
   void load();
   return sheet;
 }

@@ -16,7 +16,7 @@ import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { getRating } from '../../rules/ranks';
 import type { CodeRequiredResponse, ProfileRecord } from '../../rules/records';
 import { openAppealSheet } from '../appeal-sheet';
-import { watchBanStatus } from '../ban-status';
+import { refreshBanStatusWhileSheetIsOpen } from '../ban-status';
 import { openFavoriteCoinsSheet } from '../coins/favorite-coins-sheet';
 import { storePublishedPortfolioValue } from '../published-deposit';
 import { openProfileSignInIfGuest } from '../sign-in';
@@ -71,7 +71,7 @@ class ProfileEditor {
     this.hasDraft = draft !== null;
     sheet.body.addEventListener('input', ({ target }) => this.handleInput(target as HTMLInputElement));
     sheet.body.addEventListener('click', this.createClickHandler());
-    watchBanStatus(sheet, () => this.refreshBan());
+    refreshBanStatusWhileSheetIsOpen(sheet, () => this.refreshBan());
     this.draw();
     if (!saved.nick) this.focus('nick');
   }

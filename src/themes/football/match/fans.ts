@@ -78,13 +78,18 @@ export function listVisibleHeads(camera: Camera): FanHead[] {
 }
 
 export function startCelebration(fans: Fans, { width, height }: Camera, { random, power }: StepInput): void {
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
   fans.wave = -0.2;
   fans.rockets.push(0, 0.6, 1.2);
   for (let left = Math.round(70 * Math.min(1.3, power)); left > 0; left--) {
-    const flight = { x: any(0, width), y: any(-0.3 * height, 0), fall: any(40, 90), drift: any(-20, 20) };
-    const paper = { w: any(3, 6), h: any(5, 9), colour: pickRandom(random, PAPERS) };
-    fans.confetti.push({ ...flight, ...paper, angle: any(0, 6), turn: any(-6, 6), life: any(5, 9) });
+    const flight = {
+      x: between(0, width),
+      y: between(-0.3 * height, 0),
+      fall: between(40, 90),
+      drift: between(-20, 20),
+    };
+    const paper = { w: between(3, 6), h: between(5, 9), colour: pickRandom(random, PAPERS) };
+    fans.confetti.push({ ...flight, ...paper, angle: between(0, 6), turn: between(-6, 6), life: between(5, 9) });
   }
 }
 

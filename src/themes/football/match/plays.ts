@@ -55,15 +55,22 @@ export const clampToUnit = (share: number): number => clamp(share, 0, 1);
 export const easeInOut = (share: number): number => share * share * (3 - 2 * share);
 
 export function createPlay(kind: PlayKind, random: Random): Play {
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
   const side = random() < 0.5 ? -1 : 1;
   const begun = { kind, side, t: 0, save: false, scored: false };
   if (kind === 'card') return { ...begun, dur: 6.5, from: [side * -14, 0, 26], to: [side * -2.2, 0, 18.5] };
   if (kind !== 'shot')
-    return { ...begun, dur: 1, from: [any(-9, 9), 0, any(15, 19)], to: [side * any(2.2, 3.1), any(1.3, 2.15), -1.25] };
+    return {
+      ...begun,
+      dur: 1,
+      from: [between(-9, 9), 0, between(15, 19)],
+      to: [side * between(2.2, 3.1), between(1.3, 2.15), -1.25],
+    };
   const save = random() < 0.55;
-  const to: Point3D = save ? [side * any(0.6, 1.4), any(0.6, 1.4), 0.4] : [side * any(4.2, 5.5), any(0.4, 2.8), -1];
-  return { ...begun, save, dur: 1.1, from: [any(-12, 12), 0, any(18, 24)], to };
+  const to: Point3D = save
+    ? [side * between(0.6, 1.4), between(0.6, 1.4), 0.4]
+    : [side * between(4.2, 5.5), between(0.4, 2.8), -1];
+  return { ...begun, save, dur: 1.1, from: [between(-12, 12), 0, between(18, 24)], to };
 }
 
 /** Returns the seconds since the ball reached the goal; negative before that. */

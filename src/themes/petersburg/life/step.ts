@@ -19,9 +19,9 @@ const MOORING = 0.62;
 const getAbundance = ({ power }: CityPlace): number => Math.max(0.6, power);
 
 function stepClouds({ random, clouds, cur }: CityLife, { width }: CityPlace, dt: number): void {
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
   while (clouds.length < Math.max(4, Math.round(width / 120)))
-    clouds.push({ x: any(-200, width), y: any(0.02, 0.32), scale: any(0.6, 1.3), v: any(4, 10) });
+    clouds.push({ x: between(-200, width), y: between(0.02, 0.32), scale: between(0.6, 1.3), v: between(4, 10) });
   for (const cloud of clouds) {
     cloud.x += (cloud.v + 0.4 * cur.wind) * dt;
     if (cloud.x > width + 40) cloud.x = -380 * cloud.scale;
@@ -47,16 +47,21 @@ function stepGulls(world: CityLife, place: CityPlace, alt: number, dt: number, n
 }
 
 function stepRain({ random, drops, cur }: CityLife, place: CityPlace, dt: number): void {
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
   const { wall, width, height } = place;
   const count = Math.round(cur.rain * (wall === 'yard' ? 110 : 150) * getAbundance(place));
   while (drops.length < count)
-    drops.push({ x: any(-0.1, 1.1) * width, y: any(-height, height), v: any(420, 640), length: any(6, 13) });
+    drops.push({
+      x: between(-0.1, 1.1) * width,
+      y: between(-height, height),
+      v: between(420, 640),
+      length: between(6, 13),
+    });
   drops.length = count;
   for (const drop of drops) {
     drop.y += drop.v * dt;
     drop.x += 1.2 * cur.wind * dt;
-    if (drop.y > height) Object.assign(drop, { x: any(-0.1, 1.1) * width, y: any(-60, -5) });
+    if (drop.y > height) Object.assign(drop, { x: between(-0.1, 1.1) * width, y: between(-60, -5) });
   }
 }
 

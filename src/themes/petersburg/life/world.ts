@@ -99,11 +99,11 @@ export function launchFireworks({ random, sparks, stats }: CityLife, { width, ho
 }
 
 export function sendGull({ random, gulls, stats }: CityLife, { width, height, horizon }: CityPlace): void {
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
   const [x, direction] = random() < 0.5 ? [-30, 1] : [width + 30, -1];
   // Gulls fly above the roofs and below the page's text.
-  const y = any(0.6, 0.86) * Math.max(horizon, 0.3 * height);
-  gulls.push({ x, y, v: direction * any(38, 70), size: any(5, 9), wing: any(0, 6), bob: any(0, 6) });
+  const y = between(0.6, 0.86) * Math.max(horizon, 0.3 * height);
+  gulls.push({ x, y, v: direction * between(38, 70), size: between(5, 9), wing: between(0, 6), bob: between(0, 6) });
   stats.gulls++;
 }
 

@@ -78,21 +78,25 @@ export function getSleighPosition({ t0, dur, x0, x1, y0, wave }: Flight, now: nu
 }
 
 function newGift(random: Random, dir: number, x: number, y: number): Gift {
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
-  const fall = { x, y, vx: -dir * any(5, 30), vy: any(-30, 10), life: any(0.7, 1.15), age: 0 };
-  const look = { size: any(10, 15), wrap: pickRandom<Gift['wrap']>(random, WRAPS), picture: Math.floor(any(0, 5)) };
-  return { ...fall, ...look, rot: any(-0.4, 0.4), spin: any(-3, 3) };
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
+  const fall = { x, y, vx: -dir * between(5, 30), vy: between(-30, 10), life: between(0.7, 1.15), age: 0 };
+  const look = {
+    size: between(10, 15),
+    wrap: pickRandom<Gift['wrap']>(random, WRAPS),
+    picture: Math.floor(between(0, 5)),
+  };
+  return { ...fall, ...look, rot: between(-0.4, 0.4), spin: between(-3, 3) };
 }
 
 function stardust(random: Random, dir: number, x: number, y: number): Spark {
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
   return {
-    x: x + any(-4, 4),
-    y: y + any(-6, 6),
-    vx: -dir * any(10, 40),
-    vy: any(-8, 14),
-    radius: any(0.8, 1.8),
-    life: any(0.6, 1.1),
+    x: x + between(-4, 4),
+    y: y + between(-6, 6),
+    vx: -dir * between(10, 40),
+    vy: between(-8, 14),
+    radius: between(0.8, 1.8),
+    life: between(0.6, 1.1),
     age: 0,
     colour: pickRandom(random, ['#FFE28A', '#FFFFFF', '#FFD166', '#BFE3FF']),
     gravity: 30,

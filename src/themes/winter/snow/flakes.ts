@@ -58,24 +58,24 @@ const GAPS: Record<Mood | 'splash' | 'quiet', NumberRange> = {
 
 function newFlake(air: WinterAir, atOnce: boolean): Flake {
   const { random, wind, width, height, splash } = air;
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
   const crystal = random() < (isStormy(air) ? 0.08 : splash ? 0.45 : 0.3);
   const blownIn = !atOnce && Math.abs(wind) > 120 && random() < 0.7;
   const above: NumberRange = atOnce && !splash ? [-40, height / 2] : [-50, -12];
   return {
     state: 'falling',
     crystal: crystal ? random() : null,
-    size: crystal ? any(6, 11.5) : any(1.8, 4.2),
-    x: blownIn ? (wind > 0 ? -20 : width + 20) : any(-0.1, 1.1) * width - 0.5 * wind,
-    y: blownIn ? any(0.05, 0.75) * height : any(...above),
+    size: crystal ? between(6, 11.5) : between(1.8, 4.2),
+    x: blownIn ? (wind > 0 ? -20 : width + 20) : between(-0.1, 1.1) * width - 0.5 * wind,
+    y: blownIn ? between(0.05, 0.75) * height : between(...above),
     vx: 0,
-    vy: any(22, 40),
-    rot: any(0, FULL_TURN),
-    spin: any(-0.9, 0.9),
-    sway: any(0, FULL_TURN),
-    swayRate: any(0.6, 1.4),
-    swayReach: any(10, 28),
-    tilt: any(0.6, 1),
+    vy: between(22, 40),
+    rot: between(0, FULL_TURN),
+    spin: between(-0.9, 0.9),
+    sway: between(0, FULL_TURN),
+    swayRate: between(0.6, 1.4),
+    swayReach: between(10, 28),
+    tilt: between(0.6, 1),
     rest: 0,
     rest0: 0,
     alpha: 1,

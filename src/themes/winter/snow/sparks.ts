@@ -27,14 +27,21 @@ export interface Particles {
 }
 
 export function addSteam({ puffs, sparks }: Particles, random: Random, x: number, y: number): void {
-  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const between = (low: number, high: number): number => randomBetween(random, low, high);
   for (let made = 0; made < 3; made++) {
-    const place = { x: x + any(-3, 3), y: y + any(-3, 2) };
-    puffs.push({ ...place, vx: any(-8, 8), vy: -any(12, 24), radius: any(2, 3.5), life: any(0.8, 1.2), age: 0 });
+    const place = { x: x + between(-3, 3), y: y + between(-3, 2) };
+    puffs.push({
+      ...place,
+      vx: between(-8, 8),
+      vy: -between(12, 24),
+      radius: between(2, 3.5),
+      life: between(0.8, 1.2),
+      age: 0,
+    });
   }
   for (let made = 0; made < 6; made++) {
-    const flight = { x, y, vx: any(-60, 60), vy: any(-70, 10), life: any(0.35, 0.6), age: 0 };
-    sparks.push({ ...flight, radius: any(0.7, 1.4), colour: '#E6F6FF', gravity: 120, star: false });
+    const flight = { x, y, vx: between(-60, 60), vy: between(-70, 10), life: between(0.35, 0.6), age: 0 };
+    sparks.push({ ...flight, radius: between(0.7, 1.4), colour: '#E6F6FF', gravity: 120, star: false });
   }
 }
 

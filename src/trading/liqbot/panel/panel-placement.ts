@@ -58,7 +58,7 @@ export function chooseBotPanelPosition(
   return freePosition ?? defaultPosition;
 }
 
-export class BotPanelPlacement {
+export class BotPanelPositioner {
   private readonly abortController = new AbortController();
   private readonly resizeObserver = new ResizeObserver(() => this.updatePosition());
   private readonly tradingWindowObserver = new MutationObserver(() => this.updatePosition());

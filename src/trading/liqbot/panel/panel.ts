@@ -20,7 +20,7 @@ import { getLiquidationBotSettings } from '../bot-settings';
 import { openBotTradesSheet } from './all-trades';
 import { renderBotForm, setLiquidationBotSettingIfValid, renderBotStatus } from './form';
 import { renderBacktestTradesOnChart } from './backtest-trades';
-import { BotPanelPlacement } from './panel-placement';
+import { BotPanelPositioner } from './panel-placement';
 import './panel.css';
 import { $, $$, setHtml, createElementFromMarkup } from '../../../foundation/ui/elements';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
@@ -49,7 +49,7 @@ export class LiquidationBotPanel {
   readonly bot: LiquidationBotController;
   private min = false;
   private sheet: Sheet | null = null;
-  private readonly placement: BotPanelPlacement | null = null;
+  private readonly placement: BotPanelPositioner | null = null;
   private readonly usesSheet: boolean;
   private readonly element: HTMLElement;
   private readonly tradeLayer = createElementFromMarkup(html`<div class="lb-marks"></div>`);
@@ -78,7 +78,7 @@ export class LiquidationBotPanel {
     } else {
       host.classList.add('lb-host');
       host.append(this.element);
-      this.placement = new BotPanelPlacement(this.element, widget, () => this.scrollToStatus());
+      this.placement = new BotPanelPositioner(this.element, widget, () => this.scrollToStatus());
     }
     this.show();
   }

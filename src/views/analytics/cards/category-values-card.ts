@@ -12,8 +12,8 @@ import { type Color, sanitizeColor } from '../../../foundation/pictures/colors';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { reduceToLastValuePerBucket, type DayPoint, getChangeInPeriod } from '../figures/buckets';
 import {
-  listAssetChartLines,
-  listCategoryChartLines,
+  listAvailableAssetLines,
+  listAvailableCategoryLines,
   type AvailableLines,
   selectVisibleChartLines,
   getCategoryNameOrAssetId,
@@ -71,7 +71,7 @@ const CATEGORY_MODE: LineMode = {
     past: 'Прошлые категории',
     mark: 'прошлая',
   },
-  listLines: (dayViews, currentView) => listCategoryChartLines(dayViews, currentView?.cats),
+  listLines: (dayViews, currentView) => listAvailableCategoryLines(dayViews, currentView?.cats),
   getLineStyle: (name) => ({ name: T(name), label: T(name), color: sanitizeColor(engine.catColor(name)), width: 1.8 }),
   getValue: (view, name) => view.cats?.[name],
 };
@@ -88,7 +88,7 @@ const ASSET_MODE: LineMode = {
   },
   listLines(dayViews, currentView) {
     const ids = engine.get()?.assets.flatMap((asset) => (engine.isStable(asset) ? [] : asset.id));
-    return listAssetChartLines(dayViews, currentView?.a, ids ?? []);
+    return listAvailableAssetLines(dayViews, currentView?.a, ids ?? []);
   },
   getLineStyle(id) {
     const asset = engine.asset(id);

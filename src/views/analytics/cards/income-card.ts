@@ -7,7 +7,7 @@ import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup
 import { formatBucket, isDayInPeriod } from '../figures/buckets';
 import {
   calculateTimeWeightedReturn,
-  getPartialBucketRange,
+  getDayRangeIfBucketIsPartial,
   type PnlBucket,
   calculatePnlByBucket,
 } from '../figures/income';
@@ -63,7 +63,7 @@ export const incomeCard: AnalyticsCard = {
       engine.mwr(bucket.views, currency).mwr ?? calculateTimeWeightedReturn(bucket, currency);
 
     const renderBucketRow = (bucket: PnlBucket): Markup => {
-      const days = getPartialBucketRange(bucket, timeframe, period)?.map((day) => formatDate(day, 'num'));
+      const days = getDayRangeIfBucketIsPartial(bucket, timeframe, period)?.map((day) => formatDate(day, 'num'));
       const title = html`<span>${formatBucket(bucket.b, timeframe)}${days && html`<small class="hint"> · <span class="num">${days.join('–')}</span></small>`}</span>`;
       return renderCardRow(title, null, renderAmountAndReturn(formatAmount(bucket.pnl, true), getBucketReturn(bucket)));
     };

@@ -11,7 +11,7 @@ import { convertDollarsAtDayRate } from '../../../diary/rates/day-in-currency';
 import type { DayView, OperationType } from '../../../diary/types';
 import type { AnalyticsTimeframe } from './buckets';
 import { calculateTimeWeightedReturn, calculatePnlByBucket } from './income';
-import { getInflowDaysCountedInBucket, sumDepositsAndWithdrawalsByBucket, listInflowItems } from './inflow';
+import { getInflowDateRangeOfBucket, sumDepositsAndWithdrawalsByBucket, listInflowItems } from './inflow';
 import { sum } from '../../../foundation/lists';
 import { addDays } from '../../../foundation/time/days';
 
@@ -124,7 +124,7 @@ describe('for random diaries', () => {
           period,
           timeframe,
         )) {
-          const { from, to } = getInflowDaysCountedInBucket(all, bucket.b, timeframe, period);
+          const { from, to } = getInflowDateRangeOfBucket(all, bucket.b, timeframe, period);
           expect(net(bucket)).toEqual(near(listed(from, to)));
         }
       }),

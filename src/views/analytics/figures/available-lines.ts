@@ -33,7 +33,7 @@ function splitByHolding(
  * Returns the chart lines of all categories that ever had a value. Past categories are sorted by how long they were
  * held, the longest first.
  */
-export function listCategoryChartLines(
+export function listAvailableCategoryLines(
   dayViews: readonly DayView[],
   currentValues: Amounts | null | undefined,
 ): AvailableLines {
@@ -46,7 +46,7 @@ export function listCategoryChartLines(
 }
 
 /** Returns the chart lines of the given assets. Assets that were never held are left out. */
-export function listAssetChartLines(
+export function listAvailableAssetLines(
   dayViews: readonly DayView[],
   currentAssets: DayView['a'],
   ids: readonly string[],

@@ -37,7 +37,7 @@ export function calculateTimeWeightedReturn({ views }: PnlBucket, currency: stri
  * Returns the first and last day with figures in the part of a bucket, such as a month, that belongs to the period.
  * Returns null if the whole bucket lies in the period.
  */
-export function getPartialBucketRange(
+export function getDayRangeIfBucketIsPartial(
   { b, views }: PnlBucket,
   timeframe: AnalyticsTimeframe,
   { from, to }: DatePeriod,

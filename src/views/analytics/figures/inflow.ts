@@ -118,7 +118,7 @@ export function sumDepositsAndWithdrawalsByBucket(
  * without figures is counted on the next day that has figures. So the range includes days without figures right before
  * the bucket, and excludes those at the bucket's end.
  */
-export function getInflowDaysCountedInBucket(
+export function getInflowDateRangeOfBucket(
   dayViews: readonly DayView[],
   bucketStart: Day,
   timeframe: AnalyticsTimeframe,

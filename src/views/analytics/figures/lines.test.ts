@@ -4,7 +4,7 @@ import type { DayRecord, DayView, Operation } from '../../../diary/types';
 import { calculatePeriodStats } from '../../../diary/figures/returns';
 import { createRebasedGrowthLine, listDailyGrowthAndBitcoinPrices } from './growth';
 import { chooseDistinctColor } from './distinct-color';
-import { listAssetChartLines, listCategoryChartLines, selectVisibleChartLines } from './available-lines';
+import { listAvailableAssetLines, listAvailableCategoryLines, selectVisibleChartLines } from './available-lines';
 import { calculateCumulativeExchangeRateGains, getDollarSellingRate } from './rates';
 
 function viewsOf(days: DayRecord[], ops: Operation[] = []): DayView[] {
@@ -82,7 +82,10 @@ describe('the chart of categories and assets', () => {
   );
 
   it('offers a line for each asset that was ever held', () => {
-    expect(listAssetChartLines(all, all[1]?.a, ['SOL', 'ETH', 'BTC'])).toEqual({ current: ['a:BTC'], past: ['a:ETH'] });
+    expect(listAvailableAssetLines(all, all[1]?.a, ['SOL', 'ETH', 'BTC'])).toEqual({
+      current: ['a:BTC'],
+      past: ['a:ETH'],
+    });
   });
 
   it.each<[chosen: string[] | null, drawn: string[]]>([
@@ -94,7 +97,7 @@ describe('the chart of categories and assets', () => {
     ],
     [[], []],
   ])('with the chosen lines %j, shows %j', (chosen, drawn) => {
-    expect(selectVisibleChartLines(listCategoryChartLines(all, all[1]?.cats), chosen)).toEqual(drawn);
+    expect(selectVisibleChartLines(listAvailableCategoryLines(all, all[1]?.cats), chosen)).toEqual(drawn);
   });
 });
 

@@ -13,7 +13,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { formatBucket, type AnalyticsTimeframe } from '../figures/buckets';
-import { getInflowDaysCountedInBucket, type InflowConversion, convertInflowFromDollars } from '../figures/inflow';
+import { getInflowDateRangeOfBucket, type InflowConversion, convertInflowFromDollars } from '../figures/inflow';
 import { renderNoDataMessage, renderNumberColoredBySign } from '../parts/figure-markup';
 import { openInflowCorrectionSheet, getInflowTitle } from './correction';
 import './breakdown.css';
@@ -79,7 +79,7 @@ function renderInflowItemList(items: readonly FlowItem[], requestedPage: number,
 }
 
 export function openInflowItemList(bucketStart: Day, options: InflowItemListOptions): void {
-  const { from, to } = getInflowDaysCountedInBucket(options.all, bucketStart, options.timeframe, options.period);
+  const { from, to } = getInflowDateRangeOfBucket(options.all, bucketStart, options.timeframe, options.period);
   const abortController = new AbortController();
   const sheet = openSheet({
     title: formatBucket(bucketStart, options.timeframe),
