@@ -117,9 +117,9 @@ export interface Events {
   'term:shown': boolean;
   // settings
   /**
-   * The themes, parts of the app or banners that users see have changed. The value says why: time has passed (`tick`),
-   * new settings were fetched from the server, maintenance or an announcement has changed (`service`), or the user has
-   * closed the banner with this id (`dismissed`).
+   * Which themes, parts of the app or banners are shown may have changed. The value says why: time has passed or
+   * another tab has stored new settings of the server (`tick`), this tab has fetched new ones (`fetched`), maintenance
+   * or an announcement has changed (`service`), or the user has closed the banner with this id (`dismissed`).
    */
   cond: { tick?: true; fetched?: true; service?: true; dismissed?: string };
   notice: {

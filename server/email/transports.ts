@@ -58,7 +58,7 @@ function deleteOldestEmails(folder: string, maxBytes: number): void {
   }
 }
 
-/** Removes control characters, which could otherwise control the terminal. */
+/** Replaces control characters by spaces, because they could control the terminal. Line breaks and tabs stay. */
 function replaceControlCharacters(text: string): string {
   return text.replace(/[^\P{Cc}\n\t]/gu, ' ');
 }

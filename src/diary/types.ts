@@ -504,12 +504,13 @@ export interface Stake {
   /** Only in a combined portfolio: the id of the member to which the stake belongs. */
   pf?: string;
   /**
-   * Only in a combined portfolio: the category that receives the rewards. Missing if this is the asset's own category.
+   * Only in a combined portfolio: the category that receives the staking rewards. Missing if this is the asset's own
+   * category.
    */
   cat?: string;
   /**
-   * Only in a combined portfolio: the rewards that went into a category that was deleted later. The keys are the days
-   * of the rewards, the values the names of the categories.
+   * Only in a combined portfolio: the staking rewards that went into a category that was deleted later. The keys are
+   * the days of the rewards, the values the names of the categories.
    */
   paidInto?: Record<Day, string>;
 }

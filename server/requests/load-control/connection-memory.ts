@@ -27,9 +27,9 @@ const MIN_CONNECTION_BYTES = 10 * 1024;
  */
 const [MAX_NEW_CONNECTIONS, DISCONNECTED_MS] = [200, 10 * SECOND];
 /**
- * Of the clients that use too much memory, those with more connections than this are disconnected first. The requests
- * that the server sends to data sources for a client count as connections, too. The devices of one household normally
- * have fewer.
+ * Of the clients that use too much memory, those with more connections than this are disconnected first. A request that
+ * the server sends to a data source for a client counts as a connection, too, once it has received data. The devices of
+ * one household normally have fewer.
  */
 const USUAL_CONNECTIONS = 20;
 

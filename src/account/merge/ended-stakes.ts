@@ -1,7 +1,8 @@
 /**
- * Keeps a stake ended after a merge if either side has ended it since the last common copy. If the stake had already
- * ended in that copy and one side has resumed it, the stake continues. It stays ended only if the other side has edited
- * the withdrawal that ended the stake, and the merge keeps this edit.
+ * Ends stakes again whose end was lost in a merge. A stake that one side has ended since the last common copy stays
+ * ended, even if the other side has changed it. A stake that had already ended in the last common copy continues if one
+ * side has resumed it, with one exception: if the other side has edited the withdrawal that ended the stake, and the
+ * merge has kept the edited withdrawal, the stake stays ended.
  */
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { isEqualCanonicalJson } from './canonical-json';

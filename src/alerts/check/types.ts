@@ -45,7 +45,10 @@ export interface RuleCheckContext {
    * split.
    */
   isPortfolioValueReady: boolean;
-  /** Whether the change of the day is still unknown, for example because the day before isn't closed yet. */
+  /**
+   * Whether alerts on today's change must wait, because this change isn't known yet or the days before today aren't
+   * closed. If these days can't be closed within ten minutes, the alerts no longer wait for them.
+   */
   isAwaitingDayClose: boolean;
   getPrice(rule: StoredAlertRule): number | null;
   /**

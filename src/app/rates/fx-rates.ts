@@ -92,7 +92,10 @@ async function addMarketRate(code: string, asked: Promise<BankRate>): Promise<Ba
   return { ...best, ...(value && { market: value }) };
 }
 
-/** Fetches the exchangers' rates for rubles through the native host. Used when the request to the server has failed. */
+/**
+ * Fetches the exchangers' ruble rates for `HOST_BANK` through the Android app, which needs no server for this. Used
+ * when the request to the server has failed.
+ */
 async function fetchFromHost(): Promise<BankRate> {
   const offers = await fx.bestchange(engine.get()?.settings.fxBestMin || 5000);
   return { ...offers, bank: HOST_BANK, at: Date.now() };

@@ -4,10 +4,11 @@ import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colo
 import { html, type Markup } from '../../foundation/text/markup';
 import { computeGainExcludingDeposits } from './gain-excluding-deposits';
 import { getTradeMarksByBar, MARK_SIDES } from './marks-by-bar';
-import { isKnownValue, type PlotData } from './points';
+import type { PlotData } from './points';
 import type { Candle, ValueFormatter, MarkSide, ChartLineSeries } from './types';
 import { getChartPriceDecimals } from './price-scale';
 import { formatNumber, formatPercent, getFormattedNumberSign } from '../../foundation/text/numbers';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 const MAX_SERIES = 6;
 const MAX_MARKS = 3;
@@ -25,7 +26,7 @@ export function getValueFormatter({ data }: PlotData): ValueFormatter {
 }
 
 function formatOrDash(value: number | null | undefined, fmt: ValueFormatter): string {
-  return isKnownValue(value) ? fmt(value) : '—';
+  return isFiniteNumber(value) ? fmt(value) : '—';
 }
 
 function renderPriceLegend(
@@ -58,12 +59,12 @@ function renderSeriesLegend(
   usesLastValues: boolean,
 ): Markup {
   const valueOf = ({ points }: ChartLineSeries): number | null | undefined =>
-    points[index]?.v ?? (usesLastValues ? points.findLast(({ v }) => isKnownValue(v))?.v : null);
+    points[index]?.v ?? (usesLastValues ? points.findLast(({ v }) => isFiniteNumber(v))?.v : null);
   const sizeOf = (series: ChartLineSeries): number => Math.abs(valueOf(series) ?? 0);
   const shown =
     all.length <= MAX_SERIES
       ? all
-      : all.filter((series) => isKnownValue(valueOf(series))).toSorted((a, b) => sizeOf(b) - sizeOf(a));
+      : all.filter((series) => isFiniteNumber(valueOf(series))).toSorted((a, b) => sizeOf(b) - sizeOf(a));
   const segments = shown.slice(0, MAX_SERIES).map((series) => {
     const sign = renderColorSwatch(sanitizeColor(all.length === 1 ? mapColor(series.color) : series.color));
     return html`<span>${sign}${series.name} <b>${formatOrDash(valueOf(series), series.fmt ?? fmt)}</b></span>`;
@@ -84,7 +85,7 @@ export function renderBarLegend(
   if (plotData.shape === 'lines') return renderSeriesLegend(plotData.series, barIndex, fmt, mapColor, usesLastValues);
   if (plotData.shape === 'bars') {
     const value = plotData.points[barIndex]?.v;
-    const tone = plotData.data.signed && isKnownValue(value) ? (value >= 0 ? 'pos' : 'neg') : '';
+    const tone = plotData.data.signed && isFiniteNumber(value) ? (value >= 0 ? 'pos' : 'neg') : '';
     return html`<span>${plotData.data.label} <b class="${tone}">${formatOrDash(value, fmt)}</b></span>`;
   }
   const candle = plotData.points[barIndex];

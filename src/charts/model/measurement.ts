@@ -2,12 +2,13 @@
 import { html, type Markup } from '../../foundation/text/markup';
 import { computeGainExcludingDeposits } from './gain-excluding-deposits';
 import { getValueFormatter } from './legend';
-import { isKnownValue, type PlotData } from './points';
+import type { PlotData } from './points';
 import { formatCrosshairTime } from './time-labels';
 import { i18n } from '../../foundation/i18n';
 import { getSignClass, clamp } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 import { formatPercent } from '../../foundation/text/numbers';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 export interface Measurement {
   /** The index of the earlier of the two measured bars. */
@@ -34,7 +35,7 @@ function getValuesAtEnds(plotData: PlotData, a: number, b: number): (number | nu
   if (plotData.shape === 'bars') return [plotData.points[a]?.v, plotData.points[b]?.v];
   if (plotData.shape !== 'lines') return [plotData.points[a]?.c, plotData.points[b]?.c];
   return (
-    plotData.series.map(({ points }) => [points[a]?.v, points[b]?.v]).find((both) => both.every(isKnownValue)) ?? []
+    plotData.series.map(({ points }) => [points[a]?.v, points[b]?.v]).find((both) => both.every(isFiniteNumber)) ?? []
   );
 }
 
@@ -61,7 +62,7 @@ export function measureBetweenBars(plotData: PlotData, firstIndex: number, secon
   const clampIndex = (index: number): number => clamp(index, 0, points.length - 1);
   const [a, b] = [clampIndex(Math.min(firstIndex, secondIndex)), clampIndex(Math.max(firstIndex, secondIndex))];
   const [va, vb] = getValuesAtEnds(plotData, a, b);
-  if (!isKnownValue(va) || !isKnownValue(vb)) return null;
+  if (!isFiniteNumber(va) || !isFiniteNumber(vb)) return null;
   const fmt = getValueFormatter(plotData);
   const total = sumSignedBars(plotData, a, b);
   // The change is computed without deposits and withdrawals, like that of a single candle.

@@ -1,6 +1,7 @@
 /** Functions for lists of chart points that are sorted by time. */
 import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
+import { isFiniteNumber } from '../../foundation/type-guards';
 import type { Candle, ChartData, ChartPoint, ChartLineSeries, ValuePoint } from './types';
 
 type TimedPoint = { readonly t: number };
@@ -12,10 +13,6 @@ export type PlotData = { data: ChartData<ChartPoint> } & (
   | { shape: 'bars'; points: ValuePoint[] }
   | { shape: 'lines'; points: ValuePoint[]; series: ChartLineSeries[] }
 );
-
-export function isKnownValue(value: number | null | undefined): value is number {
-  return value != null && Number.isFinite(value);
-}
 
 /** Returns the average time from one point to the next, or the length of a day if there are fewer than two points. */
 export function getAverageIntervalMs(points: readonly TimedPoint[]): number {
@@ -55,5 +52,5 @@ export function prependOlderPointsUnlessGap<P extends TimedPoint>(
 export function getLastPointValue(plotData: PlotData): number | null {
   if (plotData.shape === 'lines') return null;
   const value = plotData.shape === 'bars' ? plotData.points.at(-1)?.v : plotData.points.at(-1)?.c;
-  return isKnownValue(value) ? value : null;
+  return isFiniteNumber(value) ? value : null;
 }

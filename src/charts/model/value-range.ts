@@ -1,6 +1,7 @@
 /** Computes the range of values that the price plot shows. */
-import { isKnownValue, type PlotData } from './points';
+import type { PlotData } from './points';
 import type { ValueRange, ReferenceLine } from './types';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 const RANGE_MARGIN = 0.07;
 /**
@@ -16,7 +17,7 @@ export function isFlatRange({ lo, hi }: ValueRange): boolean {
 }
 
 function extendRange(range: ValueRange, value: number | null | undefined): void {
-  if (!isKnownValue(value)) return;
+  if (!isFiniteNumber(value)) return;
   if (value < range.lo) range.lo = value;
   if (value > range.hi) range.hi = value;
 }
@@ -52,7 +53,7 @@ function findValueExtremes(plotData: PlotData, i0: number, i1: number): ValueRan
 function includeNearLines(range: ValueRange, lines: readonly (ReferenceLine | null)[]): void {
   const near = 0.6 * Math.max(range.hi - range.lo, Math.abs(range.hi) * 0.01);
   for (const line of lines) {
-    if (!line || !isKnownValue(line.v)) continue;
+    if (!line || !isFiniteNumber(line.v)) continue;
     const { v, focus } = line;
     if ((v > range.lo - near && v < range.hi + near) || (focus && v > range.lo / 3 && v < range.hi * 3))
       extendRange(range, v);

@@ -4,8 +4,8 @@
  */
 import { clamp } from '../../foundation/helpers';
 import { addAlpha } from '../../foundation/pictures/colors';
+import { isFiniteNumber } from '../../foundation/type-guards';
 import type { Measurement } from '../model/measurement';
-import { isKnownValue } from '../model/points';
 import { formatCrosshairTime } from '../model/time-labels';
 import type { CrosshairPosition, StudyAndDrawingHooks } from '../model/types';
 import type { PaintFrame } from './paint-frame';
@@ -101,7 +101,7 @@ export function paintCrosshair(
     drawVerticalLine(ctx, layout, x, layout.plotH + layout.paneH, pen);
     for (const line of getPaintedLineSeries(frame)) {
       const value = line.valueAt(barIndex);
-      if (isKnownValue(value)) paintCircle(ctx, x, layout.Y(value), 4, line.color, { color: colours.bg, width: 1.5 });
+      if (isFiniteNumber(value)) paintCircle(ctx, x, layout.Y(value), 4, line.color, { color: colours.bg, width: 1.5 });
     }
   });
 }

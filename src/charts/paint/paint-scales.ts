@@ -1,7 +1,7 @@
 /** Paints the grid, the texts of the price scale and the time axis, the last value's label, and the reference lines. */
 import { clamp } from '../../foundation/helpers';
 import { addAlpha } from '../../foundation/pictures/colors';
-import { isKnownValue } from '../model/points';
+import { isFiniteNumber } from '../../foundation/type-guards';
 import type { ChartLayout, ReferenceLine } from '../model/types';
 import type { PaintFrame } from './paint-frame';
 import { dropLabelPartsToFit } from './shorten-label';
@@ -108,7 +108,7 @@ function groupLinesByPosition({
   layout: { lo, hi },
   plotData,
 }: PaintFrame): Record<'above' | 'within' | 'below', VisibleLine[]> {
-  const lines = (plotData.data.refLines ?? []).filter((line): line is VisibleLine => isKnownValue(line?.v));
+  const lines = (plotData.data.refLines ?? []).filter((line): line is VisibleLine => isFiniteNumber(line?.v));
   const beyond = (edge: number, direction: 1 | -1): VisibleLine[] =>
     lines
       .filter(({ v }) => (v - edge) * direction > 0)

@@ -1,7 +1,7 @@
 /** Paints the data of a chart: candles, a line of closing prices, bars from zero, or several lines. */
 import { clamp } from '../../foundation/helpers';
 import { addAlpha } from '../../foundation/pictures/colors';
-import { isKnownValue } from '../model/points';
+import { isFiniteNumber } from '../../foundation/type-guards';
 import type { ValuePoint } from '../model/types';
 import { paintCandles } from './paint-candles';
 import type { PaintFrame } from './paint-frame';
@@ -17,8 +17,8 @@ export interface PaintedLineSeries {
 }
 
 /**
- * Returns the lines of a frame with the colours in which they are painted. The result is empty if the chart shows
- * candles or bars.
+ * Returns the lines that the chart shows, with the colours in which they are painted. The result is empty if the chart
+ * shows candles or bars.
  */
 export function getPaintedLineSeries({ plotData, th: colours }: PaintFrame): PaintedLineSeries[] {
   if (plotData.shape === 'line')
@@ -56,7 +56,7 @@ function getLinePoints(
     let highAt = -1;
     for (; i < end; i++) {
       const value = valueAt(i);
-      if (!isKnownValue(value)) continue;
+      if (!isFiniteNumber(value)) continue;
       if (value < lowest) lowAt = i;
       if (value > highest) highAt = i;
       lowest = Math.min(lowest, value);
@@ -74,7 +74,7 @@ function paintBars({ ctx, layout, plotData, i0, i1, th: colours }: PaintFrame, b
   const { X, Y, slot } = layout;
   const width = clamp(slot * 0.68, 1, 20);
   const paint = (i: number, value: number | null | undefined): void => {
-    if (!isKnownValue(value) || (value === 0 && plotData.data.mirrored)) return;
+    if (!isFiniteNumber(value) || (value === 0 && plotData.data.mirrored)) return;
     ctx.fillStyle = value >= 0 ? colours.pos : colours.neg;
     ctx.fillRect(X(i) - width / 2, Math.min(Y(0), Y(value)), width, Math.max(1, Math.abs(Y(value) - Y(0))));
   };

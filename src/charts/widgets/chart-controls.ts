@@ -8,7 +8,7 @@ import type { PriceChartType } from '../model/types';
 import { areTradeMarksShown } from './annotations/trade-marks';
 import { getChartTimeframeLabel } from './timeframes';
 import './chart-controls.css';
-import { $, $$ } from '../../foundation/ui/elements';
+import { $$ } from '../../foundation/ui/elements';
 import { scrollToHorizontalCenter } from '../../foundation/ui/scroll-to-center';
 
 export function renderSvgIcon(strokedPath: string, filledPath = ''): Markup {
@@ -94,10 +94,4 @@ export function bindButtonClicks(container: HTMLElement, signal: AbortSignal, ha
     for (const [attribute, value = ''] of Object.entries(button.dataset)) handlers[attribute]?.(value, button);
   };
   container.addEventListener('click', handleClick, { signal });
-}
-
-export function requireElement(container: Element, selector: string): HTMLElement {
-  const found = $(selector, container);
-  if (!found) throw new Error(`a chart without ${selector}`);
-  return found;
 }

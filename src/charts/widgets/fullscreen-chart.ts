@@ -12,9 +12,8 @@ import { html } from '../../foundation/text/markup';
 import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
 import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
 import { getOpenSheets } from '../../foundation/ui/sheets/stack';
-import { requireElement } from './chart-controls';
 import './fullscreen-chart.css';
-import { $, createElementFromMarkup } from '../../foundation/ui/elements';
+import { $, createElementFromMarkup, requireElement } from '../../foundation/ui/elements';
 import { scrollToHorizontalCenter } from '../../foundation/ui/scroll-to-center';
 
 export interface FullscreenWidget {

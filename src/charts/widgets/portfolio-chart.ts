@@ -16,7 +16,6 @@ import {
   markSelectedButton,
   renderTradeMarksButton,
   bindButtonClicks,
-  requireElement,
   parsePriceChartType,
   renderChartTimeframeButtons,
   renderChartToolButton,
@@ -27,7 +26,7 @@ import { hasPortfolioTradeMarks, createPortfolioMarks, toggleTradeMarks } from '
 import { PortfolioChartCandles } from './portfolio-candle-history';
 import { isKeyOf, getTimeframeForPeriod } from './timeframes';
 import { openDropdownMenu } from '../../foundation/ui/menus/menus';
-import { setText, $ } from '../../foundation/ui/elements';
+import { setText, $, requireElement } from '../../foundation/ui/elements';
 import { getCurrencySign } from '../../foundation/text/money';
 
 export interface PortfolioChartOptions {

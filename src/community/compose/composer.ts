@@ -1,4 +1,4 @@
-/** The sheet in which users write posts, ideas, news and articles about a coin. */
+/** The sheet in which users write posts, ideas and news, and articles about the coin or share of a chart. */
 import { showRequestError } from '../../account/client/show-request-error';
 import { getRequestErrorCode } from '../../account/server-error';
 import type { Picture } from '../../account/outbox/outbox';
@@ -32,8 +32,8 @@ import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 export interface ComposeOptions {
   onPublished(item: FeedItem): void;
   /**
-   * Set for an article about the coin of a chart: `sym` is the coin's ticker, and `shot` takes a screenshot of the
-   * chart.
+   * Set by the panel of posts beside the charts. `sym` is the ticker of the chart's coin or share, or an empty text if
+   * the chart has none. `shot` takes a screenshot of the chart; without it, the composer offers none.
    */
   article?: { sym: string; shot: (() => Promise<Picture>) | undefined };
 }
@@ -107,8 +107,8 @@ function createPictureStrip(
 }
 
 /**
- * Opens the composer. If the server hasn't confirmed the user's previous post, first asks the server whether that post
- * was published.
+ * Opens the composer. If the server hasn't confirmed the user's previous post in the same feed and about the same coin
+ * or share, first asks the server whether that post was published.
  */
 export function openPostComposer(feed: FeedKind, options: ComposeOptions): void {
   const userId = server.user()?.id;

@@ -76,9 +76,9 @@ function sumValues(units: readonly number[], prices: readonly number[]): number 
 }
 
 /**
- * The view of a day that the app closed: the ledger's holdings at the day's prices.
- * The values by asset and by category are computed on first access, because most days of a long history are never shown
- * in detail.
+ * The figures of a day that the app has closed, computed from the holdings in the ledger and the day's stored prices.
+ * The values by asset and by category are computed only when they are first read, because most days of a long history
+ * are never shown in detail.
  */
 export class ClosedDayView implements DayView {
   readonly d: string;

@@ -42,8 +42,8 @@ export function listDayViewsInRange(
 }
 
 /**
- * The view that applies to a day: its own, or the last one before it. Days before the first view get the first view;
- * days after the last view get null.
+ * Returns the view of a day. If the day has none, returns the last view before it, or the first view of all if the day
+ * is earlier. Returns null for a day after the last view.
  */
 export function findViewCoveringDay({ views: list }: ComputedDiary, day: Day | null | undefined): DayView | null {
   const last = list.at(-1);

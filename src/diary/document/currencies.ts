@@ -8,7 +8,7 @@ import type { BankRate, FiatConfig, EpochMilliseconds, OfficialRate } from '../t
 
 const NON_FIAT_CODES = ['USD', 'BTC', 'USDT', 'USDC'];
 const FIAT_CODE_FORM = /^[A-Z]{3}$/;
-/** The bank whose exchangers are used for the ruble until the user chooses another one. */
+/** The bank for the ruble rates of exchangers until the user chooses another one. */
 const RUBLE_BANK = { bank: 42, bankName: 'Сбербанк' };
 
 /**
@@ -18,7 +18,11 @@ const RUBLE_BANK = { bank: 42, bankName: 'Сбербанк' };
  */
 export type RateSource = 'cbr' | 'bestchange' | 'manual';
 
-/** The rate source of a currency, the bank whose exchangers are used, and the user's manual rate. */
+/**
+ * Where the exchange rate of a currency comes from. Exchangers have different rates for each bank through which their
+ * customers pay or get paid: `bank` is the id of the bank that the user has chosen. `manual` is the rate that the user
+ * has entered.
+ */
 export interface CurrencyConfig {
   src: RateSource;
   bank: number | null;

@@ -1,7 +1,8 @@
 /**
- * Converts the corrections that a linked account made in a portfolio that no longer follows this account. They set a
- * quantity, so they would cancel whatever the user adds before them. Each becomes an income, a loss, a deposit or a
- * withdrawal of the units that it had changed.
+ * A linked account corrects the quantity of a coin by an operation that sets it, for example to 5 units. If the
+ * portfolio no longer follows the account and the user adds an earlier purchase of 2 units, this operation would still
+ * set the quantity to 5 and so cancel the purchase. Therefore each such correction is converted to an income, a loss, a
+ * deposit or a withdrawal of the units by which it had changed the quantity.
  */
 import { getToday } from '../../foundation/time/days';
 import { DiaryIndex } from '../document/diary-index';

@@ -23,9 +23,9 @@ export class HoldingsCursor {
   readonly prices: number[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
   /**
-   * The diary's current index, in which assets are looked up by id. When the diary gets a new index, assign it here
-   * too. Otherwise failed lookups are recorded in the old index, and the days aren't recomputed when a missing asset is
-   * added later.
+   * Finds the diary's assets by their ids. Whenever the diary gets a new index, it must be assigned here, too. An index
+   * remembers the ids that it didn't find, so that the days are computed again when such an asset is added later. An
+   * outdated index would remember them in vain.
    */
   index: DiaryIndex;
   private readonly steps: readonly LedgerDay[];

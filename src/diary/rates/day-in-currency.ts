@@ -2,7 +2,7 @@
  * Calculates a day's value, income and return in other currencies than the dollar, and determines the exchange rates of
  * each day.
  */
-import { positiveOrNull } from '../../foundation/type-guards';
+import { positiveOrNull, isFiniteNumber } from '../../foundation/type-guards';
 import { createAmounts } from '../document/computed-diary';
 import { isUsdUsdtOrUnspecified } from '../document/currencies';
 import { calculateDayReturn } from '../ledger/day-return';
@@ -108,10 +108,6 @@ function getValueInCurrency(view: DayView, currency: string): number | null {
   return currency === 'BTC' ? view.btc : convertDollarsAtDayRate(view, view.usd, currency);
 }
 
-function isKnownNumber(value: number | null): value is number {
-  return value != null && Number.isFinite(value);
-}
-
 /** An income below this fraction of the day's values counts as a rounding error. */
 const ROUNDING_SHARE = 1e-12;
 
@@ -126,7 +122,7 @@ function calculateDayInCurrency(view: DayView, previousView: DayView | null, cur
   const value = getValueInCurrency(view, currency);
   const before = previousView && getValueInCurrency(previousView, currency);
   const flow = getNetInflowInCurrency(view, currency);
-  if (!isKnownNumber(value) || !isKnownNumber(before) || !isKnownNumber(flow) || (before <= 0 && flow <= 0)) {
+  if (!isFiniteNumber(value) || !isFiniteNumber(before) || !isFiniteNumber(flow) || (before <= 0 && flow <= 0)) {
     return { pnl: convertDollarsAtDayRate(view, view.pnl ?? 0, currency), ret: view.ret || 0 };
   }
   const earned = value - before - flow;
@@ -156,7 +152,7 @@ export function getPnlInCurrency(
   if (!view) return null;
   if (!currency || currency === 'USD') return view.pnl;
   const own = view.cur?.[currency]?.pnl ?? null;
-  return isKnownNumber(own) ? own : convertDollarsAtDayRate(view, view.pnl ?? 0, currency, getCurrentRate);
+  return isFiniteNumber(own) ? own : convertDollarsAtDayRate(view, view.pnl ?? 0, currency, getCurrentRate);
 }
 
 /**
@@ -165,7 +161,7 @@ export function getPnlInCurrency(
 export function getDayReturnInCurrency(view: DayView | null, currency?: string | null): number | null {
   if (!view) return null;
   const own = currency && currency !== 'USD' ? (view.cur?.[currency]?.ret ?? null) : null;
-  return isKnownNumber(own) ? own : view.ret;
+  return isFiniteNumber(own) ? own : view.ret;
 }
 
 /**

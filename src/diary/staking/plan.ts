@@ -81,8 +81,8 @@ function setStatus(run: PlanRun, start: Day, term: number, autoRenew: boolean): 
 }
 
 /**
- * The plan of a stake whose terms never changed. Whenever the lock-up period is renewed, the payout schedule starts
- * again.
+ * Calculates the payouts of a stake whose terms were never changed. Each time the stake is renewed at the end of its
+ * lock-up period, its payout days are counted from the first day of the new period.
  */
 function planTerms(run: PlanRun): StakePlan {
   const { stake, plan, until } = run;

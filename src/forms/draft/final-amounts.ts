@@ -47,6 +47,10 @@ function getTypedOrComputed(typed: TypedAmount, compute: () => number | null): T
   return isPositiveAmount(typed) || Number.isNaN(typed) ? typed : compute();
 }
 
+/**
+ * Calculates the amounts that the user has left empty. If the operation takes units away and the typed quantity is the
+ * rounded balance, it becomes the exact balance, so that nothing is left over.
+ */
 export function finalizeDraftAmounts(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { type, qty } = draft;
   if (getFiatDepositCurrency(draft)) {

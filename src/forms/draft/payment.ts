@@ -28,6 +28,10 @@ export function isPaidWithPortfolioAsset({ fund }: OperationDraft): boolean {
   return Boolean(fund) && fund !== EXTERNAL_FUNDS;
 }
 
+/**
+ * Returns the category that pays for a purchase or receives the money of a sale. Unless the user has chosen one, this
+ * is the category of the operation. If that category has no money for a purchase, another one pays.
+ */
 export function getCategoryOfPaymentAsset(context: OperationContext, draft: OperationDraft): string | undefined {
   const { cat, fund, type } = draft;
   if (context.catsOn && draft.payCat) return draft.payCat;

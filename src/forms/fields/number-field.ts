@@ -107,7 +107,10 @@ export class NumberFields {
     return field;
   }
 
-  /** Renders the element's content and sets the texts of its number fields. */
+  /**
+   * Updates the element's content, and then writes the text of each number field into its input. The markup of a number
+   * field never contains its text.
+   */
   draw(markup: Markup): void {
     reconcileHtml(this.root, markup);
     for (const input of this.root.querySelectorAll('input')) {

@@ -1,4 +1,7 @@
-/** All texts and formatted figures on a trade card. The themes' cards and the shared text use them. */
+/**
+ * All texts and formatted figures of a trade card: those on its picture, and the text that is sent with the picture
+ * when the user shares it.
+ */
 import { T } from '../../foundation/i18n';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { formatQuantity, MINUS, formatPercent, getFormattedNumberSign } from '../../foundation/text/numbers';

@@ -13,6 +13,13 @@ export function $$<E extends Element = HTMLElement>(selector: string, root: Pare
   return [...root.querySelectorAll<E>(selector)];
 }
 
+/** Returns the first element that matches. Throws if there is none, so only use it for markup that is always there. */
+export function requireElement(container: Element, selector: string): HTMLElement {
+  const found = $(selector, container);
+  if (!found) throw new Error(`No element matches ${selector}`);
+  return found;
+}
+
 /** Creates the first element of the markup. Also works for table rows and other fragments. */
 export function createElementFromMarkup<E extends HTMLElement = HTMLElement>(markup: Markup): E {
   const template = document.createElement('template');

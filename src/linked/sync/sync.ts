@@ -1,5 +1,6 @@
 /**
- * Syncs the open portfolio with its account. Only one sync runs at a time, and calls during a sync share its result.
+ * Syncs the open portfolio with the exchange account or the wallet that it follows. Only one sync runs at a time, and
+ * calls during a sync share its result.
  */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';

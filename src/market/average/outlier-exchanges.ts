@@ -1,8 +1,8 @@
 /**
- * Recognises exchanges that use a pair's name for another coin, by comparing prices while several exchanges respond.
- * When such an exchange is the only one that responds, its price isn't used, because it may be many times too high or
- * too low. When the only exchanges of a pair disagree, it isn't known which one is the outlier, so none of them is used
- * alone.
+ * Some exchanges use a pair's name for another coin, so their price may be many times too high or too low. This file
+ * recognises them by comparing prices while several exchanges respond, and remembers them as outliers. Later, when such
+ * an exchange is the only one that responds, its price isn't used. If all exchanges of a pair disagree, it isn't known
+ * which of them is wrong, so for a while none of them is used alone.
  */
 import { areArraysShallowEqual } from '../../foundation/lists';
 import { isOlderThan } from '../../foundation/time/age';

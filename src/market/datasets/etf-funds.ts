@@ -1,7 +1,6 @@
 /** The flows and holdings of each spot Bitcoin ETF. */
-import { positiveOrNull } from '../../foundation/type-guards';
+import { positiveOrNull, isFiniteNumber } from '../../foundation/type-guards';
 import { hasFlowHistoryForDays, listReportedDailyFlows } from './etf-flows';
-import { isKnownNumber } from './texts';
 import type { EtfFlows } from './types';
 import { round } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
@@ -57,12 +56,12 @@ export function summarizeFunds(data: EtfFlows, period: FundPeriod, bitcoinPrice:
   const rows = (data.rows ?? []).filter(([day]) => (period === 'D' ? day === last : day >= from));
   const sourceTotals = period === 'A' ? data.fundCum : undefined;
   const funds = (data.funds ?? []).flatMap((name, column) => {
-    const flows = rows.map((row) => row[column + 2]).filter(isKnownNumber);
+    const flows = rows.map((row) => row[column + 2]).filter(isFiniteNumber);
     const flow = sourceTotals?.[name] ?? (flows.length > 0 ? sum(flows) : null);
     return flow === null && !data.fundInfo?.[name] ? [] : [{ ...getFundHoldings(data, name, bitcoinPrice), flow }];
   });
-  const split = sourceTotals ? [] : rows.filter(([, total, ...flows]) => total != null && flows.some(isKnownNumber));
-  const unnamed = sum(split, ([, total, ...flows]) => (total ?? 0) - sum(flows.filter(isKnownNumber)));
+  const split = sourceTotals ? [] : rows.filter(([, total, ...flows]) => total != null && flows.some(isFiniteNumber));
+  const unnamed = sum(split, ([, total, ...flows]) => (total ?? 0) - sum(flows.filter(isFiniteNumber)));
   const start = split[0]?.[0];
   // A period that begins on days without trading isn't incomplete.
   const known = period === 'A' || hasFlowHistoryForDays(data, DAYS_BACK[period] + 1);

@@ -6,9 +6,8 @@ import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isServerConfigured } from '../requests/app-server';
 import { fetchDataset, cacheMarketDataset, getCachedDataset } from './dataset-cache';
-import { isKnownNumber } from './texts';
 import type { FearAndGreed, FearAndGreedIndex } from './types';
-import { isRecord } from '../../foundation/type-guards';
+import { isRecord, isFiniteNumber } from '../../foundation/type-guards';
 import { getStartOfDay, getToday, addDays } from '../../foundation/time/days';
 
 const HIGHEST = { upTo: 100, source: 'Extreme Greed', name: 'Крайняя жадность', color: '#16C784' };
@@ -47,7 +46,7 @@ export function findFearAndGreedDaysAgo({ now, history }: FearAndGreed, days: nu
 /** Returns the stored fear and greed index; null when there is none. */
 export function getCachedFearAndGreedIndex(): FearAndGreedIndex | null {
   const { data, at = 0 } = getCachedDataset('fng') ?? {};
-  if (!isKnownNumber(data?.now?.v)) return getCachedDataset('fng-direct');
+  if (!isFiniteNumber(data?.now?.v)) return getCachedDataset('fng-direct');
   const { v, c, d = getToday() } = data.now;
   return {
     now: { v, c, t: getStartOfDay(d) },
@@ -60,7 +59,7 @@ export function getCachedFearAndGreedIndex(): FearAndGreedIndex | null {
 function parsePublishedValue(entry: unknown): FearAndGreedIndex['now'] | null {
   if (!isRecord(entry)) return null;
   const value = Number.parseFloat(String(entry['value']));
-  if (!isKnownNumber(value)) return null;
+  if (!isFiniteNumber(value)) return null;
   const c = String(entry['value_classification'] ?? '');
   return { v: Math.round(value), c, t: Number(entry['timestamp']) * 1000 || 0 };
 }

@@ -4,20 +4,19 @@ import { DAY, MINUTE } from '../../foundation/time/durations';
 import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
 import { formatDate } from '../../foundation/time/date-text';
 import { formatNumber } from '../../foundation/text/numbers';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 type OptionalNumber = number | null | undefined;
-
-export const isKnownNumber = (value: unknown): value is number => Number.isFinite(value);
 
 const useUnbreakableSpaces = (text: string): string => text.replaceAll(' ', '\u00a0');
 
 /** Formats a mining difficulty in trillions. */
 export function formatTrillions(value: OptionalNumber): string {
-  return isKnownNumber(value) ? `${formatNumber(value / 1e12, 2)} T` : '—';
+  return isFiniteNumber(value) ? `${formatNumber(value / 1e12, 2)} T` : '—';
 }
 
 export function formatHashRate(perSecond: OptionalNumber): string {
-  return isKnownNumber(perSecond) ? `${formatNumber(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
+  return isFiniteNumber(perSecond) ? `${formatNumber(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
 }
 
 /**
@@ -30,21 +29,21 @@ function formatInUnit(phrase: string, value: number, decimals: number, sign = fa
 
 /** Formats an amount that is given in millions of dollars. */
 export function formatMillions(millions: OptionalNumber, sign = true): string {
-  if (!isKnownNumber(millions)) return '—';
+  if (!isFiniteNumber(millions)) return '—';
   if (Math.abs(millions) >= 1000) return formatInUnit('{v} млрд $', millions / 1000, 2, sign);
   return formatInUnit('{v} млн $', millions, 1, sign);
 }
 
 /** Formats an amount in dollars as millions, billions or trillions. */
 export function formatLargeDollars(dollars: OptionalNumber): string {
-  if (!isKnownNumber(dollars)) return '—';
+  if (!isFiniteNumber(dollars)) return '—';
   if (Math.abs(dollars) >= 1e12) return formatInUnit('{v} трлн $', dollars / 1e12, 2);
   if (Math.abs(dollars) >= 1e9) return formatInUnit('{v} млрд $', dollars / 1e9, 1);
   return formatInUnit('{v} млн $', dollars / 1e6, 1);
 }
 
 export function formatLargeCoinQuantity(count: OptionalNumber): string {
-  if (!isKnownNumber(count)) return '—';
+  if (!isFiniteNumber(count)) return '—';
   const [unit, name] = count >= 1e12 ? [1e12, 'трлн'] : count >= 1e9 ? [1e9, 'млрд'] : [1e6, 'млн'];
   return count < 1e6 ? formatNumber(count, 0) : `${formatNumber(count / unit, 2)}\u00a0${T(name)}`;
 }
@@ -54,7 +53,7 @@ export function formatLargeCoinQuantity(count: OptionalNumber): string {
  * less than an hour.
  */
 export function formatTimeLeft(remainingMs: OptionalNumber): string {
-  if (!isKnownNumber(remainingMs)) return '';
+  if (!isFiniteNumber(remainingMs)) return '';
   const minutes = Math.max(0, Math.round(remainingMs / MINUTE));
   const [d, h, m] = [Math.floor(minutes / 1440), Math.floor((minutes % 1440) / 60), minutes % 60];
   return useUnbreakableSpaces(

@@ -6,10 +6,9 @@ import { QZ } from '../../foundation/qz';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { isRecord } from '../../foundation/type-guards';
+import { isRecord, isFiniteNumber } from '../../foundation/type-guards';
 import { CoinSearchQuery } from '../exchanges/find-coins';
 import { cacheMarketDataset, getCachedDataset } from './dataset-cache';
-import { isKnownNumber } from './texts';
 import type { TopCoin, TopCoinList } from './types';
 
 export const TOP_COINS_MAX_AGE = 5 * MINUTE;
@@ -24,7 +23,7 @@ type CoinRecord = Record<string, unknown>;
 
 function parseFigure(value: unknown, divisor = 1): number | null {
   const number = value == null || value === '' ? Number.NaN : Number(value) / divisor;
-  return isKnownNumber(number) ? number : null;
+  return isFiniteNumber(number) ? number : null;
 }
 
 const readField = (value: unknown, key: string): unknown => (isRecord(value) ? value[key] : undefined);
@@ -60,7 +59,7 @@ export function parseCoinMarketCapResponse(answer: unknown): TopCoin[] {
 }
 
 function reducePoints(prices: unknown): number[] {
-  const line = Array.isArray(prices) ? prices.filter(isKnownNumber) : [];
+  const line = Array.isArray(prices) ? prices.filter(isFiniteNumber) : [];
   if (line.length <= LINE_POINTS) return line;
   const stride = (line.length - 1) / (LINE_POINTS - 1);
   return Array.from({ length: LINE_POINTS }, (_, i) => round(line[Math.round(i * stride)] ?? 0, 8));

@@ -59,7 +59,9 @@ export function getHourlyBitcoinCloses(): { map: Map<number, number>; times: num
 
 /**
  * Bitcoin's price at the start and at the end of each candle. A finished daily candle ends with the diary's price of
- * that day. Where hourly prices are missing, an earlier or the current price is used.
+ * that day. If the price at the end of a shorter candle isn't known, the diary's price of that day is used, too,
+ * although it is the price at the end of the day. If the diary has none, the price of an earlier candle or the current
+ * price is used.
  */
 class BitcoinPrices {
   private readonly rows = getBitcoinRows();
@@ -191,9 +193,9 @@ function multiplyCandle({ o, h, l, c, ...candle }: PortfolioCandle, units: numbe
 }
 
 /**
- * Returns the diary's figures for the day of a daily candle. Null for shorter candles, and if the figures or the income
- * of the day aren't known. While no day has been closed yet, today's figures aren't used, because they don't include
- * deposits.
+ * Returns the view of the day that a daily candle covers, which has the day's income in each currency. Returns null for
+ * a shorter candle, and if the day's income isn't known. Today's live view is used only if the diary has a closed day,
+ * because before that it doesn't include deposits.
  */
 function getDayFigures(candle: PortfolioCandle, view: DayView | null, live: LiveView | null): DayView | null {
   if (candle.b == null) return null;

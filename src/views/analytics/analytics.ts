@@ -5,7 +5,7 @@
 import { runOrLogError } from '../../app/run-or-log-error';
 import { redrawCurrentPage } from '../../app/pages/navigation';
 import { views } from '../../app/views';
-import { bindButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
+import { bindButtonClicks } from '../../charts/widgets/chart-controls';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -20,7 +20,7 @@ import { getAnalyticsData, AnalyticsCardFrame } from './frame/card-slot';
 import type { AnalyticsData } from './parts/card';
 import './analytics.css';
 import { fitMarkedTexts } from '../../foundation/ui/fit-text';
-import { $$, vibrate } from '../../foundation/ui/elements';
+import { $$, vibrate, requireElement } from '../../foundation/ui/elements';
 
 /** The number of cards that are built immediately when the screen opens. The others follow one after another. */
 const INITIAL_CARD_COUNT = 3;

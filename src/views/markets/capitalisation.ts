@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { findLowestAndHighest, filterByRange } from '../../market/datasets/chart-range';
 import { downloadOlderMarketCapHistory, addOlderMarketCapHistory } from '../../market/datasets/older-capitalisation';
-import { formatLargeDollars, isKnownNumber } from '../../market/datasets/texts';
+import { formatLargeDollars } from '../../market/datasets/texts';
 import type { Capitalisation, DayValue } from '../../market/datasets/types';
 import { HISTORY_RANGES, createLinePlot, createDailyChartPoints } from './kit/daily-plots';
 import {
@@ -20,26 +20,27 @@ import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit
 import { TopCoinsCard, openTopCoinsHelp } from './top-coins-card';
 import { formatPercent, formatNumber } from '../../foundation/text/numbers';
 import { formatDate } from '../../foundation/time/date-text';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 const historyRange = createChoiceSetting('mkCapRange', HISTORY_RANGES, 'ALL');
 
 function renderToday({ now = {} }: Capitalisation): Markup {
   const { cap, ch24, chDay, vol, btcD, ethD, coins } = now;
   const change = ch24 ?? chDay;
-  const since = isKnownNumber(ch24) ? T('Изменение за 24 часа') : T('Изменение с начала дня (UTC)');
+  const since = isFiniteNumber(ch24) ? T('Изменение за 24 часа') : T('Изменение с начала дня (UTC)');
   const facts: LabelledFigure[] = [
     [T('Объём за 24 ч'), formatLargeDollars(vol)],
     [T('Доля Bitcoin'), formatPercent(btcD, 1, false)],
     [T('Доля Ether'), formatPercent(ethD, 1, false)],
     [T('Монет'), formatNumber(coins || null, 0)],
   ];
-  const figure = [formatLargeDollars(cap), isKnownNumber(change) && vc.pctPill(change)];
+  const figure = [formatLargeDollars(cap), isFiniteNumber(change) && vc.pctPill(change)];
   const knownFigures = renderMarketFigures(facts.filter(([, text]) => text !== '—'));
   return renderMainFigureCard(
     T('Капитализация рынка'),
     vc.helpBtn('mkcap'),
     figure,
-    isKnownNumber(change) && since,
+    isFiniteNumber(change) && since,
     knownFigures,
   );
 }

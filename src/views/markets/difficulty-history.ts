@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { WEEK } from '../../foundation/time/durations';
 import { getRangeStartDay } from '../../market/datasets/chart-range';
-import { formatHashRate, formatTrillions, isKnownNumber } from '../../market/datasets/texts';
+import { formatHashRate, formatTrillions } from '../../market/datasets/texts';
 import type { DifficultyAdjustment, DayValue, NetworkDifficulty } from '../../market/datasets/types';
 import { createLinePlot, createDailyChartPoints, createFullRangePlot } from './kit/daily-plots';
 import { renderMarketCard, renderChoiceButtons } from './kit/page-markup';
@@ -14,6 +14,7 @@ import { createChoiceSetting, type PlotOptions } from './kit/page-session';
 import { formatDate } from '../../foundation/time/date-text';
 import { formatPercent, formatNumber } from '../../foundation/text/numbers';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 const INITIAL_ROWS = 8;
 
@@ -47,7 +48,7 @@ function createDifficultyPlot(rows: readonly DifficultyAdjustment[], next: Netwo
 
 function createChangesPlot(rows: readonly DifficultyAdjustment[]): PlotOptions {
   const points = createDailyChartPoints(
-    rows.flatMap(({ d, change }): DayValue[] => (isKnownNumber(change) ? [[d, change]] : [])),
+    rows.flatMap(({ d, change }): DayValue[] => (isFiniteNumber(change) ? [[d, change]] : [])),
   );
   return createFullRangePlot({
     points,
@@ -74,7 +75,7 @@ function renderAdjustments(rows: readonly DifficultyAdjustment[], showsAll: bool
     .toReversed()
     .map(
       ({ d, difficulty, height, change }) =>
-        html`<li class="row"><span><span class="row-t">${formatDate(d)}</span><span class="row-s">${renderDotSeparatedUnbreakableItems([formatTrillions(difficulty), formatBlockHeight(height)])}</span></span>${isKnownNumber(change) && vc.pctPill(change)}</li>`,
+        html`<li class="row"><span><span class="row-t">${formatDate(d)}</span><span class="row-s">${renderDotSeparatedUnbreakableItems([formatTrillions(difficulty), formatBlockHeight(height)])}</span></span>${isFiniteNumber(change) && vc.pctPill(change)}</li>`,
     );
   const toggleText = showsAll ? T('Свернуть') : T('Вся история ({n})', { n: rows.length });
   return html`<ul class="rows mk-adjustments">${items}</ul>${rows.length > INITIAL_ROWS && html`<button type="button" class="link more" data-fold>${toggleText}</button>`}`;

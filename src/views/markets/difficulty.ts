@@ -14,7 +14,6 @@ import {
   formatCountdown,
   formatHashRate,
   formatTrillions,
-  isKnownNumber,
   formatTimeLeft,
   formatDayAndTime,
 } from '../../market/datasets/texts';
@@ -34,6 +33,7 @@ import { formatDate } from '../../foundation/time/date-text';
 import { formatNumber, formatPercent } from '../../foundation/text/numbers';
 import { getDayOfMoment } from '../../foundation/time/clock';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 const renderTimeLeft = (expectedAt: number | null | undefined): MarkupPart =>
   expectedAt && T('через {t}', { t: formatTimeLeft(expectedAt - Date.now()) });
@@ -89,9 +89,9 @@ function renderForecast({
   return renderMarketCard(T('Прогноз пересчёта'), null, [
     renderLabelledValue(T('Следующая сложность'), [
       formatTrillions(difficulty),
-      isKnownNumber(change) && vc.pctPill(change),
+      isFiniteNumber(change) && vc.pctPill(change),
     ]),
-    isKnownNumber(blocks) &&
+    isFiniteNumber(blocks) &&
       renderProgress(
         1 - blocks / ADJUSTMENT_BLOCKS,
         T('Осталось блоков: {n} из 2016', { n }),

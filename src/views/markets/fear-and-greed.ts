@@ -11,7 +11,7 @@ import {
   getFearAndGreedName,
 } from '../../market/datasets/fear-and-greed';
 import { findLowestAndHighest, filterByRange } from '../../market/datasets/chart-range';
-import { isKnownNumber, formatTimeLeft } from '../../market/datasets/texts';
+import { formatTimeLeft } from '../../market/datasets/texts';
 import type { DayValue, FearAndGreed } from '../../market/datasets/types';
 import { HISTORY_RANGES, createLinePlot, createDailyChartPoints } from './kit/daily-plots';
 import { renderMarketCard, type LabelledFigure, renderMarketFigures, renderChoiceButtons } from './kit/page-markup';
@@ -21,6 +21,7 @@ import { formatNumber } from '../../foundation/text/numbers';
 import { formatDate } from '../../foundation/time/date-text';
 import { sum } from '../../foundation/lists';
 import { clamp } from '../../foundation/helpers';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 const historyRange = createChoiceSetting('mkFngRange', HISTORY_RANGES, '1Y');
 const EARLIER_DAYS = [
@@ -51,10 +52,10 @@ function renderGauge({ v, c }: NonNullable<FearAndGreed['now']>): Markup {
     return html`<path d="M${getGaugePoint(from + ZONE_GAP, 80)}A80 80 0 0 1 ${getGaugePoint(upTo - ZONE_GAP, 80)}" stroke="${color}"></path>`;
   });
   const needle =
-    isKnownNumber(v) &&
+    isFiniteNumber(v) &&
     html`<path class="needle" d="M100 92L${getGaugePoint(clamp(v, 0, 100), 58)}"></path><circle cx="100" cy="92" r="6"></circle>`;
   return html`<div class="mk-gauge"><svg viewBox="0 0 200 100" aria-hidden="true">${arcs}${needle}</svg>
-    <p class="mk-figure fig">${isKnownNumber(v) ? renderColoredFearAndGreedValue(v, c) : '—'}</p><p>${isKnownNumber(v) && getFearAndGreedName(v, c)}</p></div>`;
+    <p class="mk-figure fig">${isFiniteNumber(v) ? renderColoredFearAndGreedValue(v, c) : '—'}</p><p>${isFiniteNumber(v) && getFearAndGreedName(v, c)}</p></div>`;
 }
 
 function renderToday(data: FearAndGreed): Markup {

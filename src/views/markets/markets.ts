@@ -7,13 +7,7 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { MINUTE } from '../../foundation/time/durations';
 import { getFearAndGreedName } from '../../market/datasets/fear-and-greed';
 import { fetchDatasetList, getCachedDataset, findDatasetSummary } from '../../market/datasets/dataset-cache';
-import {
-  formatMillions,
-  formatTrillions,
-  formatLargeDollars,
-  isKnownNumber,
-  formatTimeLeft,
-} from '../../market/datasets/texts';
+import { formatMillions, formatTrillions, formatLargeDollars, formatTimeLeft } from '../../market/datasets/texts';
 import type { MarketDatasetId, DatasetSummaries } from '../../market/datasets/types';
 import { liq } from '../../market/liq';
 import './capitalisation';
@@ -28,6 +22,7 @@ import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { formatDate } from '../../foundation/time/date-text';
 import { formatPercent } from '../../foundation/text/numbers';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 function createSummaryRenderer<Id extends MarketDatasetId>(
   id: Id,
@@ -48,10 +43,10 @@ const MARKET_PAGES = [
     about: 'Стоимость всех криптовалют, объём торгов и доля Bitcoin — сейчас и за всю историю',
     line: createSummaryRenderer('mcap', ({ cap, ch24, chDay, btcD }) => {
       const change = ch24 ?? chDay;
-      const figure = html`<b>${formatLargeDollars(cap)}</b> ${isKnownNumber(change) && renderBoldNumberColoredBySign(formatPercent(change))}`;
+      const figure = html`<b>${formatLargeDollars(cap)}</b> ${isFiniteNumber(change) && renderBoldNumberColoredBySign(formatPercent(change))}`;
       return (
-        isKnownNumber(cap) &&
-        renderDotSeparatedUnbreakableItems([figure, isKnownNumber(btcD) && `BTC ${formatPercent(btcD, 1, false)}`])
+        isFiniteNumber(cap) &&
+        renderDotSeparatedUnbreakableItems([figure, isFiniteNumber(btcD) && `BTC ${formatPercent(btcD, 1, false)}`])
       );
     }),
   },
@@ -64,11 +59,11 @@ const MARKET_PAGES = [
     line: createSummaryRenderer(
       'fng',
       ({ v, c, prev }) =>
-        isKnownNumber(v) &&
+        isFiniteNumber(v) &&
         renderDotSeparatedUnbreakableItems([
           renderColoredFearAndGreedValue(v, c),
           getFearAndGreedName(v, c),
-          isKnownNumber(prev) && T('вчера {v}', { v: prev }),
+          isFiniteNumber(prev) && T('вчера {v}', { v: prev }),
         ]),
     ),
   },
@@ -80,7 +75,7 @@ const MARKET_PAGES = [
     about: 'Сложность майнинга, её изменения и прогноз следующего пересчёта',
     line: createSummaryRenderer('difficulty', ({ difficulty, next }) => {
       const timeLeft = next?.eta && ` ${T('через {t}', { t: formatTimeLeft(next.eta - Date.now()) })}`;
-      const forecast = isKnownNumber(next?.change) && [
+      const forecast = isFiniteNumber(next?.change) && [
         translateWithMarkup('прогноз {c}', { c: renderBoldNumberColoredBySign(formatPercent(next.change)) }),
         timeLeft,
       ];

@@ -1,4 +1,7 @@
-/** The records of the journal and the selected grouping, which both operation screens use. */
+/**
+ * The records of the journal and the selected grouping. They are used by the screen for adding operations, which also
+ * lists the latest ones, and by the page that lists all operations.
+ */
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { engine } from '../../diary/engine';
 import { type JournalGrouping, sortRecordsByTime } from './group-records';

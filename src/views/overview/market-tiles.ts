@@ -8,7 +8,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { isServerConfigured } from '../../market/requests/app-server';
 import { listReportedDailyFlows } from '../../market/datasets/etf-flows';
 import { FEAR_AND_GREED_ZONES } from '../../market/datasets/fear-and-greed';
-import { formatMillions, formatLargeDollars, isKnownNumber } from '../../market/datasets/texts';
+import { formatMillions, formatLargeDollars } from '../../market/datasets/texts';
 import { liq } from '../../market/liq';
 import { loadLatestLiquidationTotal24Hours } from '../../market/liquidations/total-24-hours';
 import { markets } from '../../market/markets';
@@ -23,6 +23,7 @@ import { formatPercent } from '../../foundation/text/numbers';
 import { formatDate } from '../../foundation/time/date-text';
 import { getSignClass, clamp } from '../../foundation/helpers';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 const FLOW_DAYS = 14;
 const LINE_DAYS = 31;
@@ -78,19 +79,19 @@ function renderEtfFlows(): Markup {
 
 function renderCapitalisation(): Markup {
   const { cap, ch24, chDay, btcD } = markets.kept('mcap')?.data?.now ?? {};
-  if (!isKnownNumber(cap)) return renderPlaceholder(isServerConfigured() ? 'Загрузка…' : 'Нужна связь с сервером');
+  if (!isFiniteNumber(cap)) return renderPlaceholder(isServerConfigured() ? 'Загрузка…' : 'Нужна связь с сервером');
   const change = ch24 ?? chDay;
   const line = renderDotSeparatedUnbreakableItems([
-    isKnownNumber(change) &&
-      html`${renderBoldNumberColoredBySign(formatPercent(change))} ${isKnownNumber(ch24) ? T('за 24 ч') : T('за день')}`,
-    isKnownNumber(btcD) && html`${T('Доля Bitcoin')} <b>${formatPercent(btcD, 1, false)}</b>`,
+    isFiniteNumber(change) &&
+      html`${renderBoldNumberColoredBySign(formatPercent(change))} ${isFiniteNumber(ch24) ? T('за 24 ч') : T('за день')}`,
+    isFiniteNumber(btcD) && html`${T('Доля Bitcoin')} <b>${formatPercent(btcD, 1, false)}</b>`,
   ]);
   return renderTileContent(formatLargeDollars(cap), html`<span class="spark"><canvas></canvas></span>`, line);
 }
 
 function drawCapitalisationLine(canvas: HTMLCanvasElement | null): void {
   const days = (markets.kept('mcap')?.data?.history ?? [])
-    .filter(([, value]) => isKnownNumber(value))
+    .filter(([, value]) => isFiniteNumber(value))
     .slice(-LINE_DAYS);
   const values = days.map(([, value]) => value);
   const hasFallen = (values.at(-1) ?? 0) < (values[0] ?? 0);

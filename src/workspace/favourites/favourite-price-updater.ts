@@ -3,7 +3,7 @@
  * ones.
  */
 import type { QuoteItem } from '../../market/types';
-import { getNumberCellCssClass, isFiniteNumber, getChangeCssClass } from '../kit/price-change';
+import { getNumberCellCssClass, getChangeCssClass } from '../kit/price-change';
 import { ElementTextUpdater } from '../kit/text-updater';
 import { PriceChangeHighlighter } from '../kit/price-flashes';
 import type { DisposableStore } from '../kit/disposable-store';
@@ -11,6 +11,7 @@ import { type FavouriteGroup, getFavouriteKey } from './favourites-model';
 import { $$ } from '../../foundation/ui/elements';
 import { formatCompactAmount } from '../../foundation/text/money';
 import { formatNumber, formatPercent, getPriceDecimals } from '../../foundation/text/numbers';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 export interface FavouritePrice {
   text?: string;

@@ -1,6 +1,6 @@
 /** The favourites panel. `FavouritesPanelHooks` connects it with prices, charts and tabs. */
 import { getQuoteName } from '../../app/quotes/quote-rows';
-import { bindButtonClicks, requireElement, type ButtonHandlers } from '../../charts/widgets/chart-controls';
+import { bindButtonClicks, type ButtonHandlers } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { setInnerHtml } from '../../foundation/text/markup';
 import type { QuoteItem } from '../../market/types';
@@ -24,7 +24,7 @@ import {
 import { showFavouriteNotAddedToast, saveDiaryAndShowToast } from './favourite-button';
 import './favourites.css';
 import { toast } from '../../foundation/ui/toasts';
-import { vibrate, $ } from '../../foundation/ui/elements';
+import { vibrate, $, requireElement } from '../../foundation/ui/elements';
 import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 export interface FavouritesPanelHooks {

@@ -2,10 +2,7 @@
 import { html, type Markup } from '../../foundation/text/markup';
 import { getFormattedNumberSign, formatPercent } from '../../foundation/text/numbers';
 import { getSignClass } from '../../foundation/helpers';
-
-export function isFiniteNumber(value: number | null | undefined): value is number {
-  return Number.isFinite(value);
-}
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 export function getChangeCssClass(changeText: string): string {
   return getSignClass(getFormattedNumberSign(changeText));

@@ -1,5 +1,5 @@
-import { isFiniteNumber } from './price-change';
 import type { DisposableStore } from './disposable-store';
+import { isFiniteNumber } from '../../foundation/type-guards';
 
 /** How long a row stays highlighted. The style sheet then fades the highlight out. */
 const HIGHLIGHT_MS = 400;

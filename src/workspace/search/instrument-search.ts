@@ -1,6 +1,6 @@
 /** The sheet in which the user searches for an instrument, to open it in a chart or to add it to the favourites. */
 import { describeSearchError } from '../../app/quotes/instrument-results';
-import { bindButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
+import { bindButtonClicks } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { moveFocusByNavigationKey } from '../../foundation/ui/menus/menus';
@@ -15,7 +15,7 @@ import type { SearchResult } from './search-results';
 import { loadExchangePairs } from './exchange-pairs';
 import { shouldSearchTradingView, type SearchCategory, type SearchState, getSearchSections } from './search-sections';
 import './search.css';
-import { vibrate, $, $$ } from '../../foundation/ui/elements';
+import { vibrate, $, $$, requireElement } from '../../foundation/ui/elements';
 import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { renderChoiceChips } from '../../foundation/ui/choices';
 import { openSheet } from '../../foundation/ui/sheets/sheets';

@@ -4,7 +4,6 @@
  */
 import { renderPercentPill } from '../../app/kit/pills';
 import { renderDayOpenHighLow, getQuoteReceivedAt } from '../../app/quotes/quote-sheet';
-import { requireElement } from '../../charts/widgets/chart-controls';
 import { findAssetOfInstrument } from '../../charts/widgets/annotations/find-assets';
 import { engine } from '../../diary/engine';
 import { mountAssetBody } from '../../forms/asset-sheet/asset-body';
@@ -23,7 +22,7 @@ import { openSheetOwnedBy } from '../kit/owned-sheet';
 import { type InstrumentInfo, getInstrumentInfo as metaOf, getNewestPriceTextAndChange } from '../tabs/instrument-info';
 import type { ChartCell } from '../tabs/types';
 import type { CreateSidePanelContent } from './types';
-import { $, setHtml, vibrate } from '../../foundation/ui/elements';
+import { $, setHtml, vibrate, requireElement } from '../../foundation/ui/elements';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { formatRelativeTime } from '../../foundation/time/date-text';

@@ -1,5 +1,5 @@
 /** The panel beside the charts: its content, its width, and whether it is on the left or the right. */
-import { requireElement, renderChartToolButton } from '../../charts/widgets/chart-controls';
+import { renderChartToolButton } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -14,7 +14,7 @@ import { createPortfolioPanel } from './portfolio/portfolio-table';
 import type { SidePanelHost, SidePanelContent, CreateSidePanelContent } from './types';
 import { enableSidePanelResizing } from './side-panel-width';
 import './side.css';
-import { createElementFromMarkup, $ } from '../../foundation/ui/elements';
+import { createElementFromMarkup, $, requireElement } from '../../foundation/ui/elements';
 import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { renderSegmentedControl } from '../../foundation/ui/choices';
 

@@ -2,7 +2,6 @@
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartOptions } from '../../charts/widgets/asset/types';
 import { openExchangeMenu } from '../../charts/widgets/asset/exchange-menu';
-import { requireElement } from '../../charts/widgets/chart-controls';
 import { getChartTimeframeLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -19,7 +18,7 @@ import { ElementTextUpdater } from '../kit/text-updater';
 import { type InstrumentInfo, getNewestPriceTextAndChange } from '../tabs/instrument-info';
 import { isDesktopApp, saveWorkspace } from '../tabs/workspace-state';
 import type { ChartCell } from '../tabs/types';
-import { $$, createElementFromMarkup } from '../../foundation/ui/elements';
+import { $$, createElementFromMarkup, requireElement } from '../../foundation/ui/elements';
 import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 
 export interface ChartCellOptions {

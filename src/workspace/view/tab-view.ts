@@ -3,7 +3,6 @@ import { runAllOrLogErrors } from '../../app/run-or-log-error';
 import { updatePricesAndFigures } from '../../app/live/tick';
 import { onStudiesRefresh } from '../../charts/indicators/refresh-studies';
 import { setChartForKeyboardShortcuts } from '../../charts/kit/active-kit';
-import { requireElement } from '../../charts/widgets/chart-controls';
 import { on } from '../../foundation/bus';
 import { html } from '../../foundation/text/markup';
 import { closePopoverAnchoredIn } from '../../foundation/ui/menus/popover';
@@ -24,7 +23,7 @@ import type { HiddenTabChartCache } from './hidden-tab-charts';
 import { createPostPicture } from './chart-image';
 import { handleTabButtonClick } from './button-actions';
 import './tab.css';
-import { createElementFromMarkup } from '../../foundation/ui/elements';
+import { createElementFromMarkup, requireElement } from '../../foundation/ui/elements';
 
 /** The functions of the workspace that a tab uses. */
 export interface TabHost {

@@ -15,7 +15,7 @@ import { getWarmUpCandleCount } from '../../indicators/study-params';
 import { addStudiesAndDrawings, type StudyAndDrawingPlugin } from '../../kit/study-and-drawing-kit';
 import { getOpenDiarySettings } from '../../model/chart-settings';
 import type { Candle, Chart, ValueFormatter, TradeMark, PriceChartType, ReferenceLine } from '../../model/types';
-import { markSelectedButton, bindButtonClicks, requireElement, parsePriceChartType } from '../chart-controls';
+import { markSelectedButton, bindButtonClicks, parsePriceChartType } from '../chart-controls';
 import { openChartInFullscreen } from '../fullscreen-chart';
 import {
   findAssetOfInstrument,
@@ -49,7 +49,7 @@ import type {
   TradeLayer,
 } from './types';
 import { openExchangeMenu } from './exchange-menu';
-import { vibrate, $, setHtml, setText, createElementFromMarkup } from '../../../foundation/ui/elements';
+import { vibrate, $, setHtml, setText, createElementFromMarkup, requireElement } from '../../../foundation/ui/elements';
 import { formatNumber, getSmallNumberDecimals } from '../../../foundation/text/numbers';
 import { formatUsd } from '../../../foundation/text/money';
 

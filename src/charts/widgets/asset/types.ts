@@ -158,7 +158,7 @@ export interface ReplayPlayer {
 
 /** A feature that other modules add to an asset chart, such as demo trading. */
 export interface AssetChartExtension {
-  /** Buttons that are added to the chart's controls. The extension handles their clicks itself. */
+  /** The markup of buttons that are added to the chart's controls. The extension itself reacts to clicks on them. */
   buttons?: Markup;
   /** Returns horizontal lines that are added to those of the chart. */
   lines?(): ReferenceLine[];

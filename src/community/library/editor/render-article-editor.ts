@@ -72,8 +72,11 @@ function renderAttachments(article: ArticleDraft): MarkupPart {
     <div class="lib-tiles">${images.map((attachment) => renderAttachment(attachment, article))}</div></section>`;
 }
 
-/** The texts of the button that discards unsaved changes, and of the note beside it. */
-export function getDiscardButtonTextAndExplanation({ id }: ArticleDraft): [way: string, what: string] {
+/**
+ * Returns the text of the button that discards the unsaved changes of an earlier visit, and the explanation beside it.
+ * The button brings back the saved text of an article, or clears an article that was never saved.
+ */
+export function getDiscardButtonTextAndExplanation({ id }: ArticleDraft): [buttonText: string, explanation: string] {
   return [
     id ? T('Вернуть сохранённое') : T('Очистить'),
     T('Здесь то, что вы ввели в прошлый раз, — оно ещё не сохранено.'),

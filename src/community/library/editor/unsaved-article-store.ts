@@ -66,8 +66,9 @@ export function findSavedArticleEditedBeforeReload(): ArticleDraft | null {
 }
 
 /**
- * Stores this tab's unsaved changes again if another tab has deleted their entry. This happens when the other tab opens
- * the same article: it restores the changes and stores them under a key of its own.
+ * Stores the unsaved changes of this tab's editor again if another tab has deleted their entry. The other tab does so
+ * when it opens the same article, because it then stores the changes under a key of its own. Each new editor replaces
+ * this function by its own.
  */
 let saveAgainIfMissing = (): void => {};
 on('aux:changed', (name) => name === RECORD_NAME && saveAgainIfMissing());

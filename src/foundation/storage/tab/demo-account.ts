@@ -28,7 +28,8 @@ export function includeWholeDemoAccountIfChanged(
 }
 
 /**
- * Tracks which change note the open diary's demo account comes from, so that an older note can't replace the account.
+ * Tracks which change note the open diary's demo account comes from, so that an older note that arrives within a minute
+ * can't replace the account.
  */
 export class OutdatedDemoAccountFilter {
   private newest: { key: string; at: number } | null = null;

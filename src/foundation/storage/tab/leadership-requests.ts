@@ -1,5 +1,6 @@
 /**
- * The requests of tabs to become the leader. The latest request wins; the leader announces which one it has granted.
+ * Keeps track of the requests by which browser tabs ask to become the leader, the only tab that writes the diary's
+ * files. If several tabs ask, the last one becomes the leader. The old leader announces whose request it has granted.
  */
 import { createUniqueId } from '../../helpers';
 import type { TabsPort } from './ports';

@@ -1,6 +1,7 @@
 /**
- * The sheet that creates a portfolio for a public wallet address. The address is read first, so that a mistyped one
- * creates no portfolio.
+ * The sheet that creates a portfolio for a public wallet address. The address is read first, and if that fails, no
+ * portfolio is created. This doesn't find every typing error: on Ethereum and Solana, for example, an address with a
+ * wrong character may be valid, too, and has a balance of zero.
  */
 import { FormSheet } from '../../../account/sheets/form-sheet';
 import { renderInfoNote, renderHintParagraph } from '../../../account/sheets/form-parts';

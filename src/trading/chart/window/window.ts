@@ -1,6 +1,6 @@
 /** The trading window over a full-screen chart, in which the user enters and places orders. */
 import { roundPrice } from '../../../charts/model/short-numbers';
-import { bindButtonClicks, requireElement } from '../../../charts/widgets/chart-controls';
+import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
@@ -14,7 +14,7 @@ import { renderTradeWindow } from './markup';
 import { saveTradeWindowState, readTradeWindowState } from './window-state';
 import { dragTradeWindow, moveTradeWindow, placeTradeWindow, type ChartContentToKeepVisible } from './window-placement';
 import './window.css';
-import { vibrate, createElementFromMarkup } from '../../../foundation/ui/elements';
+import { vibrate, createElementFromMarkup, requireElement } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 

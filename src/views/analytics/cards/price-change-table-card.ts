@@ -3,7 +3,6 @@ import { app } from '../../../app/app';
 import { isFiatAssetInDisplayCurrency } from '../../../app/kit/format-money';
 import { state } from '../../../app/state';
 import { vc } from '../../../app/vc';
-import { requireElement } from '../../../charts/widgets/chart-controls';
 import { getChartTimeframeLabel } from '../../../charts/widgets/timeframes';
 import { engine } from '../../../diary/engine';
 import { forms } from '../../../forms/forms';
@@ -22,7 +21,7 @@ import { openCardFilter } from '../parts/filter-sheet';
 import { getSignColorClass } from '../parts/figure-markup';
 import './price-change-table-card.css';
 import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
-import { setText } from '../../../foundation/ui/elements';
+import { setText, requireElement } from '../../../foundation/ui/elements';
 import { formatPrice, formatNumber } from '../../../foundation/text/numbers';
 
 const HELP: HelpParagraphs = [

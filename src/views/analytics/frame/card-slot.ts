@@ -5,7 +5,6 @@
 import { renderHelpButton, openHelpSheet } from '../../../app/kit/help-sheet';
 import { getDisplayCurrency } from '../../../app/rates/display-currency';
 import { state } from '../../../app/state';
-import { requireElement } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -16,7 +15,7 @@ import { getCardPeriod } from '../parts/card-settings';
 import { bindCardControls } from '../parts/controls';
 import { renderNoDataMessage } from '../parts/figure-markup';
 import { fitMarkedTexts } from '../../../foundation/ui/fit-text';
-import { $, setText, createElementFromMarkup } from '../../../foundation/ui/elements';
+import { $, setText, createElementFromMarkup, requireElement } from '../../../foundation/ui/elements';
 
 /** After this number of milliseconds, the preparation of a card pauses, so that the page can react. */
 const MAX_BLOCKING_MS = 10;

@@ -5,7 +5,6 @@
 import type { DatePeriod } from '../../../app/kit/periods';
 import { createChart } from '../../../charts/chart';
 import type { Chart, ChartData, ChartOptions, ValuePoint, ViewOptions } from '../../../charts/model/types';
-import { requireElement } from '../../../charts/widgets/chart-controls';
 import type { Day } from '../../../diary/types';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { DAY } from '../../../foundation/time/durations';
@@ -14,6 +13,7 @@ import type { CardContext } from './card';
 import { renderNextCurrencyButton } from './controls';
 import { type FigureFormatter, getSignColorClass } from './figure-markup';
 import { getEndOfDay, getStartOfDay } from '../../../foundation/time/days';
+import { requireElement } from '../../../foundation/ui/elements';
 
 export const PLOT_PLACEHOLDER = html`<div class="an-plot"></div>`;
 export const SHORT_PLOT_PLACEHOLDER = html`<div class="an-plot short"></div>`;

@@ -2,7 +2,7 @@
 import { isSoldOut } from '../../../app/kit/assets/format-asset';
 import { getAssetRowsIncludingSoldToday } from '../../../app/kit/assets/sort';
 import { state } from '../../../app/state';
-import { bindButtonClicks, requireElement } from '../../../charts/widgets/chart-controls';
+import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { T } from '../../../foundation/i18n';
@@ -27,7 +27,7 @@ import {
 } from './markup';
 import './portfolio.css';
 import { openDropdownMenu } from '../../../foundation/ui/menus/menus';
-import { vibrate } from '../../../foundation/ui/elements';
+import { vibrate, requireElement } from '../../../foundation/ui/elements';
 import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 
 const getGrouping = (): string => getWorkspaceState().portGroup ?? 'none';
