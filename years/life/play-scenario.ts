@@ -227,6 +227,7 @@ async function playVisits(
     // A user doesn't open every portfolio at every visit.
     const isBrief = portfolios.listKeys().length > 1 && new SeededRandom(visit.at / HOUR_MS + 0.3).is(0.5);
     const looksAt = isBrief ? [visit.leaves ?? 0] : portfolios.listKeys();
+    for (const device of together) portfolios.recordReading(device);
     for (const device of together) {
       // Another version of the app isn't checked, because it may lack the necessary functions, and its own faults
       // aren't the subject.

@@ -174,6 +174,7 @@ export class UserPortfolios {
   async open(device: Device, which: PortfolioKey): Promise<boolean> {
     const id = this.ids?.[which];
     if (!this.ids || device.app.openPortfolio() === id) return true;
+    this.recordReading(device);
     const opened = device.app.openPortfolio(id);
     await device.clock.advance(PORTFOLIO_OPEN_MS);
     if (which === 'linked' && this.exchange) await this.updateLinkedAccount(this.exchange, device);
@@ -188,11 +189,16 @@ export class UserPortfolios {
     }
     if (device === this.keyDevice && device.online && exchange.shouldReloadHistory())
       await device.clock.advanceUntilDone(device.app.reloadExchangeHistory());
-    exchange.recordReading(
-      device.app.getAccountReadAt(),
-      device.app.listUnpricedTransfers(),
-      device.app.listUnrecordedWithdrawals(),
-    );
+    this.recordReading(device);
+  }
+
+  /**
+   * Records what the app has read of the exchange account, if the account's portfolio is open. If it was left open, the
+   * app reads the account again when it starts.
+   */
+  recordReading({ app }: Device): void {
+    if (!this.ids?.linked || app.openPortfolio() !== this.ids.linked) return;
+    this.exchange?.recordReading(app.getAccountReadAt(), app.listUnpricedTransfers(), app.listUnrecordedWithdrawals());
   }
 
   /**

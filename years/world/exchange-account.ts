@@ -122,6 +122,8 @@ export class ExchangeAccount {
       days.set(ts, dayOf(ts));
       prices.set(ts, account.getPriceInDollars(code, dayOf(ts) === dayOf(at) ? at : endOf(dayOf(ts))));
     }
+    // Creating the entries stores the days of new events, before the user may travel to another time zone.
+    this.listReferenceEntries();
   }
 
   /**
