@@ -1,6 +1,7 @@
 /**
- * Checks the rules for imports and style sheets in `src`: a folder imports only from lower layers, and uses `QZ` only
- * for higher ones; two subfolders don't import from each other; every style sheet names its cascade layer.
+ * Checks the rules for imports and style sheets in `src`: a folder imports only from itself and from lower layers, and
+ * doesn't use modules of lower layers through `QZ`; two subfolders don't import from each other; every style sheet
+ * names its cascade layer.
  */
 import { readFileSync, readdirSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
@@ -49,8 +50,8 @@ const importsBySubfolder = new Map<string, Map<string, string>>();
 
 /** Returns for example "diary/ledger", or null for a file that lies directly in a folder of `src`. */
 function getSubfolder(path: string): string | null {
-  const [, floor, room, inside] = path.split(sep);
-  return inside ? `${floor}/${room}` : null;
+  const [, layer, folder, inside] = path.split(sep);
+  return inside ? `${layer}/${folder}` : null;
 }
 
 function getLayerIndex(path: string): number {
@@ -69,8 +70,8 @@ function listImports(file: string): { wanted: string; target: string; typeOnly: 
  * highest subfolder from which it imports, or -1 if there is none. Imports of types don't count.
  */
 function getAppLayerIndex(path: string): number {
-  const room = getSubfolder(path);
-  if (room) return APP_LAYERS.indexOf(room.slice('app/'.length));
+  const folder = getSubfolder(path);
+  if (folder) return APP_LAYERS.indexOf(folder.slice('app/'.length));
   const needed = listImports(path.endsWith('.ts') ? path : `${path}.ts`).filter(
     ({ target, typeOnly }) => !typeOnly && target.startsWith(APP_FOLDER + sep),
   );
@@ -91,7 +92,7 @@ function checkImports(file: string): void {
     if (reader) {
       if (file !== reader) faults.push(`${file}: only ${reader} reads ${wanted}`);
     } else if (!target.startsWith(`src${sep}`)) faults.push(`${file}: leaves src for ${wanted}`);
-    else if (getLayerIndex(target) < 0) faults.push(`${file}: imports ${wanted}, which belongs to no floor`);
+    else if (getLayerIndex(target) < 0) faults.push(`${file}: imports ${wanted}, which belongs to no layer`);
     else if (getLayerIndex(target) > getLayerIndex(file)) faults.push(`${file}: looks up to ${wanted}; ask through QZ`);
     else if (getLayerIndex(target) === getLayerIndex(file) && !typeOnly) checkSubfolderImport(file, target);
   }
@@ -115,10 +116,10 @@ function checkStyleSheet(file: string): void {
 }
 
 function checkCycles(): void {
-  for (const [room, others] of importsBySubfolder) {
+  for (const [folder, others] of importsBySubfolder) {
     for (const [other, file] of others) {
-      const back = importsBySubfolder.get(other)?.get(room);
-      if (back && room < other) faults.push(`${room} and ${other} need each other (${file}, ${back})`);
+      const back = importsBySubfolder.get(other)?.get(folder);
+      if (back && folder < other) faults.push(`${folder} and ${other} need each other (${file}, ${back})`);
     }
   }
 }

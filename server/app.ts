@@ -11,8 +11,8 @@
  * steps (`database/event-loop-yielder.ts`).
  * - A handler checks and writes without an `await` in between. Otherwise two requests could both use the same one-time
  * code.
- * - Work that continues for other clients runs in `runDetachedFromClient`. It must not depend on unchecked input of a
- * single client.
+ * - Work that continues for other clients runs in `runEvenIfClientDisconnects`. Such work must not depend on unchecked
+ * input of a single client.
  */
 import addressOf from '@fastify/proxy-addr';
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';

@@ -1,6 +1,6 @@
 /**
  * Simulates the websites of central banks with their official exchange rates, each in the bank's own format. The
- * exported names are the keys of the banks' host names in `HOSTS`.
+ * exported names are the keys of the banks' host names in `DATA_SOURCE_HOSTS`.
  */
 import { DAY } from '../../src/foundation/time/durations';
 import { CURRENCY_CODES, getLatestOfficialDollarRate, type OfficialRate, getOfficialDollarRate } from './currencies';

@@ -3,7 +3,7 @@
  * beside this file.
  * `addOp`, `updateOp` and `removeOp` recompute only the days from the first changed one on, if that is possible. The
  * result always equals that of a complete computation. After any other change of the document, call `replay` if
- * operations have changed, otherwise `recomputeOpenDiary`. Closed days are never edited in place: `updateDayRecords` in
+ * operations have changed, otherwise `rebuild`. Closed days are never edited in place: `updateDayRecords` in
  * `document/` replaces them.
  */
 import { QZ } from '../foundation/qz';

@@ -1,6 +1,6 @@
 /**
- * Creates the global object `QZ`, through which a file uses modules that it must not import, because they belong to a
- * higher layer.
+ * Creates the global object `QZ`, through which a file uses modules that it must not import, usually because they
+ * belong to a higher layer.
  */
 import type { Modules } from '../modules';
 import { emit, off, on } from './bus';
@@ -16,8 +16,9 @@ export interface NativeHostCallbacks {
 }
 
 /**
- * The global object `QZ`, which contains the app's modules. A file imports modules of its own layer and of lower layers
- * directly, and uses those of higher layers through `QZ`. The native host and a developer's console use `QZ`, too.
+ * The global object `QZ`, which contains the app's modules. A file imports modules of lower layers directly, and uses
+ * those of higher layers through `QZ`. Modules of its own layer are usually imported, too. The native host and a
+ * developer's console also use `QZ`.
  *
  * In the running app no module is missing, because `main.ts` loads all of them first. They are optional here only for
  * unit tests and for the simulation in `years/`, which load a part of the app. So the `?.` in `QZ.alerts?.sync()` isn't

@@ -1,4 +1,4 @@
-/** What the app asks of the exchanges whose accounts can be linked. */
+/** Lists, for each exchange whose accounts can be linked, the functions that send requests and read the responses. */
 import { fetchBinanceKeyPermissions } from './binance/account';
 import { fetchBinanceEarnPositions, fetchBinanceOpenOrders, parseBinanceTradeResponse } from './binance/orders';
 import { readBinanceAccount } from './binance/read-account';
@@ -22,7 +22,7 @@ interface ExchangeAdapter {
   fetchPermissions(signedFetch: SignedFetch): Promise<KeyPermissions>;
   fetchSnapshot(options: AccountReadingOptions): Promise<LinkedAccountSnapshot>;
   fetchOpenOrders(signedFetch: SignedFetch): Promise<Record<keyof OpenOrder, unknown>[]>;
-  /** Sends a request for each product in which coins earn interest, because a key may not read all of them. */
+  /** Sends a separate request for each product in which coins earn interest, because a key may lack access to some. */
   fetchEarnPositions(signedFetch: SignedFetch): Promise<EarnPosition[]>[];
   /** Returns the id of the accepted order, or the error with which the exchange refused the request. */
   parseTradeResponse(response: ResponseRow, status: number): string | ExchangeAccountError;

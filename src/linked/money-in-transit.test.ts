@@ -12,7 +12,7 @@ import { getDayOfMoment } from '../foundation/time/clock';
 import { sum } from '../foundation/lists';
 import { DAY, HOUR, MINUTE } from '../foundation/time/durations';
 import type { AccountConnection } from '../diary/types';
-import { fetchBinanceSnapshot as readBinance } from './binance/snapshot';
+import { fetchBinanceSnapshot } from './binance/snapshot';
 import {
   getNoonOfDay,
   createFakeExchange,
@@ -29,7 +29,7 @@ import {
   getNextSyncPeriodStart,
 } from './connection/account-connection';
 import type { SignedFetch, LinkedAccountSnapshot } from './connection/types';
-import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
+import { fetchOkxSnapshot } from './okx/okx-snapshot';
 
 const PRICES: Readonly<Record<string, number>> = { USDT: 1, BTC: 100 };
 const worth = (coin: string, units: number): number => units * (PRICES[coin] ?? 0);
@@ -201,8 +201,9 @@ class Account {
     this.readings.push(this.now);
     const deep = whole || shouldReadWholeHistory(connection);
     if (deep) this.lastWhole = this.now;
-    if (connection.ex === 'okx') return readOkx(this.asOkx(), this.now, deep, getNextSyncPeriodStart(connection));
-    return readBinance(
+    if (connection.ex === 'okx')
+      return fetchOkxSnapshot(this.asOkx(), this.now, deep, getNextSyncPeriodStart(connection));
+    return fetchBinanceSnapshot(
       { signedFetch: this.asBinance(), prices: new Map([['BTCUSDT', 100]]) },
       connection,
       this.now,

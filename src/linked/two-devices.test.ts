@@ -5,7 +5,7 @@ import { createTestBackup } from '../account/merge/fixture';
 import { mergeBackups } from '../account/merge/merge';
 import { deepCopy } from '../foundation/helpers';
 import { DAY, HOUR } from '../foundation/time/durations';
-import { fetchBinanceSnapshot as readBinance } from './binance/snapshot';
+import { fetchBinanceSnapshot } from './binance/snapshot';
 import {
   getNoonOfDay,
   createFakeExchange,
@@ -23,7 +23,7 @@ import {
   getNextSyncPeriodStart,
 } from './connection/account-connection';
 import type { SignedFetch } from './connection/types';
-import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
+import { fetchOkxSnapshot } from './okx/okx-snapshot';
 
 const PAIRS = [
   ['BTC', 'USDT', 100],
@@ -161,8 +161,8 @@ async function sync(doc: LinkedDiary, account: Account, history = false, failing
   const at = ++account.now;
   const reading =
     connection.ex === 'okx'
-      ? readOkx(signedFetch, at, deep, getNextSyncPeriodStart(connection))
-      : readBinance({ signedFetch, prices }, connection, at, deep);
+      ? fetchOkxSnapshot(signedFetch, at, deep, getNextSyncPeriodStart(connection))
+      : fetchBinanceSnapshot({ signedFetch, prices }, connection, at, deep);
   const snapshot = await reading.catch((error: unknown) =>
     error instanceof ExchangeAccountError ? null : Promise.reject(error),
   );

@@ -8,7 +8,7 @@ import { HOUR } from '../foundation/time/durations';
 import { isExchangeOrAverage, getPricingMarketKey } from './exchanges/exchanges';
 import type { series as Series } from './series';
 import type { Candle } from './types';
-import type { clearHourlyCandleCache as ForgetPastHours } from './portfolio/hourly-candles';
+import type { clearHourlyCandleCache } from './portfolio/hourly-candles';
 import type { PortfolioCandle } from './portfolio/valuation';
 
 const device = process.env['TZ'];
@@ -92,7 +92,7 @@ const worthAt = (t: number): number => 0.2 + (40 * (100 + (t - market.fifth) / H
 let series: typeof Series;
 let engine: typeof Engine;
 let QZ: Namespace;
-let forgetPastHours: typeof ForgetPastHours;
+let forgetPastHours: typeof clearHourlyCandleCache;
 
 /**
  * Creates a diary with a deposit of 1000 dollars on 4 March. On 5 March one ETH is bought at 12:20, and 50 dollars are

@@ -4,7 +4,7 @@
  * account of a replay. The demo account is stored in the diary's setting `paper`, and only the leader tab fills its
  * pending orders.
  */
-import { on as onEvent } from '../foundation/bus';
+import { on } from '../foundation/bus';
 import { QZ } from '../foundation/qz';
 import { onRealTimePrice } from '../market/ticks/real-time-price';
 import { PaperAccount } from './account/account';
@@ -62,9 +62,9 @@ QZ.paper = paperModule;
 onRealTimePrice(passPriceToDemoAccount);
 
 for (const event of ['live', 'quotes'] as const)
-  onEvent(event, () => {
+  on(event, () => {
     pollTradedInstruments();
     recheckDemoAccountPrices();
   });
 // New daily candles can confirm a share split, after which a price that was on hold is accepted.
-onEvent('candles', recheckDemoAccountPrices);
+on('candles', recheckDemoAccountPrices);

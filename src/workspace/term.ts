@@ -27,7 +27,7 @@ import {
 } from './tabs/workspace-state';
 import { parseStoredQuote } from './tabs/parse-workspace-state';
 import type { OpenInstrumentOptions, OpenInstrumentRequest } from './tabs/types';
-import { saveChartImage as saveSnapshot } from './view/chart-image';
+import { saveChartImage } from './view/chart-image';
 import { WorkspaceScreen } from './view/workspace-screen';
 import { isSheetOpen } from '../foundation/ui/sheets/stack';
 import { $ } from '../foundation/ui/elements';
@@ -105,7 +105,7 @@ function activeWidget(): AssetChart | null {
 
 /** Saves an image of the active chart as a PNG file. Does nothing while the diary is visible. */
 async function snapshot(): Promise<void> {
-  if (screen?.tabView) await saveSnapshot(screen.tabView.getActiveCell());
+  if (screen?.tabView) await saveChartImage(screen.tabView.getActiveCell());
 }
 
 export const workspaceModule = {

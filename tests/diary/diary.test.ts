@@ -9,14 +9,14 @@ import { createEmptyDiary } from '../../src/diary/document/document';
 import type { Operation } from '../../src/diary/types';
 import { addDays } from '../../src/foundation/time/days';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser as openApp } from '../open-in-browser';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
 import { freezePrices } from '../freeze-prices';
 
 declare const QZ: Required<Namespace>;
 
 /** Opens the app without blurred panels, which take seconds without a graphics card. */
 function open(look: PageOptions): Promise<Page> {
-  return openApp({ ...look, globals: { QZ_LOW_GPU: true } });
+  return openInBrowser({ ...look, globals: { QZ_LOW_GPU: true } });
 }
 
 const tab = (page: Page, name: string): Promise<void> =>

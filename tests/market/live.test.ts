@@ -2,14 +2,14 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser as openApp } from '../open-in-browser';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
 import { freezePrices } from '../freeze-prices';
 
 declare const QZ: Required<Namespace>;
 
 /** Opens the app without blurred panels, which take seconds without a graphics card. */
 function open(look: PageOptions = {}): Promise<Page> {
-  return openApp({ ...look, globals: { QZ_LOW_GPU: true } });
+  return openInBrowser({ ...look, globals: { QZ_LOW_GPU: true } });
 }
 
 /** Opens the app with half a bitcoin that was deposited three days ago. Prices are requested every two seconds. */

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser as openApp } from '../open-in-browser';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
 import { openFileDialog } from '../file-dialog';
 import { waitForToast } from '../toasts';
 import { fillLocalStorage, accessDiaryFiles, restartApp } from './browser-storage';
@@ -17,7 +17,7 @@ declare const restoring: Promise<void>;
 
 /** Opens the app without animations and effects, since these tests don't check how the page looks. */
 const open = (look: PageOptions = {}): Promise<Page> =>
-  openApp({ ...look, globals: { QZ_LOW_GPU: true }, reducedMotion: true });
+  openInBrowser({ ...look, globals: { QZ_LOW_GPU: true }, reducedMotion: true });
 
 const write = (page: Page): Promise<boolean> =>
   page.evaluate(() => {

@@ -3,7 +3,7 @@
  * may fail, scroll horizontally or have serious accessibility faults.
  */
 import { afterAll, beforeAll, test, vi } from 'vitest';
-import type { ServerPlace as Server } from '../test-accounts';
+import type { ServerPlace } from '../test-accounts';
 import { type PageOptions, openInBrowser } from '../open-in-browser';
 import { type Member, createMember } from '../community/feed-steps';
 import { startOwnServer } from '../settings/settings-steps';
@@ -27,7 +27,7 @@ const ROUNDS: (PageOptions & { in: string; width: number; nick?: string })[] = [
 
 vi.setConfig({ maxConcurrency: ROUNDS.length });
 
-let server: Server;
+let server: ServerPlace;
 let stop: () => Promise<void>;
 let admin: Member;
 

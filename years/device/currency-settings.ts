@@ -2,7 +2,7 @@
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
 import { QZ } from '../../src/foundation/qz';
-import { moneySettingsPage as page } from '../../src/settings/money/page';
+import { moneySettingsPage } from '../../src/settings/money/page';
 
 function applyCurrencyChange(): void {
   app.save();
@@ -17,7 +17,7 @@ const RUBLE_RATE_MODES = { exchangers: 'bestchange', bank: 'cbr' } as const;
 /** Chooses the source of the ruble rate. A number is the user's own rate. */
 export function setRubleRateSource(source: keyof typeof RUBLE_RATE_MODES | number): void {
   const isManualRate = typeof source === 'number';
-  page.clickHandlers?.['fxmode']?.(
+  moneySettingsPage.clickHandlers?.['fxmode']?.(
     `RUB|${isManualRate ? 'manual' : RUBLE_RATE_MODES[source]}`,
     {} as HTMLElement,
     {} as MouseEvent,

@@ -2,13 +2,7 @@
 import type { Device } from '../device/device';
 import { scaleEntry } from '../reference/reference-ledger';
 import { dayAfter, dayOf, endOf } from '../reference/days';
-import {
-  scaleToPrice,
-  roundToDigits,
-  pickByFraction as oneOf,
-  type ActionContext,
-  type TypedFields,
-} from './operation-actions';
+import { scaleToPrice, roundToDigits, pickByFraction, type ActionContext, type TypedFields } from './operation-actions';
 import type { Action } from './actions';
 import type { Portfolio } from './user-portfolios';
 import { SHARE_SPLITS } from '../world/listed-assets';
@@ -91,7 +85,7 @@ export const EDIT_ACTIONS = {
     return `is refused "${stored}" on ${d}: ${describeOperation(one.typed)}`;
   },
   compose: ({ which, size }, { app }, { truth, cats }, { coins, market, day, now }) => {
-    const asset = oneOf(coins, which);
+    const asset = pickByFraction(coins, which);
     if (cats.length === 0 || !app.QZ.engine?.asset(asset)) return 'has nothing to count in the bot';
     const units = roundToDigits((100 + 3000 * size) / market.getPrice(asset, day), 4);
     const id = app.setCategoryUnits(BOT_CATEGORY, asset, units)?.id;

@@ -1,9 +1,5 @@
 /** A simulated exchange account: its responses to the app, and its entries for the reference ledger. */
-import {
-  SpotAccount,
-  type Timestamped,
-  type BalanceChange as AccountMove,
-} from '../../server/simulated/accounts/account';
+import { SpotAccount, type Timestamped, type BalanceChange } from '../../server/simulated/accounts/account';
 import { binancePrivateApi } from '../../server/simulated/accounts/binance';
 import type { DemoExchange } from '../../server/simulated/accounts/demo-keys';
 import { okxPrivateApi } from '../../server/simulated/accounts/okx';
@@ -130,7 +126,7 @@ export class ExchangeAccount {
    * Returns the transfers that the app knows from its last reading: credited deposits, and withdrawals including those
    * in transit, but no refused ones.
    */
-  private listKnownTransfers(): Timestamped<AccountMove>[] {
+  private listKnownTransfers(): Timestamped<BalanceChange>[] {
     const { account, readUntil: read } = this;
     return account.balanceChanges.filter((move) => {
       const stage = account.getTransferStatus(move, read);
@@ -152,7 +148,7 @@ export class ExchangeAccount {
     return { ...this.createEntry(at, [this.createChange(asset, units)]), unpriced: { [asset]: units } };
   }
 
-  private createTransferEntry({ ts, kind, code, qty, fee }: Timestamped<AccountMove>): LedgerEntry {
+  private createTransferEntry({ ts, kind, code, qty, fee }: Timestamped<BalanceChange>): LedgerEntry {
     const units = kind === 'deposit' || kind === 'returned' ? qty : -qty;
     const moves = [this.createChange(code, units - fee)];
     if (this.unpriced.has(getTransferKey({ asset: code, at: ts })))

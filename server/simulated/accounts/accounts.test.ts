@@ -4,12 +4,12 @@
  */
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
-import { fetchBinanceSnapshot as readBinance } from '../../../src/linked/binance/snapshot';
+import { fetchBinanceSnapshot } from '../../../src/linked/binance/snapshot';
 import { createLinkedDiary } from '../../../src/linked/fixture';
 import { applyAccountSnapshot } from '../../../src/linked/history/apply-snapshot';
 import { getNextSyncPeriodStart } from '../../../src/linked/connection/account-connection';
 import type { SignedFetch } from '../../../src/linked/connection/types';
-import { fetchOkxSnapshot as readOkx } from '../../../src/linked/okx/okx-snapshot';
+import { fetchOkxSnapshot } from '../../../src/linked/okx/okx-snapshot';
 import { parseTradeResponse } from '../../../src/linked/orders/trade-result';
 import { createVault } from '../../../tests/fakes/host-vault';
 import { listPairsOnExchange } from '../coins';
@@ -57,8 +57,8 @@ function device(ex: DemoExchange, rights: KeyPermission = 'trade') {
       const had = new Set(doc.ops);
       const prices = new Map(listPairsOnExchange('binance').map((pair) => [pair.sym, pair.at(at)]));
       const read = await (ex === 'okx'
-        ? readOkx(ask, at, deep, getNextSyncPeriodStart(doc.api))
-        : readBinance({ signedFetch: ask, prices }, doc.api, at, deep));
+        ? fetchOkxSnapshot(ask, at, deep, getNextSyncPeriodStart(doc.api))
+        : fetchBinanceSnapshot({ signedFetch: ask, prices }, doc.api, at, deep));
       applyAccountSnapshot(doc, doc.api, read, () => undefined);
       read.commit?.(doc.api);
       doc.api.lastOk = at;

@@ -1,6 +1,6 @@
 /** Locks the app at every start, and when the user returns after the chosen time. */
 import { native } from '../../foundation/native';
-import { on as onEvent } from '../../foundation/bus';
+import { on } from '../../foundation/bus';
 import { stopInactivityStopwatch, startInactivityStopwatch } from './inactivity-stopwatch';
 import { isBackFromFingerprintPrompt } from './fingerprint';
 import { getAutoLockDelay, isPinSet } from './pin-record';
@@ -31,6 +31,6 @@ export function startAutoLock(): void {
   document.addEventListener('visibilitychange', () =>
     document.hidden ? startMeasuringInactivity() : lockAfterInactivity(),
   );
-  onEvent('win:pause', startMeasuringInactivity);
-  onEvent('win:resume', lockAfterInactivity);
+  on('win:pause', startMeasuringInactivity);
+  on('win:resume', lockAfterInactivity);
 }

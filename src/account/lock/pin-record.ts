@@ -63,7 +63,6 @@ export function updatePinRecord(changes: Partial<PinRecord>): boolean {
   return record !== null && writePinRecord({ ...record, ...changes });
 }
 
-/** Whether a PIN is set. */
 export const isPinSet = (): boolean => readPinRecord() !== null;
 /** Whether the user has turned on unlocking by fingerprint. The device may not support it at the moment. */
 export const isFingerprintUnlockOn = (): boolean => Boolean(readPinRecord()?.bio);

@@ -4,7 +4,7 @@
  */
 import { renderThemedAppLogo } from '../../app/appearance/logo';
 import { T } from '../../foundation/i18n';
-import { emit, on as onEvent } from '../../foundation/bus';
+import { emit, on } from '../../foundation/bus';
 import { html } from '../../foundation/text/markup';
 import { hidePageBehindLockScreen } from './hide-page';
 import { askForFingerprint, canUnlockByFingerprint } from './fingerprint';
@@ -35,7 +35,7 @@ class LockScreen {
    * Updates the texts when the language changes. At the start the lock screen can appear before the translations are
    * loaded.
    */
-  private readonly stopLanguageListener = onEvent('lang', () => this.updateTexts());
+  private readonly stopLanguageListener = on('lang', () => this.updateTexts());
   private waitTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {

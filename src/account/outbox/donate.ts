@@ -3,7 +3,7 @@
  * response or message can change them.
  */
 import { T } from '../../foundation/i18n';
-import { renderAssetIcon as coinPicture, icon } from '../../foundation/icons';
+import { renderAssetIcon, icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { copyTextOrShow } from '../../foundation/ui/clipboard';
 import './outbox.css';
@@ -39,7 +39,7 @@ const WARNINGS = [
 ];
 
 function addressRow({ id, coin, net, color, addr }: DonationAddress): Markup {
-  const picture = coinPicture({ id: coin, ticker: coin, sym: `${coin}USDT`, kind: 'market', color });
+  const picture = renderAssetIcon({ id: coin, ticker: coin, sym: `${coin}USDT`, kind: 'market', color });
   return html`<li>${picture}<b class="stretch">${coin} · ${net}</b>
     <button type="button" class="btn sm" data-donate="${id}">${icon('copy')}${T('Копировать')}</button>
     <code><b>${addr.slice(0, CHECKED_LENGTH)}</b>${addr.slice(CHECKED_LENGTH, -CHECKED_LENGTH)}<b>${addr.slice(-CHECKED_LENGTH)}</b></code></li>`;

@@ -14,7 +14,7 @@ import {
   createSessionEndedError,
   requestAppServer,
   type RequestOptions,
-  isServerUnreachable as isUnanswered,
+  isServerUnreachable,
 } from '../client/requests';
 import { createErrorWithCode, type ServerError } from '../server-error';
 import { type PasswordRecord, isPasswordOf, createPasswordRecord, type PasswordKeys } from '../encryption/password';
@@ -103,7 +103,7 @@ export async function changePassword(currentPassword: string, newPassword: strin
     );
     unconfirmedPassword = null;
   } catch (error) {
-    const isResponseLost = isUnanswered(error as ServerError);
+    const isResponseLost = isServerUnreachable(error as ServerError);
     if (isResponseLost && (await isPasswordAccepted(newRecord).catch(() => false)))
       return void (unconfirmedPassword = null);
     unconfirmedPassword = isResponseLost ? newRecord : null;

@@ -1,6 +1,6 @@
 /** Signs up and in by email and password, and resets a forgotten password. */
 import { getServerSettings } from '../client/server-addresses';
-import { requestAppServer, isServerUnreachable as isUnanswered } from '../client/requests';
+import { requestAppServer, isServerUnreachable } from '../client/requests';
 import type { ServerError } from '../server-error';
 import { encodeBase64Url } from '../encryption/cipher';
 import {
@@ -125,7 +125,7 @@ export async function createAccount(
     { ...proof, ...accountKeys, device: getServerSettings().deviceId },
     SLOW_REQUEST,
   ).catch((error: unknown) => {
-    if (!isUnanswered(error as ServerError)) unconfirmedAccount = null;
+    if (!isServerUnreachable(error as ServerError)) unconfirmedAccount = null;
     throw error;
   });
   unconfirmedAccount = null;

@@ -16,7 +16,7 @@ import { QZ } from '../../foundation/qz';
 import { addDays, formatIsoDay } from '../../foundation/time/days';
 import { createLinkedDiary, createSnapshot } from '../../linked/fixture';
 import { applyAccountSnapshot } from '../../linked/history/apply-snapshot';
-import { PaperAccount as DemoAccount } from '../../trading/account/account';
+import { PaperAccount } from '../../trading/account/account';
 import { mergePaperRecords } from '../../trading/account/merge-records';
 import { createPaperRecord } from '../../trading/account/record';
 import { repairPaperRecord } from '../../trading/account/repair';
@@ -28,7 +28,7 @@ const KEY = 'aggregate:BTCUSDT';
 const DEPOSIT = 1e6;
 
 const openOf = (device: TestDevice): Diary => device.docs[0] as Diary;
-const demo = (device: TestDevice): DemoAccount => new DemoAccount(repairPaperRecord(openOf(device).settings.paper));
+const demo = (device: TestDevice): PaperAccount => new PaperAccount(repairPaperRecord(openOf(device).settings.paper));
 const rulesOf = (device: TestDevice): StoredAlertRule[] => openOf(device).alerts as StoredAlertRule[];
 const walletOf = (device: TestDevice): Diary | undefined => device.docs.find(({ pfId }) => pfId === 'wallet');
 

@@ -34,7 +34,7 @@ const UNITS = { portfolio: 'usd', fx: 'rub', index: 'pts', asset: 'price' };
 const DEFAULT_BANK = 42;
 const RUBLE_SAMPLES = 400;
 
-/** Which types of rules the background job can check. It knows neither categories nor drawings. */
+/** Which types of rules the background job can check. The job knows neither categories nor drawings. */
 const IS_CHECKED_BY_JOB: Readonly<Record<AlertType, boolean>> = {
   price: true,
   assetDay: true,

@@ -70,8 +70,8 @@ export function getStockInstrumentKey(stock: Asset): string {
 export function getFetchedMidnightPrice(stock: Asset, midnight: EpochMilliseconds): KnownPrice | null {
   const known = fetchedPrices.get(getPriceKey(stock, midnight));
   if (!known) return null;
-  const { p, final, at, on } = known;
-  return { p: p / getSplitFactorSinceDay(candles.splits(getStockInstrumentKey(stock)), on), final, at };
+  const { p, final, at, on: requestDay } = known;
+  return { p: p / getSplitFactorSinceDay(candles.splits(getStockInstrumentKey(stock)), requestDay), final, at };
 }
 
 const chooseCandleLength = (midnight: EpochMilliseconds): (typeof CANDLE_RETENTION)[number] =>

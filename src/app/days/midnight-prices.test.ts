@@ -4,7 +4,7 @@ import { createClosedDay, createCoin, createDiary, createOperation } from '../..
 import type { Diary } from '../../diary/types';
 import { addDays } from '../../foundation/time/days';
 import type { TradingViewQuote } from '../../market/types';
-import type { Namespace as Bus } from '../../foundation/qz';
+import type { Namespace } from '../../foundation/qz';
 import { startTestApp } from '../test-app-fixture';
 
 const SHARE = createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
@@ -185,7 +185,7 @@ it('where New York trades at the user’s midnight, a day closes at the price of
 });
 
 it.each([
-  ['a device that woke without a line asks for midnight once it is back', (QZ: Bus) => QZ.emit('net:online')],
+  ['a device that woke without a line asks for midnight once it is back', (QZ: Namespace) => QZ.emit('net:online')],
   ['a source that was silent is asked again after a minute', () => vi.advanceTimersByTime(61_000)],
 ])('%s, not only after ten minutes', async (_, passes) => {
   vi.stubEnv('TZ', 'Asia/Kolkata');

@@ -11,12 +11,12 @@ import { engine } from '../../diary/engine';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Day, Operation } from '../../diary/types';
 import { countDaysBetween } from '../../foundation/time/days';
-import { getShareCountMultiplierSince as unitsOfMarket } from '../../market/archive/splits';
+import { getShareCountMultiplierSince } from '../../market/archive/splits';
 import type { ShareSplit } from '../../market/types';
 
 /** By how much the splits since a day have multiplied the number of shares, for example 10 if each share became ten. */
 export function getSplitFactorSinceDay(splits: readonly ShareSplit[], day: Day): number {
-  return unitsOfMarket(splits, Date.parse(day));
+  return getShareCountMultiplierSince(splits, Date.parse(day));
 }
 
 interface DatedPrice {

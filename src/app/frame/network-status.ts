@@ -46,7 +46,6 @@ function updateIndicator(element: HTMLElement, classes: string, text: string, ha
   if (hasLabel && element.getAttribute('aria-label') !== text) element.setAttribute('aria-label', text);
 }
 
-/** Updates all network indicators on the page. */
 export function updateNetworkIndicators(): void {
   const net = getNetworkStatus();
   const text = getStatusText(net);

@@ -53,7 +53,7 @@ export function refreshAfterDiaryChange(): void {
 
 /**
  * Saves the diary after a change by the user, and updates figures and screens before it returns. The promise tells
- * whether the diary was saved: `if (await app.afterDataChange()) showCard()`. `successMessage` is shown as a toast
+ * whether the diary was saved: `if (await saveAndRefreshDiary()) showCard()`. `successMessage` is shown as a toast
  * after saving. The caller needn't report a failure, because this function does.
  */
 export function saveAndRefreshDiary(successMessage?: string): Promise<boolean> {

@@ -1,6 +1,6 @@
 /**
- * Starts the loops that fetch prices and other live data, and collects the functions that other modules call on
- * `QZ.app`.
+ * Starts the loops that fetch prices and other live data, and collects the functions that other modules call as members
+ * of `app`.
  */
 import { native } from '../../foundation/native';
 import { on } from '../../foundation/bus';

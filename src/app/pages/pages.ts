@@ -55,7 +55,6 @@ const listPagesAt = (place: Place): readonly string[] => [...pages].flatMap(([id
 
 /** Pages outside the main tabs. Back leads from them to the main tab that was open before. */
 export const PAGES_OUTSIDE_TABS = listPagesAt('outside');
-/** Pages without the tab bar. */
 export const PAGES_WITHOUT_TAB_BAR = listPagesAt('own');
 
 /** The id of the page to which a subpage belongs in the navigation; null for a top-level page. */

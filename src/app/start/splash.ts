@@ -78,8 +78,8 @@ function showStartMessages(): void {
 }
 
 /** Makes the page unreachable for the keyboard while the splash covers it. */
-function setPageInert(on: boolean): void {
-  $('#app')?.toggleAttribute('inert', on);
+function setPageInert(isInert: boolean): void {
+  $('#app')?.toggleAttribute('inert', isInert);
 }
 
 function endSplash(host: HTMLElement): void {

@@ -60,7 +60,6 @@ export function setInstrumentSetting(
 /** Options of the drawing toolbar that can be on or off. */
 export type ToolFlag = 'magnet' | 'keep' | 'lock' | 'hide' | 'hideStudies';
 
-/** Whether an option of the drawing toolbar is on. */
 export function isDrawingToolbarOptionOn(name: ToolFlag): boolean {
   return Boolean(readNestedSettings('chartKit')[name]);
 }

@@ -14,7 +14,6 @@ export type ArticleDraft = Omit<LibraryArticle, 'id'> & { id?: string };
 /** The id of the article that is being read, and the article that is being written. */
 export const libraryState: { cur: string | null; edit: ArticleDraft | null } = { cur: null, edit: null };
 
-/** Opens the page of an article. */
 export function openArticlePage(id: string): void {
   libraryState.cur = id;
   goToPage('lib-read', { dir: 1 });

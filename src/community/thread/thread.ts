@@ -135,7 +135,7 @@ class ThreadSheet implements PostCollection {
     if (!key.startsWith(REPLY_KEY_PREFIX)) return getPostReactionTarget(key);
     const record = this.findReply(key.slice(REPLY_KEY_PREFIX.length));
     const { feed, id } = this.post;
-    return record && { record, send: (kind, on) => server.reactReply(feed, id, record.id, kind, on) };
+    return record && { record, send: (kind, isAdded) => server.reactReply(feed, id, record.id, kind, isAdded) };
   }
 
   /**

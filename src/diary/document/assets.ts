@@ -53,7 +53,6 @@ export function isDollarEquivalent(asset: Pick<Asset, 'id' | 'ticker' | 'kind'> 
   return asset != null && (asset.kind === 'cash' || DOLLAR_TICKERS.has(asset.ticker || asset.id));
 }
 
-/** Whether an asset is priced by TradingView. */
 export function isPricedByTradingView(asset: Pick<Asset, 'source' | 'tv'> | null): boolean {
   return asset?.source === 'tv' && Boolean(asset.tv);
 }

@@ -5,7 +5,6 @@ import type { Allocation, Category, Diary } from '../types';
 import { updateDayRecords } from './update-day-records';
 import { CATEGORY_FIELDS } from './operation-fields';
 
-/** The default name of the cash fund. */
 export const DEFAULT_CASH_FUND_NAME = 'Валютный фонд';
 /** The category of an asset for which none was chosen. */
 const OTHER_CATEGORY = 'Прочее';

@@ -16,8 +16,8 @@ export function isPricedByStockExchange(asset: Asset | null): boolean {
 }
 
 /**
- * Whether the asset's price in dollars changes with a market. False for dollars, the main dollar stablecoins, and assets
- * whose value the user enters.
+ * Whether the asset's price in dollars changes with a market. False for dollars, the main dollar stablecoins, and
+ * assets whose value the user enters.
  */
 export function hasMarketDependentPrice(asset: Asset): boolean {
   return asset.kind === 'market' && !isDollarEquivalent(asset);

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { DiaryIndex } from '../document/diary-index';
 import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
 import { formatTimeOfDay } from '../document/moments';
-import { deleteStake, storeStake, findStakeById as seen, summarizeAssetStakes, createRewardOperations } from './stakes';
+import { deleteStake, storeStake, findStakeById, summarizeAssetStakes, createRewardOperations } from './stakes';
 import { listStakeChanges, listStakeEnds } from './journal';
 import type { Stake } from '../types';
 
@@ -71,11 +71,11 @@ describe('staking in a diary', () => {
       computeDiaryOn(doc, '2024-03-10').ledger.finalState.q['BTC'],
     ]).toEqual([40, expect.closeTo(50.8, 9)]);
     // Users see and enter deposits in current units. Each version of the terms is stored in the units of its own day.
-    const one = seen(index, 's') as Stake;
+    const one = findStakeById(index, 's') as Stake;
     const terms = { payout: 'M', every: null, compound: false, term: 0, autoRenew: false };
     const vers = [one.qty, 30].map((qty, i) => ({ d: i ? '2024-03-10' : one.start, qty, ...terms }));
     storeStake(index, { ...one, qty: 30, vers }, NOW);
-    expect([seen(index, 's')?.qty, doc.stakes[0]?.vers?.map(({ qty }) => qty)]).toEqual([30, [4, 30]]);
+    expect([findStakeById(index, 's')?.qty, doc.stakes[0]?.vers?.map(({ qty }) => qty)]).toEqual([30, [4, 30]]);
     doc.ops.pop();
     expect(summarizeAssetStakes(new DiaryIndex(doc), 'BTC', '2024-03-09').q).toBe(30);
   });
@@ -105,9 +105,9 @@ describe('staking in a diary', () => {
     const index = new DiaryIndex(
       createDiary({ ops: [split], stakes: [stake({ asset: 'BTC', qty, log } as Partial<Stake>)] }),
     );
-    expect(seen(index, 's')?.qty).toBe(now);
-    storeStake(index, { ...(seen(index, 's') as Stake), apr: 12 }, NOW);
-    expect([seen(index, 's')?.qty, index.doc.stakes[0]?.qty]).toEqual([now, now / 10]);
+    expect(findStakeById(index, 's')?.qty).toBe(now);
+    storeStake(index, { ...(findStakeById(index, 's') as Stake), apr: 12 }, NOW);
+    expect([findStakeById(index, 's')?.qty, index.doc.stakes[0]?.qty]).toEqual([now, now / 10]);
   });
 });
 

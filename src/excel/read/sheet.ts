@@ -29,7 +29,7 @@ export interface SharedWorkbookData {
 
 const MAX_ROWS = 1_048_576;
 const MAX_COLUMNS = 16_384;
-/** The estimated memory of a row without its cells, in bytes. It is more than that of several cells. */
+/** The estimated memory of a row without its cells, in bytes, which is more than that of several cells. */
 const ROW_MEMORY_COST = 4 * ITEM_MEMORY_COST;
 /**
  * The numbers that are read as dates, from 1954 to 2119. Other numbers with a date format are times of day or no dates

@@ -6,7 +6,7 @@ import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
 import { clamp } from '../helpers';
 import { getBackoffDelay } from '../time/waiting';
-import { canRequestThroughRelay as onTheList } from './hosts';
+import { canRequestThroughRelay } from './hosts';
 import { QZ } from '../qz';
 
 export type NetworkRoute = 'server' | 'direct';
@@ -118,7 +118,7 @@ export const route = {
   relayBase,
   hedgeMs,
   plan,
-  relayable: (url: string): boolean => mode() !== 'direct' && onTheList(url) && relayBase() !== null,
+  relayable: (url: string): boolean => mode() !== 'direct' && canRequestThroughRelay(url) && relayBase() !== null,
 };
 
 function updateMovingAverage(old: number, sample: number, weight: number): number {
@@ -141,7 +141,7 @@ export function isDataSourceUnreachable(url: string): boolean {
  * running, so simultaneous failures count once.
  */
 export function markDataSourceUnreachable(url: string): void {
-  if (!onTheList(url) || isDataSourceUnreachable(url)) return;
+  if (!canRequestThroughRelay(url) || isDataSourceUnreachable(url)) return;
   const times = (route.silent.get(getUrlHost(url))?.times ?? 0) + 1;
   route.silent.set(getUrlHost(url), {
     until: Date.now() + getBackoffDelay(FIRST_BACKOFF_MS, times - 1, MAX_BACKOFF_MS),
@@ -161,7 +161,7 @@ export function recordDirectRequestSuccess(dataSourceHost: string, durationMs: n
   route.directDown.delete(dataSourceHost);
   route.directFails.delete(dataSourceHost);
   // Requests to the app server itself don't count as direct requests to a data source.
-  if (onTheList(`https://${dataSourceHost}/`)) route.last = 'direct';
+  if (canRequestThroughRelay(`https://${dataSourceHost}/`)) route.last = 'direct';
   recordResponseTime('direct', durationMs, dataSourceHost);
 }
 

@@ -20,7 +20,7 @@ afterEach(() => {
 
 const SUMMER = Date.UTC(2024, 6, 1, 12);
 
-test('tzOffset returns the offset of the given or chosen time zone, or of the device’s zone if there is no valid one', () => {
+test('getTimeZoneOffset returns the offset of the given or chosen time zone, or of the device’s zone if there is no valid one', () => {
   choose('Europe/Moscow');
   expect([
     getTimeZoneOffset(SUMMER),

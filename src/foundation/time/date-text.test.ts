@@ -63,7 +63,7 @@ function ago(seconds: number): string {
   return formatRelativeTime(Date.now() - seconds * 1000);
 }
 
-test('relTime writes how long ago a moment was', () => {
+test('formatRelativeTime writes how long ago a moment was', () => {
   vi.useFakeTimers({ now: new Date(2024, 5, 10, 12) });
   expect([-60, 4, 59, 90, 3569, 3570, 84_540, 84_600].map(ago)).toEqual([
     'только что',

@@ -27,7 +27,6 @@ function renderChoiceButtons(
   });
 }
 
-/** Renders a segmented control. */
 export function renderSegmentedControl(items: readonly ChoiceOption[], active: unknown, dataAttribute: string): Markup {
   return html`<div class="seg" role="group">${renderChoiceButtons(items, active, dataAttribute, '')}</div>`;
 }

@@ -23,7 +23,7 @@ interface ConnectionType {
    * loss.
    */
   flow: boolean;
-  /** Whether the exchange settles trades in other dollar currencies in USDT. */
+  /** Whether USDT pays for trades against a dollar currency that the app has no asset for, such as "USD". */
   settlesInUsdt: boolean;
   /** Whether the prices that come with the balances may be hours old. */
   hasOldPrices: boolean;

@@ -7,7 +7,7 @@ import { getNextSyncPeriodStart } from '../connection/account-connection';
 import type { LinkedAccountSnapshot } from '../connection/types';
 import { EXCHANGE_ADAPTERS } from '../exchange-adapters';
 import { createSignedFetch } from '../vault/call';
-import { fetchWalletSnapshot as readWallet } from '../wallet/snapshot';
+import { fetchWalletSnapshot } from '../wallet/snapshot';
 import {
   fetchClosingPricesForAccountEvents,
   fetchHoldingPrices,
@@ -22,7 +22,8 @@ async function fetchUnpricedSnapshot(
   isWholeHistory: boolean,
   reading: AccountReadingController,
 ): Promise<LinkedAccountSnapshot> {
-  if (isWallet(connection)) return readWallet(connection, at, isWholeHistory, getNextSyncPeriodStart(connection));
+  if (isWallet(connection))
+    return fetchWalletSnapshot(connection, at, isWholeHistory, getNextSyncPeriodStart(connection));
   const adapter = EXCHANGE_ADAPTERS[connection.ex];
   if (!adapter) throw createUnsupportedExchangeError(connection);
   const signedFetch = reading.wrapFetch(createSignedFetch(keyId));

@@ -65,7 +65,6 @@ let running: {
  */
 let stoppedPortfolioId: string | null = null;
 
-/** Whether a sync is running. */
 export const isSyncRunning = (): boolean => running !== null;
 /** Whether a sync is running that reads the whole history. */
 export const isHistorySyncRunning = (): boolean => running?.history === true;

@@ -14,7 +14,7 @@ const candle = (t: number, price: number, v: number | null = 1): Candle => ({
   v,
 });
 
-describe('meanQuotes', () => {
+describe('averageQuotes', () => {
   it.each([
     ['a price that strays is left out', [100, 101, 200], 100.5, ['venue0', 'venue1'], ['venue2']],
     ['two that agree', [100, 140], 120, ['venue0', 'venue1'], []],
@@ -53,7 +53,7 @@ it('after two exchanges disagreed, neither sets the price alone until they agree
   vi.useRealTimers();
 });
 
-describe('meanCandles', () => {
+describe('calculateAverageCandles', () => {
   it('each candle is the average of the exchanges that agree at its time', () => {
     const venues = [
       [candle(0, 100, 5), candle(60_000, 100), candle(120_000, 100, 5)],

@@ -64,7 +64,6 @@ export function getBitcoinMarketKey(): MarketKey {
   return getPricingMarketKey(DEFAULT_EXCHANGE, 'BTCUSDT');
 }
 
-/** Whether the user can switch amounts to bitcoin. */
 export function canSwitchAmountsToBitcoin(): boolean {
   const doc = engine.get();
   return doc !== null && canShowAmountsInBitcoin(doc.settings);

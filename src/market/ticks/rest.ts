@@ -3,7 +3,7 @@ import { HOUR } from '../../foundation/time/durations';
 import { DATA_SOURCE_HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
 import { getValueAtPath } from '../../foundation/type-guards';
-import { parseCandles as readCandles, readOhlcvRow, parseText } from '../exchanges/adapters/adapter';
+import { parseCandles, readOhlcvRow, parseText } from '../exchanges/adapters/adapter';
 import { fetchMarketCandles } from '../average/candles';
 import { type LiveTrade, parseMexcTrade, parseOkxTrade } from './trades';
 import type { Candle } from '../types';
@@ -56,7 +56,7 @@ async function fetchOkxSecondCandles(
   const query = `instId=${encodeURIComponent(coin)}-USDT&bar=1s`;
   let path = `candles?${query}&limit=300`;
   for (let page = 0; page < PAGES; page++) {
-    const candles = readCandles(
+    const candles = parseCandles(
       readOkxRows(await requestDirectly(`https://${DATA_SOURCE_HOSTS.okx}/api/v5/market/${path}`)).map(readOhlcvRow),
     );
     take(candles);

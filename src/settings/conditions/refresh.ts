@@ -36,8 +36,8 @@ export function getServerOwnerSettingsSignature(): string {
 
 /**
  * Returns a text that changes whenever users may see something different, for example a new banner. The text combines
- * `getServerOwnerSettingsSignature` with the revision of the server's settings, because
- * `getServerOwnerSettingsSignature` doesn't cover whether a theme or feature is hidden.
+ * `getServerOwnerSettingsSignature` with the revision of the server's settings, which also changes when a theme or
+ * feature is hidden.
  */
 function getCurrentState(): string {
   return `${getServerOwnerSettings()?.rev} ${getServerOwnerSettingsSignature()}`;

@@ -1,6 +1,6 @@
 /** The colours, fonts and pictures of the trade card in each theme. */
 import { getFontStack, SANS_FONT_STACK } from '../../foundation/text/fonts';
-import { getActiveSkin as skinShown, type SkinId } from '../../app/appearance/skins';
+import { getActiveSkin, type SkinId } from '../../app/appearance/skins';
 
 interface CardLook {
   /** The colour of the card's border and of the ring around the asset's logo. */
@@ -24,7 +24,7 @@ export const CARD_LOOKS: Readonly<Record<CardSkin, CardLook>> = {
 };
 
 export function getCardSkin(): CardSkin {
-  const { id } = skinShown();
+  const { id } = getActiveSkin();
   return Object.hasOwn(CARD_LOOKS, id) ? (id as CardSkin) : 'standard';
 }
 

@@ -26,9 +26,9 @@ function renderSeasonSettings(): Markup | null {
   const layer = QZ.seasonFx;
   const { id } = app.skin();
   if (!layer?.IDS.some((season) => season === id)) return null;
-  const { on, reduced } = layer.state();
+  const { on: isOn, reduced } = layer.state();
   const note = html`<p class="hint">${T('Сезонная тема меняется сама: весна, лето, осень и зима — по решению команды Jovimar.')}</p>`;
-  const warning = on && reduced && html`<p class="hint">${renderReducedMotionWarning()}</p>`;
+  const warning = isOn && reduced && html`<p class="hint">${renderReducedMotionWarning()}</p>`;
   return html`${getThemeSection(id).controls.map((control) => control.markup(layer))}${renderSettingContentRow(html`${note}${warning}`)}`;
 }
 

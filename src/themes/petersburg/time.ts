@@ -1,8 +1,8 @@
 /** Computes the sun's position and the local time in Petersburg, wherever the device is. */
 import { clamp } from '../../foundation/helpers';
-import { DAYTIME_OPTIONS as USUAL_TIMES } from '../sky/daytime';
+import { DAYTIME_OPTIONS } from '../sky/daytime';
 
-export const PETERSBURG_TIMES = [...USUAL_TIMES, ['white', 'Белая ночь']] as const;
+export const PETERSBURG_TIMES = [...DAYTIME_OPTIONS, ['white', 'Белая ночь']] as const;
 
 export interface CityTime {
   /** The sun's altitude in degrees. */

@@ -69,25 +69,25 @@ export function getUnaffordableOrderText(order: Order, reason: string): string {
   return `${getBuyOrSellVerb(order.side)} ${getPendingOrderTypeName(order)} ${formatQuantity(order.qty)} ${order.title} · ${reason}`;
 }
 
-function createPositionLine(position: Position, price: () => MaybePrice, formatPrice: ValueFormatter): ReferenceLine {
+function createPositionLine(position: Position, price: () => MaybePrice, format: ValueFormatter): ReferenceLine {
   const label = (last: number | null): string => {
     const givenPrice = price();
     const currentPrice = isPositiveNumber(givenPrice) ? givenPrice : last;
-    const text = `${getDirectionName(position)} ${formatQuantity(Math.abs(position.qty))} · ${formatPrice(position.avg)}`;
+    const text = `${getDirectionName(position)} ${formatQuantity(Math.abs(position.qty))} · ${format(position.avg)}`;
     const result = getProfitAtPrice(position, currentPrice);
     return isPositiveNumber(currentPrice) ? `${text} · ${result >= 0 ? '+' : ''}${formatMoney(result)}` : text;
   };
   return { v: position.avg, color: position.qty > 0 ? PAPER_TRADING_COLORS.pos : PAPER_TRADING_COLORS.neg, label };
 }
 
-function createOrderLine(order: Order, formatPrice: ValueFormatter): ReferenceLine {
+function createOrderLine(order: Order, format: ValueFormatter): ReferenceLine {
   const { role, side, qty } = order;
   const price = order.price ?? 0;
   const name = role ? getOrderKindName(role) : `${getSideName(side)} ${getPendingOrderTypeName(order)}`;
   return {
     v: order['_drag'] ?? price,
     color: PAPER_TRADING_COLORS[role ?? side],
-    label: `${name} ${formatQuantity(qty)} · ${formatPrice(price)}`,
+    label: `${name} ${formatQuantity(qty)} · ${format(price)}`,
   };
 }
 

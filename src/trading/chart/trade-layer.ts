@@ -7,7 +7,7 @@ import type { Point } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { TradeLayer } from '../../charts/widgets/asset/types';
 import { html } from '../../foundation/text/markup';
-import { listenForPaperAccountChanges as onChange } from '../account/account-events';
+import { listenForPaperAccountChanges } from '../account/account-events';
 import { syncOrdersWithDrawnLines } from './bound-orders';
 import { TradeMarks } from './plot/trade-marks';
 import type { ChartRectangle } from './plot/label-placement';
@@ -46,7 +46,9 @@ export class ChartTradeLayer implements TradeLayer {
 
     const { chart, kit } = widget;
     const { signal } = this.abortController;
-    const unsubscribe = onChange((account) => account === this.tradingService.account && this.refresh());
+    const unsubscribe = listenForPaperAccountChanges(
+      (account) => account === this.tradingService.account && this.refresh(),
+    );
     signal.addEventListener('abort', unsubscribe);
     chart.el.append(this.element);
     this.element.addEventListener('pointerdown', (event) => this.gestures.onPointerDown(event));

@@ -7,7 +7,7 @@ import { isCalendarDay, getEndOfDay, getStartOfDay } from '../../foundation/time
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { getCandleStart, type ChartTimeframe, getCandleEnd, getTimeframeLengthMs } from '../../market/bars/timeframes';
 import { splitTimeRange, fetchCandlesInWindows, type TimeRange } from '../../market/bars/paged-candles';
-import { candles as market } from '../../market/candles';
+import { candles } from '../../market/candles';
 import { chartEvents } from '../../market/chartEvents';
 import { ex } from '../../market/ex';
 import type { Candle, Candles, Instrument } from '../../market/types';
@@ -103,7 +103,7 @@ export async function loadBotCandles(
     : [];
   return serverCandles.length >= MIN_CANDLES
     ? serverCandles
-    : market.range(own, tf, from, getCandleEnd(getCandleStart(to - 1, tf), tf));
+    : candles.range(own, tf, from, getCandleEnd(getCandleStart(to - 1, tf), tf));
 }
 
 /**

@@ -16,7 +16,7 @@ import {
   getStepDay,
   listSimulationDays,
   getStepTime,
-  listSimulationSteps as candleSteps,
+  listSimulationSteps,
 } from './simulation-steps';
 import type { RebalanceTimeframe } from './timeframes';
 import type {
@@ -149,7 +149,7 @@ export async function runRebalancingSimulation(
   }
 
   const daily = tf === '1D';
-  const steps = (daily ? listSimulationDays : candleSteps)(closesByPair, pairs);
+  const steps = (daily ? listSimulationDays : listSimulationSteps)(closesByPair, pairs);
   const sim = simulateRebalancing(strategy, closesByPair, steps);
   const [s, h] = [calculatePerformance(sim.equity), calculatePerformance(sim.hold)];
   if (steps.length < MIN_STEPS || !s || !h) {

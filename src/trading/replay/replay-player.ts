@@ -11,7 +11,7 @@ import { ICON_REPLAY, bindButtonClicks, renderChartToolButton } from '../../char
 import { T } from '../../foundation/i18n';
 import type { PaperAccount } from '../account/account';
 import { listenForPaperAccountChanges } from '../account/account-events';
-import { createReplayAccount as newAccount } from '../demo/accounts';
+import { createReplayAccount } from '../demo/accounts';
 import { saveReplayResultForReload } from './after-reload';
 import { ReplayControlBar, openReplaySpeedMenu } from './replay-control-bar';
 import { enableReplayShortcutsFor, disableReplayShortcutsFor } from './replay-shortcuts';
@@ -30,8 +30,8 @@ const DEFAULT_SPEED = 1000;
  * previous replay or, for the chart's first replay, of the last one on this device.
  */
 function createNextAccount(oldAccount: PaperAccount | undefined): PaperAccount {
-  if (!oldAccount?.funded()) return oldAccount ?? newAccount();
-  const account = newAccount(oldAccount.getDeposit());
+  if (!oldAccount?.funded()) return oldAccount ?? createReplayAccount();
+  const account = createReplayAccount(oldAccount.getDeposit());
   account.setMargin(oldAccount.lev(), oldAccount.mode());
   return account;
 }

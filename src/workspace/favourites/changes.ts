@@ -1,7 +1,4 @@
-/**
- * All changes of the favourites. Each one is saved, and listeners are notified. The exported functions are members of
- * `QZ.watchlist` under the same names.
- */
+/** All changes of the favourites. Each one is saved, and listeners are notified. */
 import { clamp, createUniqueId } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import {

@@ -19,7 +19,7 @@ import { ex } from '../../market/ex';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { DisposableStore } from '../kit/disposable-store';
 import { openSheetOwnedBy } from '../kit/owned-sheet';
-import { type InstrumentInfo, getInstrumentInfo as metaOf, getNewestPriceTextAndChange } from '../tabs/instrument-info';
+import { type InstrumentInfo, getInstrumentInfo, getNewestPriceTextAndChange } from '../tabs/instrument-info';
 import type { ChartCell } from '../tabs/types';
 import type { CreateSidePanelContent } from './types';
 import { $, setHtml, vibrate, requireElement } from '../../foundation/ui/elements';
@@ -80,7 +80,7 @@ function drawQuoteDetails({ host, disposables, close }: InstrumentPanelHost, met
  */
 function preferHeldAsset(meta: InstrumentInfo): InstrumentInfo {
   const held = meta.asset ?? findAssetOfInstrument(meta.inst);
-  return (held && metaOf({ a: held.id })) ?? meta;
+  return (held && getInstrumentInfo({ a: held.id })) ?? meta;
 }
 
 function drawInstrument(panelHost: InstrumentPanelHost, meta: InstrumentInfo, { cat }: ChartCell): void {

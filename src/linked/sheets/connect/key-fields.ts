@@ -22,7 +22,7 @@ interface KeyForm {
   sites?: readonly string[];
 }
 
-/** What the form asks for: by the exchange that the user has chosen, or `AUTO_DETECT`. */
+/** The instructions and fields of the form, by the id of the chosen exchange or `AUTO_DETECT`. */
 export const KEY_FORMS: Readonly<Record<string, KeyForm>> = {
   [AUTO_DETECT]: {
     hasPassphrase: true,
