@@ -1,5 +1,6 @@
 /** Restores the diary from a backup file that the user chooses. */
 import { pf } from '../../app/pf';
+import type { EpochMilliseconds } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { DiaryNotSavedError } from '../../foundation/storage/diary-not-saved-error';
@@ -32,10 +33,16 @@ async function parseBackupFile(bytes: Uint8Array): Promise<unknown> {
   }
 }
 
-function formatBackupDate(backupData: unknown): string {
+/** Returns when the backup was made, or null if the file has no valid date. */
+function getBackupTime(backupData: unknown): EpochMilliseconds | null {
   const at = isRecord(backupData) ? backupData['exportedAt'] : null;
   const moment = typeof at === 'string' && /^\d{4}-/.test(at) ? Date.parse(at) : NaN;
-  return Number.isNaN(moment) ? '—' : formatDate(formatIsoDay(new Date(moment)));
+  return Number.isNaN(moment) ? null : moment;
+}
+
+function formatBackupDate(backupData: unknown): string {
+  const moment = getBackupTime(backupData);
+  return moment === null ? '—' : formatDate(formatIsoDay(new Date(moment)));
 }
 
 /**
@@ -98,6 +105,8 @@ export async function restoreBackup(): Promise<void> {
       return { given: read, copy: await runInTimeSlices(validateBackupInSteps(read)) };
     });
     if (!(await confirmRestore(backupData, backup))) return;
+    // The diary in the file only knows the backup before this one.
+    backup.db.lastBackup = getBackupTime(backupData) ?? backup.db.lastBackup;
     await runWithLoadingScreen(T('Восстанавливаем данные…'), () => applyBackup(backupData, { checked: backup }));
     const damaged = backup.others.filter(({ db }) => !db);
     notifyBackupOutcome(damaged, T('Данные восстановлены'), (n) =>

@@ -32,8 +32,6 @@ export async function saveBackupFile(): Promise<void> {
   try {
     const backupData = createBackup();
     const omittedPortfolios = [...listPortfoliosMissingInBackup(backupData), ...findInvalidPortfolios(backupData)];
-    // After a restore, the app shows the moment of this backup and not that of the previous one.
-    backupData.db.lastBackup = Date.now();
     const { ok } = await store.saveFile(
       createBackupFileName(),
       'application/json',
