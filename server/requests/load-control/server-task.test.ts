@@ -41,8 +41,8 @@ async function busyServer() {
   };
   const recent = new AsyncCache<string>(1000, 10);
   server.get<{ Params: { name: string } }>('/alone/:name', ({ params }) => work(params.name));
-  // Even a short request takes some time on any machine. Otherwise a fast server would answer a hundred of them before it
-  // begins to queue requests.
+  // Even a short request takes the same time on every machine. Otherwise a fast server would answer a hundred of them
+  // before it begins to queue requests.
   for (const [path, ms] of Object.entries({ short: 0.2, busy: 10 })) {
     server.get<{ Params: { name: string } }>(`/${path}/:name`, async ({ params: { name } }) => {
       steps.set(name, 1);

@@ -24,11 +24,9 @@ const DIGITS = 8;
  */
 function findNeverClosedDays({ doc, views, ledger, index }: ComputedDiary): readonly Day[] {
   const [end, open] = [views[0]?.d ?? getToday(), new Set(engine.missingDays())];
-  const ops = doc.ops.filter(({ d, type }) => d < end && type !== 'note');
-  const paid = ledger.steps.filter(
-    ({ d, entries }) => d < end && entries.some(({ op }) => index.isCash(op.asset ?? '')),
-  );
-  return [...new Set([...ops, ...paid].map(({ d }) => d))].filter((d) => !open.has(d)).toSorted();
+  const paid = ledger.steps.filter(({ entries }) => entries.some(({ op }) => index.isCash(op.asset ?? '')));
+  const days = [...doc.ops.filter(({ type }) => type !== 'note'), ...paid].map(({ d }) => d);
+  return [...new Set(days)].filter((d) => d < end && !open.has(d)).toSorted();
 }
 
 const getNeverClosedDays = (computed: ComputedDiary): readonly Day[] =>
