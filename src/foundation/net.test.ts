@@ -367,6 +367,11 @@ test('the error of a JSON request has the server’s message, status and code', 
     retryAfter: 3,
   });
   expect(await failure(net.json(SOURCE))).toMatchObject({ message: 'other', status: 429, body: { code: 'busy' } });
+  answer = { status: 403, text: '{"id":1,"error":{"code":-32602,"message":"Not without a key"}}' };
+  expect(await failure(net.requestJson('POST', SOURCE))).toMatchObject({ message: 'Not without a key' });
+  expect(await failure(net.json(SOURCE))).toMatchObject({ message: 'Not without a key' });
+  answer = { status: 500, text: '[{"id":0,"error":{"code":31,"message":"Too many calls"}}]' };
+  expect(await failure(net.requestJson('POST', SOURCE))).toMatchObject({ message: 'Too many calls' });
   answer = { status: 500, text: 'null' };
   expect(await failure(net.json(SOURCE))).toMatchObject({ message: 'HTTP 500', status: 500 });
   answer = { status: 502, text: '<html>' };

@@ -26,7 +26,7 @@ import {
 } from './network/transports';
 import { emit, on } from './bus';
 import { QZ } from './qz';
-import { getValueAtPath } from './type-guards';
+import { getValueAtPath, stringOrEmpty } from './type-guards';
 
 export interface NetGetOptions {
   /** Makes the relay fetch the data from its source instead of answering from its cache. */
@@ -186,6 +186,15 @@ function request(
 }
 
 /**
+ * Returns the server's own text of an error, or an empty text. Blockchain nodes put the text into an object, and refuse
+ * several calls at once with a list of errors.
+ */
+function getErrorText(body: unknown, messageKey: string): string {
+  const paths = [[messageKey], ['message'], ['error', 'message'], [0, 'error', 'message']];
+  return paths.map((path) => stringOrEmpty(getValueAtPath(body, ...path))).find(Boolean) ?? '';
+}
+
+/**
  * Parses a JSON response and throws a `ResponseError` for an error status. A response that isn't JSON probably comes
  * from a proxy and not from the server, so its error has no status.
  */
@@ -201,8 +210,7 @@ function parseJsonResponse(
     throw new Error(`${T('Некорректный ответ сервера')} (${response.status})`);
   }
   if (response.status < 400) return body;
-  const message = getValueAtPath(body, messageKey) || getValueAtPath(body, 'message') || `HTTP ${response.status}`;
-  const error: ResponseError = new Error(String(message));
+  const error: ResponseError = new Error(getErrorText(body, messageKey) || `HTTP ${response.status}`);
   error.status = response.status;
   error.body = body;
   for (const key of extraKeys) Object.assign(error, { [key]: getValueAtPath(body, key) });

@@ -7,18 +7,22 @@ import { getFirstNonEmptyText } from '../connection/parse-fields';
 const TIMEOUT = 15_000;
 const JSON_HEADERS = { 'Content-Type': 'application/json', Accept: 'application/json' };
 
-/** The nodes of each blockchain, in the order in which they are tried. `QZ_WALLET_NODES` can replace them. */
+/**
+ * The nodes of each blockchain, in the order in which they are tried. `QZ_WALLET_NODES` can replace them. They have to
+ * accept requests from web pages without a key, and those of EVM networks also batches of ten calls.
+ */
 const PUBLIC_NODES = {
   btc: ['https://blockstream.info/api', 'https://mempool.space/api'],
   ltc: ['https://litecoinspace.org/api'],
-  eth: ['https://ethereum-rpc.publicnode.com', 'https://eth.drpc.org'],
+  eth: ['https://ethereum-rpc.publicnode.com', 'https://mainnet.gateway.tenderly.co'],
   bsc: ['https://bsc-rpc.publicnode.com', 'https://bsc-dataseed.bnbchain.org'],
-  polygon: ['https://polygon-bor-rpc.publicnode.com', 'https://polygon.drpc.org'],
+  polygon: ['https://polygon-bor-rpc.publicnode.com', 'https://polygon.gateway.tenderly.co'],
   arb: ['https://arbitrum-one-rpc.publicnode.com', 'https://arb1.arbitrum.io/rpc'],
   base: ['https://base-rpc.publicnode.com', 'https://mainnet.base.org'],
   op: ['https://optimism-rpc.publicnode.com', 'https://mainnet.optimism.io'],
   tron: ['https://api.trongrid.io'],
-  sol: ['https://solana-rpc.publicnode.com', 'https://api.mainnet-beta.solana.com'],
+  /** Only the second one lists the token accounts of an address. */
+  sol: ['https://solana-rpc.publicnode.com', 'https://public.rpc.solanavibestation.com'],
   ton: ['https://tonapi.io'],
   /**
    * A fallback for the nodes in `ton`, with another API that only returns the balance of Toncoin and not those of

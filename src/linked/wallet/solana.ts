@@ -1,9 +1,10 @@
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { parseResponseRowsOrEmpty, getFirstNonEmptyText } from '../connection/parse-fields';
+import { parseResponseRowsOrEmpty, getFirstNonEmptyText, type ResponseRow } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, isNonNegativeNumeric, convertFromSmallestUnits } from './balances';
 import { tryBlockchainNodesInTurn, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const DECIMALS = 9;
+const COMMITMENT = 'confirmed';
 const TOKEN_PROGRAM = 'TokenkegQfeZyiNwAJbNbGKPFXCWuBvf9Ss623VQ5DA';
 
 const TOKENS_BY_MINT = new Map([
@@ -31,22 +32,32 @@ function callSolana(
   });
 }
 
-export async function readSolanaAddress(nodes: BlockchainNodeClient, address: string): Promise<NetworkReading> {
-  const commitment = 'confirmed';
-  const [coin, accounts] = await Promise.all([
-    callSolana(nodes, 'getBalance', [address, { commitment }], isNonNegativeNumeric),
-    callSolana(
-      nodes,
-      'getTokenAccountsByOwner',
-      [address, { programId: TOKEN_PROGRAM }, { encoding: 'jsonParsed', commitment }],
-      Array.isArray,
-    ),
-  ]);
-  const tokens = parseResponseRowsOrEmpty(accounts).flatMap((row): CoinBalance[] => {
-    const { mint, tokenAmount } = ['account', 'data', 'parsed', 'info'].reduce(
-      (outer, key) => recordOrEmpty(outer[key]),
-      row,
+/**
+ * Fetches an address's token accounts. If no node lists them, the accounts are requested by the addresses that wallets
+ * use for the known tokens.
+ */
+async function fetchTokenAccounts(nodes: BlockchainNodeClient, address: string): Promise<ResponseRow[]> {
+  const options = { encoding: 'jsonParsed', commitment: COMMITMENT };
+  try {
+    const params = [address, { programId: TOKEN_PROGRAM }, options];
+    const listed = await callSolana(nodes, 'getTokenAccountsByOwner', params, Array.isArray);
+    return parseResponseRowsOrEmpty(listed).map(({ account }) => recordOrEmpty(account));
+  } catch {
+    const { getAssociatedTokenAddress } = await import('./solana-token-accounts');
+    const addresses = [...TOKENS_BY_MINT.keys()].map((mint) => getAssociatedTokenAddress(address, TOKEN_PROGRAM, mint));
+    return parseResponseRowsOrEmpty(
+      await callSolana(nodes, 'getMultipleAccounts', [addresses, options], Array.isArray),
     );
+  }
+}
+
+export async function readSolanaAddress(nodes: BlockchainNodeClient, address: string): Promise<NetworkReading> {
+  const [coin, accounts] = await Promise.all([
+    callSolana(nodes, 'getBalance', [address, { commitment: COMMITMENT }], isNonNegativeNumeric),
+    fetchTokenAccounts(nodes, address),
+  ]);
+  const tokens = accounts.flatMap((account): CoinBalance[] => {
+    const { mint, tokenAmount } = ['data', 'parsed', 'info'].reduce((outer, key) => recordOrEmpty(outer[key]), account);
     const code = TOKENS_BY_MINT.get(getFirstNonEmptyText(mint));
     const { amount, decimals } = recordOrEmpty(tokenAmount);
     return code ? [[code, convertFromSmallestUnits(amount, decimals)]] : [];

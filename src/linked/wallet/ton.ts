@@ -1,4 +1,5 @@
 import type { AccountConnection } from '../../diary/types';
+import { sleep } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { sumUnitsByCoinCode } from '../connection/coins';
 import { parseNumbersOrZero, parseResponseRowsOrEmpty, getFirstNonEmptyText } from '../connection/parse-fields';
@@ -6,6 +7,8 @@ import { type CoinBalance, type NetworkReading, isNonNegativeNumeric, convertFro
 import { tryBlockchainNodesInTurn, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const DECIMALS = 9;
+/** The node accepts one request in four seconds. */
+const REQUEST_INTERVAL_MS = 4500;
 
 /** The codes of the supported tokens, by the symbol that the node reports. */
 const TOKENS_BY_SYMBOL = new Map([
@@ -55,12 +58,19 @@ export async function readTonAddress(
   address: string,
 ): Promise<NetworkReading> {
   const encoded = encodeURIComponent(address);
-  const [amount, held] = await Promise.all([
-    fetchCoinBalance(nodes, encoded),
-    fetchTokenBalances(nodes, encoded).catch(() => parseNumbersOrZero(recordOrEmpty(connection.wb)['ton'])),
-  ]);
+  const fetchTokens = () => fetchTokenBalances(nodes, encoded);
+  const fetchCoin = () => fetchCoinBalance(nodes, encoded);
+  // The tokens are read first, because only the coin has a reserve node.
+  let tokens = await fetchTokens().catch(() => null);
+  let coin = await fetchCoin().catch(() => null);
+  if (tokens === null || coin === null) {
+    // A rate limit has probably refused the request, for example because the wallet was just read to check its address.
+    await sleep(REQUEST_INTERVAL_MS);
+    tokens ??= await fetchTokens().catch(() => parseNumbersOrZero(recordOrEmpty(connection.wb)['ton']));
+    coin ??= await fetchCoin();
+  }
   return {
-    balances: [['TON', convertFromSmallestUnits(amount, DECIMALS)], ...held],
-    commit: (into) => void (into.wb = { ton: Object.fromEntries(held) }),
+    balances: [['TON', convertFromSmallestUnits(coin, DECIMALS)], ...tokens],
+    commit: (into) => void (into.wb = { ton: Object.fromEntries(tokens) }),
   };
 }

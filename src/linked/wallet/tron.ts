@@ -19,15 +19,23 @@ export function readTronAddress(nodes: BlockchainNodeClient, address: string): P
     const account = recordOrEmpty(data[0]);
     const sumField = (list: string, field: string): number =>
       sum(parseResponseRowsOrEmpty(account[list]), (row) => parseNumberOrZero(row[field]));
-    const forEnergy = recordOrEmpty(recordOrEmpty(account['account_resource'])['frozen_balance_for_energy'])[
-      'frozen_balance'
-    ];
-    // Coins that are staked or being unstaked still belong to the owner.
+    const resource = recordOrEmpty(account['account_resource']);
+    // Coins that are staked or being unstaked still belong to the owner, also if another account uses the energy or
+    // bandwidth.
     const staked =
       sumField('frozenV2', 'amount') +
       sumField('unfrozenV2', 'unfreeze_amount') +
       sumField('frozen', 'frozen_balance') +
-      parseNumberOrZero(forEnergy);
+      sum(
+        [
+          recordOrEmpty(resource['frozen_balance_for_energy'])['frozen_balance'],
+          resource['delegated_frozenV2_balance_for_energy'],
+          resource['delegated_frozen_balance_for_energy'],
+          account['delegated_frozenV2_balance_for_bandwidth'],
+          account['delegated_frozen_balance_for_bandwidth'],
+        ],
+        parseNumberOrZero,
+      );
     const tokens = parseResponseRowsOrEmpty(account['trc20']).flatMap((row) =>
       [...TOKENS_BY_CONTRACT].map(([contract, code]): CoinBalance => [
         code,

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import type { AccountConnection } from '../../diary/types';
 import { detectChain } from '../connection/chains';
 import { parseTransactionAsTransfer } from './esplora';
@@ -19,6 +19,9 @@ function nodes(answer: (url: string, body: never) => unknown): BlockchainNodeCli
   const signedFetch = async (url: string, body?: unknown) => answer(url, body as never);
   return { getNodes: (id) => [`${id}1`, `${id}2`], get: signedFetch, post: signedFetch };
 }
+
+// Pauses between requests end at once.
+beforeAll(() => void vi.useFakeTimers().setTimerTickMode('nextTimerAsync'));
 
 function down(): never {
   throw new Error('down');
@@ -108,6 +111,8 @@ test('Tron balances include staked coins, and Solana and TON balances only known
   const tron = {
     balance: 1e6,
     frozenV2: [{ amount: 2e6 }, {}],
+    delegated_frozenV2_balance_for_bandwidth: 3e6,
+    account_resource: { delegated_frozenV2_balance_for_energy: 4e6 },
     trc20: [{ TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t: '5000000' }, { Tother: '1' }],
   };
   expect(
@@ -115,23 +120,57 @@ test('Tron balances include staked coins, and Solana and TON balances only known
       { ex: 'wallet', chain: 'tron', addr: TRON },
       nodes(() => ({ data: [tron] })),
     ),
-  ).toEqual({ TRX: 3, USDT: 5 });
+  ).toEqual({ TRX: 10, USDT: 5 });
 
   const accounts = [token('JUPyiwrYJFskUPiHa7hkeR8VUtAeFoSYbKedZNsDvCN'), token('spam')];
-  const solana = nodes((_, { method }: { method: string }) => ({
-    result: { value: method === 'getBalance' ? 0 : accounts },
-  }));
+  const solana = nodes((url, { method }: { method: string }) => {
+    if (method === 'getBalance') return { result: { value: 0 } };
+    return url === 'sol2' ? { result: { value: accounts } } : down();
+  });
   expect(await unitsOf({ ex: 'wallet', chain: 'sol', addr: SOL }, solana)).toEqual({ JUP: 2.5 });
 
-  const connection: AccountConnection = { ex: 'wallet', chain: 'ton', addr: TON };
   expect(
     await unitsOf(
-      connection,
+      { ex: 'wallet', chain: 'ton', addr: TON },
       nodes(() => ({ balance: 1e9, balances: [jetton('whitelist'), jetton('none')] })),
     ),
   ).toEqual({ TON: 1, USDT: 7 });
-  const reserve = nodes((url) => (url.includes('address=0%3A') ? { ok: true, result: '2000000000' } : down()));
-  expect(await unitsOf(connection, reserve)).toEqual({ TON: 2, USDT: 7 });
+});
+
+test('the tokens of a Solana wallet are read although no node lists its accounts', async () => {
+  const owner = 'vines1vzrYbzLMRdu58ou5XTby4qAqVRLmqo36NKPTg';
+  const usdc = '9jrTvdU2Am3UmgSAX8EKS9wwrSufkWRbZzEukDogqpQg';
+  const { account } = token('EPjFWdd5AufqSSqeM2qN1xzybapC8G4wEGGkZwyTDt1v');
+  const solana = nodes((_, { method, params }: { method: string; params: [string[]] }) => {
+    if (method === 'getBalance') return { result: { value: 1e9 } };
+    if (method !== 'getMultipleAccounts') down();
+    return { result: { value: params[0].map((address) => (address === usdc ? account : null)) } };
+  });
+  expect(await unitsOf({ ex: 'wallet', chain: 'sol', addr: owner }, solana)).toEqual({ SOL: 1, USDC: 2.5 });
+});
+
+test('a TON wallet is read although its node accepts one request in four seconds, and keeps its tokens in an outage', async () => {
+  let acceptedAt = 0;
+  let failing = /^$/;
+  const limited = nodes((url) => {
+    if (failing.test(url)) down();
+    if (url.startsWith('tonReserve')) return { ok: true, result: '2000000000' };
+    if (Date.now() - acceptedAt < 4000) down();
+    acceptedAt = Date.now();
+    return { balance: 2e9, balances: [jetton('whitelist')] };
+  });
+  const read = (connection = {}) => unitsOf({ ex: 'wallet', chain: 'ton', addr: TON, ...connection }, limited);
+  const all = { TON: 2, USDT: 7 };
+  // Connecting a wallet reads it twice: first to check the address.
+  expect([await read(), await read()]).toEqual([all, all]);
+  await vi.advanceTimersByTimeAsync(5000);
+  failing = /^tonReserve/;
+  expect(await read()).toEqual(all);
+  failing = /^ton\d/;
+  expect(await read()).toEqual({ TON: 2 });
+  expect(await read({ wb: { ton: { USDT: 7 } } })).toEqual(all);
+  failing = /./;
+  await expect(read()).rejects.toThrow('down');
 });
 
 test.each([
