@@ -7,7 +7,7 @@ import { Type } from 'typebox';
 import { isOlderThan } from '../../src/foundation/time/age';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { getCommonPairSymbol } from '../../src/market/exchanges/exchanges';
-import { getTimeframeLengthMs } from '../../src/market/bars/timeframes';
+import { EXCHANGE_TIMEFRAMES, getTimeframeLengthMs } from '../../src/market/bars/timeframes';
 import type { Candle, Timeframe } from '../../src/market/types';
 import { getResultsWithin } from '../../src/market/requests/time-limits';
 import { NonNegativeNumber, createQueryValidationOptions, EpochMs } from '../requests/kit/query';
@@ -43,7 +43,7 @@ export interface MarketFeatureLookup {
 }
 
 const RANGE_FIELDS = {
-  tf: Type.Enum(['1m', '5m', '15m', '30m', '1h', '4h', '1D', '1W']),
+  tf: Type.Enum(EXCHANGE_TIMEFRAMES),
   from: Type.Optional(EpochMs),
   to: Type.Optional(EpochMs),
 };

@@ -13,7 +13,7 @@ import { fetchLatestTrades } from './events/spot-trades';
 import { ex } from './ex';
 import { EXCHANGE_LIST, getExchangePairSymbol } from './exchanges/exchanges';
 import { getFixedTimeframeLengthMs } from './bars/intervals';
-import { getCandleStart } from './bars/timeframes';
+import { type ExchangeTimeframe, getCandleStart } from './bars/timeframes';
 import { tv } from './shares/tv';
 import type { Timeframe } from './types';
 import { yahoo } from './shares/yahoo';
@@ -78,16 +78,18 @@ describe('the average', () => {
     expect((await ex.symbols('aggregate')).find(({ sym }) => sym === 'BTCUSDT')?.venues).toHaveLength(9);
   });
 
-  it.each<[Timeframe, number]>([
-    ['1m', 3000],
-    ['5m', 1000],
-    ['15m', 1000],
-    ['30m', 500],
-    ['1h', 2500],
-    ['4h', 800],
-    ['1D', 700],
-    ['1W', 100],
-  ])('has candles of %s without gaps', async (tf, count) => {
+  const counts: Record<ExchangeTimeframe, number> = {
+    '1m': 3000,
+    '5m': 1000,
+    '15m': 1000,
+    '30m': 500,
+    '1h': 2500,
+    '4h': 800,
+    '1D': 700,
+    '1W': 100,
+  };
+  it.each(Object.keys(counts) as ExchangeTimeframe[])('has candles of %s without gaps', async (tf) => {
+    const count = counts[tf];
     const from = getCandleStart(NOW, tf) - (count - 1) * (getFixedTimeframeLengthMs(tf) ?? 0);
     const candles = await ex.klinesRange(key, tf, from);
     expect([

@@ -17,6 +17,11 @@ export interface TimeframeSpec {
 }
 
 export type ChartTimeframe = Exclude<Timeframe, 'M3' | 'Y4'>;
+/**
+ * The timeframes whose candles every exchange has. One-second candles come from two exchanges only, and candles of
+ * months and years are built from daily ones.
+ */
+export type ExchangeTimeframe = Exclude<ChartTimeframe, '1s' | 'M1' | 'Y1'>;
 
 /** The length of each timeframe's candles, and the stored timeframe from which they are built. */
 export const TIMEFRAMES: Readonly<Record<ChartTimeframe, TimeframeSpec>> = {
@@ -33,6 +38,9 @@ export const TIMEFRAMES: Readonly<Record<ChartTimeframe, TimeframeSpec>> = {
   Y1: { ms: 366 * DAY, base: '1D', cal: true },
 };
 
+export const EXCHANGE_TIMEFRAMES = (Object.keys(TIMEFRAMES) as ChartTimeframe[]).filter(
+  (timeframe): timeframe is ExchangeTimeframe => !TIMEFRAMES[timeframe].live && !TIMEFRAMES[timeframe].cal,
+);
 /** The timeframes that charts offer. */
 export const CHART_TIMEFRAMES: readonly ChartTimeframe[] = [
   '1s',

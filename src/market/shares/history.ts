@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { getValueAtPath, recordOrEmpty } from '../../foundation/type-guards';
-import { parseText } from '../exchanges/adapters/adapter';
+import { type IntervalCodes, parseText } from '../exchanges/adapters/adapter';
 
 /** The time in milliseconds, and the open, high, low and close. These candles have no volume. */
 export type TradingViewCandleRow = [t: number, o: number, h: number, l: number, c: number];
@@ -16,7 +16,7 @@ export interface TradingViewHistoryRequest {
   bars: number;
 }
 
-export const TRADINGVIEW_TIMEFRAMES: Readonly<Record<string, string | undefined>> = {
+export const TRADINGVIEW_TIMEFRAMES: IntervalCodes = {
   '1m': '1',
   '5m': '5',
   '15m': '15',

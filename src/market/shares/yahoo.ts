@@ -10,17 +10,22 @@ import { getValueAtPath, recordOrEmpty } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 import { isFailedJob, runJobsInParallel } from '../requests/job-pool';
 import { parseVolume } from '../bars/candle-rows';
-import { getCandleStart, getTimeframeLengthMs } from '../bars/timeframes';
+import { type ExchangeTimeframe, getCandleStart, getTimeframeLengthMs } from '../bars/timeframes';
 import { unifyPriceUnits } from './unify-price-units';
 import { createExchangeLocalDateConverter } from './trading-day';
 import type { CandleRow, ShareSplit, TradingViewQuote } from '../types';
 import { splitTimeRange } from '../bars/paged-candles';
 
-/**
- * For each timeframe: Yahoo's interval code, the days that one request may cover, and for how many days back there are
- * candles.
- */
-const INTERVALS: Readonly<Record<string, { code: string; days: number; back: number } | undefined>> = {
+/** Yahoo has no four-hour candles, so `fetchYahooCandleRows` builds them from hourly ones. */
+type YahooTimeframe = Exclude<ExchangeTimeframe, '4h'>;
+interface YahooInterval {
+  code: string;
+  /** The number of days that one request may cover. */
+  days: number;
+  /** For how many days back Yahoo has candles. */
+  back: number;
+}
+const INTERVALS: Readonly<Record<YahooTimeframe, YahooInterval> & Record<string, YahooInterval | undefined>> = {
   '1m': { code: '1m', days: 7, back: 29 },
   '5m': { code: '5m', days: 59, back: 59 },
   '15m': { code: '15m', days: 59, back: 59 },

@@ -5,6 +5,7 @@
 import { sortAndDedupeByTime } from '../../../foundation/lists';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import { parseVolume } from '../../bars/candle-rows';
+import type { ExchangeTimeframe } from '../../bars/timeframes';
 import type { Candle } from '../../types';
 
 /**
@@ -57,7 +58,8 @@ export interface ExchangeAdapter {
   symbols(): Promise<ListedPair[]>;
 }
 
-export type IntervalCodes = Readonly<Record<string, string | undefined>>;
+/** An exchange's code for each timeframe. Some exchanges have codes for further ones. */
+export type IntervalCodes = Readonly<Record<ExchangeTimeframe, string> & Record<string, string | undefined>>;
 type Query = Readonly<Record<string, string | number>>;
 
 /**
