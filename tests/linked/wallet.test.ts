@@ -68,3 +68,15 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
   await page.click('#ops-latest .row');
   await topSheet(page).getByText('Операция пришла из блокчейна и не меняется вручную.').waitFor();
 });
+
+test.each([
+  ['S'.repeat(43), ['SOL', 'USDC', 'RAY']],
+  [`0:${'1'.repeat(64)}`, ['TON', 'USDT', 'NOT']],
+])('the tokens of %s are read although public nodes refuse some requests', async (addr, coins) => {
+  const page = await openInBrowser({ width: 600, height: 700, reducedMotion: true, expected: /simulated\/nodes/ });
+  await createLinkedPortfolio(page, 'wallet', 'Кошелёк');
+  await enterAndConnect(page, { addr });
+  await waitForConnection(page);
+  const assets = await page.evaluate(() => QZ.engine.get()?.ops.map(({ asset }) => asset));
+  expect(assets).toEqual(expect.arrayContaining(coins));
+});

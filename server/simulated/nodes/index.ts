@@ -1,14 +1,16 @@
 /** The simulated public nodes of the networks that wallets use. */
 import type { FastifyPluginAsync } from 'fastify';
 import { EVM_NETWORKS } from '../../../src/linked/wallet/evm-networks';
+import { PUBLIC_NODES } from '../../../src/linked/wallet/public-nodes';
 import type { ServiceResponse, SimulatedService } from '../service';
 import { createEsploraNode } from './esplora';
+import { REFUSALS } from './refusals';
 import { ton, tonReserve, tron } from './rest';
 import { createEvmNode, solana } from './rpc';
 
 export const NODES_PATH = '/simulated/nodes';
 
-const NODES = new Map<string, SimulatedService>([
+const NETWORKS = new Map<string, SimulatedService>([
   ...Object.entries({
     btc: createEsploraNode('btc'),
     ltc: createEsploraNode('ltc'),
@@ -20,20 +22,28 @@ const NODES = new Map<string, SimulatedService>([
   ...EVM_NETWORKS.map((network) => [network.id, createEvmNode(network)] as const),
 ]);
 
-/** Sends a request to a node. `nodePath` begins with the node's name, followed by the path and query for that node. */
-export function querySimulatedNode(nodePath: string, body: unknown, now: number): ServiceResponse {
-  const { pathname, searchParams: query } = new URL(`node:/${nodePath}`);
-  const [, name = '', path = ''] = /^\/(\w+)(.*)$/.exec(decodeURIComponent(pathname)) ?? [];
-  const answer = NODES.get(name)?.({ path, query, body: JSON.stringify(body ?? null), headers: {}, now });
-  return answer ?? { status: 404, type: 'text/plain', body: 'Not found' };
+const NODES = Object.entries(PUBLIC_NODES).flatMap(([id, nodes]) =>
+  nodes.map((node) => ({ node, network: NETWORKS.get(id), refuse: REFUSALS[node] })),
+);
+
+/**
+ * Sends a request to a simulated public node. `address` is the whole address without "https://", and `client` the IP
+ * address that sends the request.
+ */
+export function querySimulatedNode(address: string, body: unknown, now: number, client = ''): ServiceResponse {
+  const { pathname, searchParams: query } = new URL(`node:/${address}`);
+  const { node = '', network, refuse } = NODES.find((one) => address.startsWith(one.node)) ?? {};
+  const path = decodeURIComponent(pathname.slice(1 + node.length));
+  const request = { path, query, body: JSON.stringify(body ?? null), headers: {}, now };
+  return refuse?.(request, client) ?? network?.(request) ?? { status: 404, type: 'text/plain', body: 'Not found' };
 }
 
 export const simulatedNodeRoutes: FastifyPluginAsync = async (api) => {
   api.route({
     method: ['GET', 'POST'],
     url: `${NODES_PATH}/*`,
-    async handler({ url, body }, reply) {
-      const answer = querySimulatedNode(url.slice(`${api.prefix}${NODES_PATH}/`.length), body, Date.now());
+    async handler({ url, body, ip }, reply) {
+      const answer = querySimulatedNode(url.slice(`${api.prefix}${NODES_PATH}/`.length), body, Date.now(), ip);
       return reply.code(answer.status).type(answer.type).send(answer.body);
     },
   });

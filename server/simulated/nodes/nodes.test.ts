@@ -1,22 +1,37 @@
-import { expect, test } from 'vitest';
-import type { BlockchainNodeClient } from '../../../src/linked/wallet/node-client';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { type NodeId, PUBLIC_NODES } from '../../../src/linked/wallet/public-nodes';
 import { fetchWalletSnapshot } from '../../../src/linked/wallet/snapshot';
 import { querySimulatedNode } from '.';
+import { calculateBalanceInSmallestUnits } from './holdings';
 
-const NOW = Date.UTC(2026, 5, 10);
+// Pauses between requests end at once.
+beforeAll(() => void vi.useFakeTimers({ now: Date.UTC(2026, 5, 10) }).setTimerTickMode('nextTimerAsync'));
 
-const ask = async (url: string, body?: unknown): Promise<unknown> =>
-  JSON.parse(String(querySimulatedNode(url, body, NOW).body));
-const nodes: BlockchainNodeClient = { getNodes: (id) => [id], get: ask, post: ask };
-const read = (chain: string, addr: string) => fetchWalletSnapshot({ chain, addr }, NOW, true, 0, nodes);
+async function ask(url: string, body?: unknown): Promise<unknown> {
+  const answer = querySimulatedNode(url, body, Date.now());
+  if (answer.status >= 400) throw new Error(`${url}: ${String(answer.body)}`);
+  return JSON.parse(String(answer.body));
+}
+const getNodes = (id: NodeId): readonly string[] => PUBLIC_NODES[id];
+const getLastNode = (id: NodeId): readonly string[] => PUBLIC_NODES[id].slice(-1);
+const read = (chain: string, addr: string, nodes = getNodes) =>
+  fetchWalletSnapshot({ chain, addr }, Date.now(), true, 0, { getNodes: nodes, get: ask, post: ask });
 
 test.each([
   ['evm', `0x${'1'.repeat(40)}`, ['ETH', 'BNB', 'POL']],
   ['tron', `T${'1'.repeat(33)}`, ['TRX', 'USDT']],
   ['sol', '1'.repeat(32), ['SOL', 'USDC', 'RAY']],
   ['ton', `0:${'1'.repeat(64)}`, ['TON', 'USDT', 'NOT']],
-])('the wallet reader finds holdings on %s', async (chain, addr, codes) => {
-  expect((await read(chain, addr)).holdings.map(({ code }) => code)).toEqual(expect.arrayContaining(codes));
+])('the wallet reader finds holdings on %s, also while the first nodes are down', async (chain, addr, codes) => {
+  const expected = expect.arrayContaining(codes);
+  expect((await read(chain, addr)).holdings.map(({ code }) => code)).toEqual(expected);
+  expect((await read(chain, addr, getLastNode)).holdings.map(({ code }) => code)).toEqual(expected);
+});
+
+test('staked coins of Tron belong to the holding, also if another account uses their energy', async () => {
+  const address = `T${'1'.repeat(33)}`;
+  const all = calculateBalanceInSmallestUnits(address, 'TRX', 6, Date.now());
+  expect((await read('tron', address)).holdings[0]?.qty).toBeCloseTo(Number(all) / 1e6, 5);
 });
 
 test.each(['btc', 'ltc'])('the pages of a %s address add up to its balance', async (chain) => {

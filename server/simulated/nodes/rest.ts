@@ -11,8 +11,11 @@ export const tron: SimulatedService = ({ path, now }) => {
   const all = Number(calculateBalanceInSmallestUnits(address, 'TRX', 6, now));
   const staked = Math.floor(all / 4);
   const account = {
-    balance: all - staked,
+    balance: all - 3 * staked,
     frozenV2: [{}, { type: 'ENERGY', amount: staked }, { type: 'TRON_POWER' }],
+    // Staked coins whose bandwidth or energy another account uses.
+    delegated_frozenV2_balance_for_bandwidth: staked,
+    account_resource: { delegated_frozenV2_balance_for_energy: staked },
     trc20: [
       { TFreeUsdtAirdrop1111111111111111111: '8888880000' },
       { TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t: String(calculateBalanceInSmallestUnits(address, 'USDT', 6, now)) },

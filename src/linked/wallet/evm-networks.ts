@@ -2,7 +2,7 @@
  * The six networks on which an EVM address is read, and the tokens that are looked up. The order of a network's tokens
  * must not change, because account connections store their last balances by position.
  */
-import type { NodeId } from './node-client';
+import type { NodeId } from './public-nodes';
 
 export interface EvmNetwork {
   id: NodeId;

@@ -3,35 +3,10 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { getFirstNonEmptyText } from '../connection/parse-fields';
+import { type NodeId, PUBLIC_NODES } from './public-nodes';
 
 const TIMEOUT = 15_000;
 const JSON_HEADERS = { 'Content-Type': 'application/json', Accept: 'application/json' };
-
-/**
- * The nodes of each blockchain, in the order in which they are tried. `QZ_WALLET_NODES` can replace them. They have to
- * accept requests from web pages without a key, and those of EVM networks also batches of ten calls.
- */
-const PUBLIC_NODES = {
-  btc: ['https://blockstream.info/api', 'https://mempool.space/api'],
-  ltc: ['https://litecoinspace.org/api'],
-  eth: ['https://ethereum-rpc.publicnode.com', 'https://mainnet.gateway.tenderly.co'],
-  bsc: ['https://bsc-rpc.publicnode.com', 'https://bsc-dataseed.bnbchain.org'],
-  polygon: ['https://polygon-bor-rpc.publicnode.com', 'https://polygon.gateway.tenderly.co'],
-  arb: ['https://arbitrum-one-rpc.publicnode.com', 'https://arb1.arbitrum.io/rpc'],
-  base: ['https://base-rpc.publicnode.com', 'https://mainnet.base.org'],
-  op: ['https://optimism-rpc.publicnode.com', 'https://mainnet.optimism.io'],
-  tron: ['https://api.trongrid.io'],
-  /** Only the second one lists the token accounts of an address. */
-  sol: ['https://solana-rpc.publicnode.com', 'https://public.rpc.solanavibestation.com'],
-  ton: ['https://tonapi.io'],
-  /**
-   * A fallback for the nodes in `ton`, with another API that only returns the balance of Toncoin and not those of
-   * tokens.
-   */
-  tonReserve: ['https://toncenter.com'],
-};
-
-export type NodeId = keyof typeof PUBLIC_NODES;
 
 export interface BlockchainNodeClient {
   getNodes(id: NodeId): readonly string[];
@@ -40,13 +15,15 @@ export interface BlockchainNodeClient {
 }
 
 /**
- * Creates a client for requests to blockchain nodes. A test server with a simulated market replaces the public nodes.
+ * Creates a client for requests to the public nodes. A server with a simulated market simulates them, and
+ * `QZ_WALLET_NODES` can replace them by other addresses.
  */
 export async function createBlockchainNodeClient(): Promise<BlockchainNodeClient> {
   const simulatedPath = (await server.features())?.nodes;
+  const prefix = simulatedPath ? `${server.base()}${simulatedPath}/` : 'https://';
   const own = (globalThis as { QZ_WALLET_NODES?: Partial<typeof PUBLIC_NODES> }).QZ_WALLET_NODES;
   return {
-    getNodes: (id) => own?.[id] ?? (simulatedPath ? [`${server.base()}${simulatedPath}/${id}`] : PUBLIC_NODES[id]),
+    getNodes: (id) => own?.[id] ?? PUBLIC_NODES[id].map((node) => prefix + node),
     get: (url) => net.json(url, TIMEOUT, { fresh: true }),
     post: (url, body) => net.requestJson('POST', url, JSON_HEADERS, JSON.stringify(body), TIMEOUT),
   };
