@@ -1,5 +1,11 @@
 /** The coins of the simulated exchanges: the pairs that each exchange lists, and their prices. */
-import { isTokenizedShare, EXCHANGE_LIST, getExchangePairSymbol } from '../../src/market/exchanges/exchanges';
+import {
+  EXCHANGE_LIST,
+  type ExchangeId,
+  getExchangePairSymbol,
+  isTokenizedShare,
+} from '../../src/market/exchanges/exchanges';
+import { findRenamedCoin, getTickerAt } from '../../src/market/exchanges/renamed-coins';
 import { getCrossRateCandle } from './currencies';
 import { type Bar, PriceGenerator } from './price-generator';
 import { createSeededRandomSource } from './random';
@@ -198,7 +204,7 @@ function freezePriceAfter(closed: number, { bar, at }: Pick<Pair, 'bar' | 'at'>)
   };
 }
 
-function createPairs(exchange: string): Pair[] {
+function createPairs(exchange: ExchangeId): Pair[] {
   return tradedCoins.flatMap(({ coin: [base, , , , year], path, reach }) => {
     const closed = CLOSED_PAIRS[exchange]?.includes(base);
     if (DELISTED_COINS.includes(base) && !closed) return [];
@@ -211,16 +217,26 @@ function createPairs(exchange: string): Pair[] {
     const factor = namesake * (1 + (random() - 0.5) * 0.0012);
     const share = 0.3 + random();
     const listed = Date.UTC(year, Math.floor(random() * 5), 1 + Math.floor(random() * 28));
-    return (COINS_WITH_USDC_PAIR.includes(base) ? (['USDT', 'USDC'] as const) : (['USDT'] as const)).map((quote) => {
-      const prices = scalePrices(path, factor, quote === 'USDT' ? share : share / 12);
-      return {
-        base,
-        quote,
-        sym: getExchangePairSymbol(exchange, base, quote),
-        listed,
-        ...(closed ? freezePriceAfter(CLOSED_AT, prices) : prices),
-      };
-    });
+    const renamedAt = findRenamedCoin(base)?.at;
+    return (COINS_WITH_USDC_PAIR.includes(base) ? (['USDT', 'USDC'] as const) : (['USDT'] as const)).flatMap(
+      (quote) => {
+        const prices = scalePrices(path, factor, quote === 'USDT' ? share : share / 12);
+        const createPair = (firstTrade: number, lastTrade?: number): Pair => {
+          const ticker = getTickerAt(base, firstTrade, exchange);
+          return {
+            base: ticker,
+            quote,
+            sym: getExchangePairSymbol(exchange, ticker, quote),
+            listed: firstTrade,
+            ...(lastTrade ? freezePriceAfter(lastTrade, prices) : prices),
+          };
+        };
+        const closedAt = closed ? CLOSED_AT : undefined;
+        return renamedAt
+          ? [createPair(listed, renamedAt), createPair(renamedAt, closedAt)]
+          : [createPair(listed, closedAt)];
+      },
+    );
   });
 }
 

@@ -79,12 +79,12 @@ export const binance: SimulatedService = (request) => {
   const { path, query, now } = request;
   const onlyTraded = query.get('symbolStatus') === 'TRADING';
   if (path === '/api/v3/ticker/price' && !query.has('symbol')) {
-    const wanted = listPairsOnExchange('binance').filter(({ closed }) => !closed || !onlyTraded);
+    const wanted = listPairsOnExchange('binance').filter(({ closed = Infinity }) => closed > now || !onlyTraded);
     return createJsonResponse(wanted.map((listed) => ({ symbol: listed.sym, price: formatPrice(listed.at(now)) })));
   }
   const found = findPairOnExchange('binance', query.get('symbol'));
   if (!found) return createBinanceError('Invalid symbol.', -1121);
-  if (found.closed && onlyTraded)
+  if ((found.closed ?? Infinity) <= now && onlyTraded)
     return createBinanceError('The symbol is not in the status that was asked for.', -1220);
   switch (path) {
     case '/api/v3/ticker/price':

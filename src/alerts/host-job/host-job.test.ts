@@ -4,6 +4,7 @@ import { createHost } from '../../../tests/fakes/simulated-host';
 import { createCoin, createOperation } from '../../diary/fixture';
 import type { NewOperation, OperationType } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
+import { getDefaultExchangeSymbol } from './default-exchange';
 import { createDiaryWithHoldings, NOON, createTestRule, startAlerts, installFakeClock } from '../fixture';
 
 installFakeClock();
@@ -64,6 +65,11 @@ it('the native host’s job gets the alerts that it can check and the assets who
     strings: { price: '{t}: цена {p} $', mon: expect.arrayContaining(['мая']) },
     token: null,
   });
+});
+
+it('a coin with a new ticker is polled under it, because the job counts a closed pair as worth nothing', () => {
+  vi.setSystemTime(Date.UTC(2026, 6, 1));
+  expect(getDefaultExchangeSymbol(createCoin('TON', { source: 'aggregate' }))).toBe('GRAMUSDT');
 });
 
 it('the job computes the same portfolio value as the app', async () => {

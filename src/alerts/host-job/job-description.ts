@@ -129,8 +129,11 @@ function calculateValueAtDayStart({ usd, ret }: LiveView): number | null {
 
 function listSymbolsByAsset() {
   const assets = [...(engine.get()?.assets ?? []), ...listAssetsOfEnabledRules()];
-  const polled = assets.filter((asset) => asset.kind === 'market' && getDefaultExchangeSymbol(asset));
-  return Object.fromEntries(polled.map(({ id, sym, ticker }) => [id, { sym, ticker }]));
+  const polled = assets.flatMap((asset) => {
+    const sym = asset.kind === 'market' && getDefaultExchangeSymbol(asset);
+    return sym ? [[asset.id, { sym, ticker: asset.ticker }] as const] : [];
+  });
+  return Object.fromEntries(polled);
 }
 
 export function createBackgroundJobDescription() {

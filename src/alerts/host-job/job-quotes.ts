@@ -53,7 +53,8 @@ export function isQuotedOnDefaultExchange(assetId: string, symbol: string): bool
   if (Object.keys(state.prices).length === 0)
     return Boolean(engine.lastPrice(assetId)) && !getUnquotedSymbols().has(symbol);
   const { p, src, late: isLate, ts, venues = [] } = state.prices[assetId] ?? {};
-  if (src === AVERAGE_EXCHANGE && isExchangeUnreachable(symbol, ts)) return !getUnquotedSymbols().has(symbol);
+  if (src === AVERAGE_EXCHANGE && isExchangeUnreachable(engine.asset(assetId)?.sym ?? symbol, ts))
+    return !getUnquotedSymbols().has(symbol);
   const isOnJobExchange = venues.length === 0 || venues.includes(DEFAULT_EXCHANGE);
   const isQuoted = Boolean(p) && src !== 'api' && isOnJobExchange && !isMarketClosed(isLate);
   saveQuoteStatus(symbol, isQuoted);

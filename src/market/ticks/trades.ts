@@ -1,6 +1,7 @@
 /** Reads the trades of several exchanges into one common form. */
 import { getValueAtPath } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
+import { getTickerAt } from '../exchanges/renamed-coins';
 
 export interface LiveTrade {
   t: number;
@@ -17,9 +18,9 @@ export interface LiveTrade {
   ex: string;
 }
 
-/** Returns the coin of a pair against USDT, such as BTC for "BTC-USDT", "btcusdt" and "BTCUSDT". */
+/** Returns the current ticker of a pair's coin, such as BTC for "BTC-USDT", "btcusdt" and "BTCUSDT". */
 export function getUsdtPairCoin(symbol: string): string {
-  return symbol.toUpperCase().replace(/[-_]/g, '').replace(/USDT$/, '');
+  return getTickerAt(symbol.toUpperCase().replace(/[-_]/g, '').replace(/USDT$/, ''));
 }
 
 interface FieldNames {

@@ -262,8 +262,8 @@ it('pairs that Binance has delisted are listed without a price, since their cand
 });
 
 it('a pair that MEXC has delisted has no price, although MEXC still returns the last one', async () => {
-  const { adapter } = exchange('mexc', () => ({ symbol: 'EOSUSDT', lastPrice: '11', openPrice: '11', volume: '0' }));
-  await expect(adapter.ticker('EOSUSDT')).rejects.toThrow('EOSUSDT');
+  const { adapter } = exchange('mexc', () => ({ symbol: 'XEMUSDT', lastPrice: '11', openPrice: '11', volume: '0' }));
+  await expect(adapter.ticker('XEMUSDT')).rejects.toThrow('XEMUSDT');
 });
 
 it('candles that are too old for Gate aren’t requested', async () => {
@@ -286,4 +286,65 @@ it('BingX’s older URL for candles is used when the newer one fails', async () 
   const { adapter, asked } = exchange('bingx', (path) => (path.includes('/v1/') ? older : { code: 1 }));
   expect(await adapter.klines('BTC-USDT', '1m', T, NOW)).toEqual([{ t: T, o: 10, h: 12, l: 9, c: 11, v: 5 }]);
   expect(asked).toHaveLength(2);
+});
+
+describe('a coin with a new ticker', () => {
+  const changedAt = Date.UTC(2026, 6, 1);
+  const HOUR = 3_600_000;
+
+  it.each([
+    ['htx', 'tonusdt', 'gramusdt'],
+    ['okx', 'TON-USDT', 'GRAM-USDT'],
+    ['bingx', 'TON-USDT', 'GRAMTON-USDT'],
+    // The exchange's GRAM-USDT is another coin.
+    ['bingx', 'GRAM-USDT', 'GRAMTON-USDT'],
+  ] as const)('has the price of its new pair at %s: %s', async (id, symbol, requested) => {
+    const { adapter, asked } = exchange(id, () => ({}));
+    vi.setSystemTime(changedAt);
+    await adapter.ticker(symbol).catch(() => {});
+    expect(asked[0]?.href).toMatch(new RegExp(`=${requested}(&|$)`));
+  });
+
+  it('is listed with the same price under both tickers, even if the exchange still lists the closed pair', async () => {
+    const { adapter } = exchange('mexc', () => [
+      { symbol: 'TONUSDT', price: '1' },
+      { symbol: 'GRAMUSDT', price: '2' },
+      { symbol: 'KAIAUSDC', price: '3' },
+    ]);
+    const listPrices = async () => (await adapter.symbols()).map(({ sym, p }) => `${sym} ${p}`);
+    vi.setSystemTime(changedAt - 1);
+    expect(await listPrices()).toEqual(['TONUSDT 1', 'GRAMUSDT 1', 'KAIAUSDC 3']);
+    vi.setSystemTime(changedAt);
+    expect(await listPrices()).toEqual(['TONUSDT 2', 'GRAMUSDT 2', 'KAIAUSDC 3']);
+  });
+
+  /** An exchange that also returns earlier candles than requested. Before the change, GRAM was another coin there. */
+  const bitget = (answerOld: () => unknown) => {
+    const createAnswer = (prices: number[]) => ({
+      code: '00000',
+      data: prices.map((price, hour) => [changedAt + (hour - 2) * HOUR, price, price, price, price, 1].map(String)),
+    });
+    const { adapter, asked } = exchange('bitget', () =>
+      asked.at(-1)?.searchParams.get('symbol') === 'TONUSDT' ? answerOld() : createAnswer([8, 8, 2, 2]),
+    );
+    vi.setSystemTime(changedAt + 400 * 24 * HOUR);
+    const closes = async (symbol: string, from: number, to: number) =>
+      (await adapter.klines(symbol, '1h', changedAt + from * HOUR, changedAt + to * HOUR)).map(({ c }) => c);
+    return { closes, createAnswer };
+  };
+
+  it.each(['TONUSDT', 'GRAMUSDT'])('has its older candles from the old pair: %s', async (symbol) => {
+    const { closes, createAnswer } = bitget(() => createAnswer([1, 1, 1]));
+    expect([await closes(symbol, -2, 0), await closes(symbol, -2, 2), await closes(symbol, 0, 2)]).toEqual([
+      [1, 1],
+      [1, 1, 2, 2],
+      [2, 2],
+    ]);
+  });
+
+  it('has only newer candles if the exchange has deleted the old pair', async () => {
+    const { closes } = bitget(() => ({ code: '40034', msg: 'Parameter does not exist' }));
+    expect(await closes('TONUSDT', -2, 2)).toEqual([2, 2]);
+    await expect(closes('TONUSDT', -2, 0)).rejects.toThrow('does not exist');
+  });
 });

@@ -1,4 +1,4 @@
-import type { ExchangeId } from '../exchanges';
+import { EXCHANGE_LIST, type ExchangeId } from '../exchanges';
 import type { ExchangeAdapter, FetchJson } from './adapter';
 import { createBinanceAdapter } from './binance';
 import { createBingxAdapter } from './bingx';
@@ -9,18 +9,23 @@ import { createHtxAdapter } from './htx';
 import { createKucoinAdapter } from './kucoin';
 import { createMexcAdapter } from './mexc';
 import { createOkxAdapter } from './okx';
+import { supportRenamedCoins } from './support-renamed-coins';
+
+const CREATE_ADAPTER: Readonly<Record<ExchangeId, (fetchJson: FetchJson) => ExchangeAdapter>> = {
+  mexc: createMexcAdapter,
+  binance: createBinanceAdapter,
+  bybit: createBybitAdapter,
+  bitget: createBitgetAdapter,
+  okx: createOkxAdapter,
+  bingx: createBingxAdapter,
+  kucoin: createKucoinAdapter,
+  gate: createGateAdapter,
+  htx: createHtxAdapter,
+};
 
 /** Creates the adapters of all nine exchanges. The page and the server each pass their own function for requests. */
 export function createExchangeAdapters(fetchJson: FetchJson): Readonly<Record<ExchangeId, ExchangeAdapter>> {
-  return {
-    mexc: createMexcAdapter(fetchJson),
-    binance: createBinanceAdapter(fetchJson),
-    bybit: createBybitAdapter(fetchJson),
-    bitget: createBitgetAdapter(fetchJson),
-    okx: createOkxAdapter(fetchJson),
-    bingx: createBingxAdapter(fetchJson),
-    kucoin: createKucoinAdapter(fetchJson),
-    gate: createGateAdapter(fetchJson),
-    htx: createHtxAdapter(fetchJson),
-  };
+  return Object.fromEntries(
+    EXCHANGE_LIST.map(([id]) => [id, supportRenamedCoins(id, CREATE_ADAPTER[id](fetchJson))]),
+  ) as Record<ExchangeId, ExchangeAdapter>;
 }
