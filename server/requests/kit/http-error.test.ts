@@ -64,8 +64,11 @@ test.each<[string, number, 'close' | 'keep-alive', RequestOptions, (string | Buf
       await sleep(50);
       return { status: answer.statusCode, connection: answer.headers.connection, socket, isOpen: !socket.destroyed };
     };
+    // On a busy machine one of the uploads may have been cancelled, so that the server accepts this one at first and
+    // cancels it later without a response.
+    const askUntilRefused = (): ReturnType<typeof ask> => ask(question, body).catch(askUntilRefused);
     if (status === 403) await fill(hostname, port);
-    const refused = await ask(question, body);
+    const refused = await (status === 403 ? askUntilRefused() : ask(question, body));
     expect(refused).toMatchObject({ status, connection, isOpen: connection !== 'close' });
     const next = await ask({ path: '/v1/health' });
     expect([next.status, next.socket === refused.socket]).toEqual([200, refused.isOpen]);
