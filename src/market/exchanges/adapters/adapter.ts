@@ -125,9 +125,12 @@ export function createTicker(
   return { p, open: price24HoursAgo };
 }
 
+/** The error for a request that the exchange has answered, but not with data. Often it doesn't know the pair. */
+export class RequestRefusedError extends Error {}
+
 export function requireList(exchange: string, answer: unknown): unknown[] {
   if (Array.isArray(answer)) return answer;
-  throw new Error(
+  throw new RequestRefusedError(
     `${exchange}: ${parseText(getValueAtPath(answer, 'msg')) || parseText(getValueAtPath(answer, 'message')) || 'no list'}`,
   );
 }
@@ -145,7 +148,7 @@ export function createResponseRowsReader(
   return (answer: unknown, ...path: string[]): unknown[] => {
     const rows = getValueAtPath(answer, ...path);
     if (Array.isArray(rows) && parseText(getValueAtPath(answer, statusField)) === successStatus) return rows;
-    throw new Error(
+    throw new RequestRefusedError(
       `${exchange}: ${parseText(getValueAtPath(answer, messageField)) || parseText(getValueAtPath(answer, statusField)) || 'no data'}`,
     );
   };

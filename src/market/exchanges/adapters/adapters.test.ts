@@ -342,9 +342,12 @@ describe('a coin with a new ticker', () => {
     ]);
   });
 
-  it('has only newer candles if the exchange has deleted the old pair', async () => {
-    const { closes } = bitget(() => ({ code: '40034', msg: 'Parameter does not exist' }));
-    expect(await closes('TONUSDT', -2, 2)).toEqual([2, 2]);
-    await expect(closes('TONUSDT', -2, 0)).rejects.toThrow('does not exist');
+  it('has only newer candles if the exchange has deleted the old pair, but none while it is unreachable', async () => {
+    const deleted = bitget(() => ({ code: '40034', msg: 'Parameter does not exist' }));
+    expect([await deleted.closes('TONUSDT', -2, 0), await deleted.closes('TONUSDT', -2, 2)]).toEqual([[], [2, 2]]);
+    const unreachable = bitget(() => {
+      throw new Error('timeout');
+    });
+    await expect(unreachable.closes('TONUSDT', -2, 2)).rejects.toThrow('timeout');
   });
 });

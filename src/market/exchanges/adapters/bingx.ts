@@ -12,6 +12,7 @@ import {
   createExchangeFetchers,
   parseText,
   createTicker,
+  RequestRefusedError,
 } from './adapter';
 
 const NAME = 'BingX';
@@ -39,7 +40,7 @@ export function createBingxAdapter(fetchJson: FetchJson): ExchangeAdapter {
 
   async function candlesOf(path: string, query: Record<string, string | number>) {
     const data = getValueAtPath(await get.candles(path, { ...query, ...createTimestamp() }), 'data');
-    if (!Array.isArray(data)) throw new Error('BingX klines');
+    if (!Array.isArray(data)) throw new RequestRefusedError('BingX klines');
     return parseCandles(data.map(readBingxCandle));
   }
 

@@ -1,6 +1,15 @@
 import { type ExchangeId, getCoinOfPair, getExchangePairSymbol } from '../exchanges';
 import { findRenamedCoin, getPairSymbolAt, RENAMED_COINS } from '../renamed-coins';
-import type { ExchangeAdapter } from './adapter';
+import { getValueAtPath } from '../../../foundation/type-guards';
+import { type ExchangeAdapter, RequestRefusedError } from './adapter';
+
+/**
+ * Whether the exchange has refused a request for candles of an old pair. Some exchanges have deleted these pairs, so
+ * they have no candles from before the change.
+ */
+function isRefused(error: unknown): boolean {
+  return error instanceof RequestRefusedError || getValueAtPath(error, 'status') === 400;
+}
 
 /** Extends an exchange's adapter, so that a renamed coin has its price and all its candles under both tickers. */
 export function supportRenamedCoins(exchange: ExchangeId, adapter: ExchangeAdapter): ExchangeAdapter {
@@ -13,18 +22,19 @@ export function supportRenamedCoins(exchange: ExchangeId, adapter: ExchangeAdapt
     async klines(symbol, tf, from, to) {
       const changedAt = findRenamedCoin(getCoinOfPair(exchange, symbol).toUpperCase())?.at;
       if (changedAt === undefined) return adapter.klines(symbol, tf, from, to);
-      // Some exchanges also return candles from before the range. Those may belong to another coin with the new ticker.
-      const fetchCandles = async (start: number, end: number) =>
-        (await adapter.klines(getPairSymbolAt(exchange, symbol, start), tf, start, end)).filter(
-          ({ t }) => t >= start && t < end,
-        );
-      if (to <= changedAt || from >= changedAt) return fetchCandles(from, to);
-      const newer = await fetchCandles(changedAt, to);
-      const older = await fetchCandles(from, changedAt).catch((error: unknown) => {
-        // Some exchanges have deleted the old pair, so the newer candles are all that they have.
-        if (newer.length === 0) throw error;
-        return [];
-      });
+      const fetchCandles = async (start: number, end: number) => {
+        if (start >= end) return [];
+        const candles = await adapter.klines(getPairSymbolAt(exchange, symbol, start), tf, start, end);
+        // Some exchanges also return earlier candles. Those of the new pair may belong to another coin.
+        return candles.filter(({ t }) => t >= start && t < end);
+      };
+      const [older, newer] = await Promise.all([
+        fetchCandles(from, Math.min(to, changedAt)).catch((error: unknown) => {
+          if (isRefused(error)) return [];
+          throw error;
+        }),
+        fetchCandles(Math.max(from, changedAt), to),
+      ]);
       return [...older, ...newer];
     },
 
