@@ -2,7 +2,6 @@
 import { fetchBinanceKeyPermissions } from './binance/account';
 import { fetchBinanceEarnPositions, fetchBinanceOpenOrders, parseBinanceTradeResponse } from './binance/orders';
 import { readBinanceAccount } from './binance/read-account';
-import { getNextSyncPeriodStart } from './connection/account-connection';
 import type { ExchangeAccountError } from './connection/errors';
 import type { KeyedExchangeId } from './connection/exchanges';
 import type { ResponseRow } from './connection/parse-fields';
@@ -33,7 +32,7 @@ export const EXCHANGE_ADAPTERS: Readonly<Record<string, ExchangeAdapter>> = {
   okx: {
     fetchPermissions: fetchOkxKeyPermissions,
     fetchSnapshot: ({ signedFetch, connection, at, isWholeHistory }) =>
-      fetchOkxSnapshot(signedFetch, at, isWholeHistory, getNextSyncPeriodStart(connection)),
+      fetchOkxSnapshot(signedFetch, at, isWholeHistory, connection),
     fetchOpenOrders: fetchOkxOpenOrders,
     fetchEarnPositions: fetchOkxEarnPositions,
     parseTradeResponse: parseOkxTradeResponse,

@@ -23,11 +23,7 @@ import {
   type Reply,
 } from './fixture';
 import { applyAccountSnapshot } from './history/apply-snapshot';
-import {
-  hasMixedHistoryReadings,
-  shouldReadWholeHistory,
-  getNextSyncPeriodStart,
-} from './connection/account-connection';
+import { hasMixedHistoryReadings, shouldReadWholeHistory } from './connection/account-connection';
 import type { SignedFetch, LinkedAccountSnapshot } from './connection/types';
 import { fetchOkxSnapshot } from './okx/okx-snapshot';
 
@@ -201,8 +197,7 @@ class Account {
     this.readings.push(this.now);
     const deep = whole || shouldReadWholeHistory(connection);
     if (deep) this.lastWhole = this.now;
-    if (connection.ex === 'okx')
-      return fetchOkxSnapshot(this.asOkx(), this.now, deep, getNextSyncPeriodStart(connection));
+    if (connection.ex === 'okx') return fetchOkxSnapshot(this.asOkx(), this.now, deep, connection);
     return fetchBinanceSnapshot(
       { signedFetch: this.asBinance(), prices: new Map([['BTCUSDT', 100]]) },
       connection,

@@ -17,11 +17,7 @@ import {
 } from './fixture';
 import { applyAccountSnapshot } from './history/apply-snapshot';
 import { ExchangeAccountError } from './connection/errors';
-import {
-  hasMixedHistoryReadings,
-  shouldReadWholeHistory,
-  getNextSyncPeriodStart,
-} from './connection/account-connection';
+import { hasMixedHistoryReadings, shouldReadWholeHistory } from './connection/account-connection';
 import type { SignedFetch } from './connection/types';
 import { fetchOkxSnapshot } from './okx/okx-snapshot';
 
@@ -161,7 +157,7 @@ async function sync(doc: LinkedDiary, account: Account, history = false, failing
   const at = ++account.now;
   const reading =
     connection.ex === 'okx'
-      ? fetchOkxSnapshot(signedFetch, at, deep, getNextSyncPeriodStart(connection))
+      ? fetchOkxSnapshot(signedFetch, at, deep, connection)
       : fetchBinanceSnapshot({ signedFetch, prices }, connection, at, deep);
   const snapshot = await reading.catch((error: unknown) =>
     error instanceof ExchangeAccountError ? null : Promise.reject(error),

@@ -7,7 +7,6 @@ import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import { fetchBinanceSnapshot } from '../../../src/linked/binance/snapshot';
 import { createLinkedDiary } from '../../../src/linked/fixture';
 import { applyAccountSnapshot } from '../../../src/linked/history/apply-snapshot';
-import { getNextSyncPeriodStart } from '../../../src/linked/connection/account-connection';
 import type { SignedFetch } from '../../../src/linked/connection/types';
 import { fetchOkxSnapshot } from '../../../src/linked/okx/okx-snapshot';
 import { parseTradeResponse } from '../../../src/linked/orders/trade-result';
@@ -57,7 +56,7 @@ function device(ex: DemoExchange, rights: KeyPermission = 'trade') {
       const had = new Set(doc.ops);
       const prices = new Map(listPairsOnExchange('binance').map((pair) => [pair.sym, pair.at(at)]));
       const read = await (ex === 'okx'
-        ? fetchOkxSnapshot(ask, at, deep, getNextSyncPeriodStart(doc.api))
+        ? fetchOkxSnapshot(ask, at, deep, doc.api)
         : fetchBinanceSnapshot({ signedFetch: ask, prices }, doc.api, at, deep));
       applyAccountSnapshot(doc, doc.api, read, () => undefined);
       read.commit?.(doc.api);

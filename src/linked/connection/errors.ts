@@ -61,7 +61,7 @@ const ERROR_CODES: Readonly<Record<KeyedExchangeId, Record<ErrorKind, number[]>>
   okx: {
     rateLimit: [50011],
     temporary: [50001, 50004, 50013, 50026],
-    unknownOutcome: [50004, 50026, 51149],
+    unknownOutcome: [50004, 50026, 51054, 51149],
   },
   binance: {
     rateLimit: [-1003, -1015],

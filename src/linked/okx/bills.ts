@@ -1,7 +1,8 @@
 /**
- * Reads sub-account transfers, staking and P2P orders from the entries of OKX's funding account. They count as deposits
- * and withdrawals, not as income or loss.
+ * Reads bank transfers, sub-account transfers, staking and P2P orders from the entries of OKX's funding account. They
+ * count as deposits and withdrawals, not as income or loss.
  */
+import { FIAT_CODES } from '../connection/coins';
 import { toCoinCode, parseNumberOrZero, type ResponseRow, getFirstNonEmptyText } from '../connection/parse-fields';
 import type { AccountTransfer } from '../connection/types';
 
@@ -10,20 +11,42 @@ const STAKING = { in: 'Стейкинг', out: 'Стейкинг' };
 const P2P = { in: 'P2P', out: 'P2P' };
 
 /**
- * The notes that the diary shows for entries of the funding account, by OKX's number for the entry's type. The P2P
+ * The notes that the diary shows for entries of the funding account, by OKX's number for the entry's type. Staking
+ * includes Jumpstart, Simple Earn with a fixed term, and BTC staking. What the coins earn there has other types. The P2P
  * types stand for orders that are placed, fulfilled or cancelled.
  */
 const NOTES_BY_TYPE = new Map([
   ...['20', '21', '22', '23'].map((type) => [type, SUB_ACCOUNT] as const),
-  ...['80', '82'].map((type) => [type, STAKING] as const),
+  ...['78', '80', '82', '124', '339', '340', '341', '342', '348', '349'].map((type) => [type, STAKING] as const),
   ...['116', '117', '118'].map((type) => [type, P2P] as const),
 ]);
 
-export function parseFundingAccountBill(bill: ResponseRow): AccountTransfer[] {
-  const notes = NOTES_BY_TYPE.get(getFirstNonEmptyText(bill['type']));
-  const [code, change] = [toCoinCode(bill['ccy']), parseNumberOrZero(bill['balChg'])];
-  if (!notes || !code || !change) return [];
-  const kind = change > 0 ? 'in' : 'out';
-  const id = `b${getFirstNonEmptyText(bill['billId'], bill['ts'])}`;
-  return [{ id, ts: parseNumberOrZero(bill['ts']), code, kind, qty: Math.abs(change), fee: 0, note: notes[kind] }];
+/** OKX's numbers for deposits, withdrawals, and withdrawals that were cancelled, so that the money is back. */
+const DEPOSIT_AND_WITHDRAWAL_TYPES: ReadonlySet<string> = new Set(['1', '2', '13']);
+
+const isNationalCurrency = (code: string): boolean => code === 'USD' || FIAT_CODES.has(code);
+
+/**
+ * Returns the entries that count as deposits and withdrawals. `listed` are the account's deposits and withdrawals that
+ * OKX lists elsewhere. That list has no bank transfers, but may have national currencies sent by other users of OKX.
+ */
+export function parseFundingAccountBills(
+  bills: readonly ResponseRow[],
+  listed: readonly AccountTransfer[],
+): AccountTransfer[] {
+  return bills.flatMap((bill): AccountTransfer[] => {
+    const type = getFirstNonEmptyText(bill['type']);
+    const [code, change] = [toCoinCode(bill['ccy']), parseNumberOrZero(bill['balChg'])];
+    if (!code || !change) return [];
+    const [kind, qty] = [change > 0 ? 'in' : 'out', Math.abs(change)] as const;
+    const id = `b${getFirstNonEmptyText(bill['billId'], bill['ts'])}`;
+    const transfer = { id, ts: parseNumberOrZero(bill['ts']), code, kind, qty, fee: 0 };
+    const notes = NOTES_BY_TYPE.get(type);
+    if (notes) return [{ ...transfer, note: notes[kind] }];
+    const isBankTransfer =
+      DEPOSIT_AND_WITHDRAWAL_TYPES.has(type) &&
+      isNationalCurrency(code) &&
+      !listed.some((other) => other.code === code && other.kind === kind && other.qty === qty);
+    return isBankTransfer ? [transfer] : [];
+  });
 }

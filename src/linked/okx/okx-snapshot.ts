@@ -1,5 +1,5 @@
 /** Reads an OKX account: its holdings, spot trades, conversions, deposits and withdrawals. */
-import type { EpochMilliseconds } from '../../diary/types';
+import type { AccountConnection, EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { sleep } from '../../foundation/time/waiting';
 import {
@@ -9,10 +9,10 @@ import {
   type ResponseRow,
   getFirstNonEmptyText,
 } from '../connection/parse-fields';
-import { MAX_TRANSIT_TIME } from '../connection/account-connection';
+import { getNextSyncPeriodStart, MAX_TRANSIT_TIME } from '../connection/account-connection';
 import type { AccountTransfer, SignedFetch, LinkedAccountSnapshot, Trade } from '../connection/types';
 import { fetchOkxHoldings } from './account';
-import { parseFundingAccountBill } from './bills';
+import { parseFundingAccountBills } from './bills';
 import { fetchFromOkx, createUnavailableProductHandler } from './okx-client';
 
 /** How far back OKX returns spot trades. */
@@ -20,15 +20,21 @@ export const OKX_TRADES_MAX_AGE = 90 * DAY;
 /** Trades that are more recent than this can be fetched from a faster endpoint. */
 const RECENT_TRADES_SPAN = 2.5 * DAY;
 const PAGE = 100;
+/**
+ * The time between two pages of a list. OKX allows 5 requests per second for the list of older trades, and 6 for each
+ * list of the funding account.
+ */
 const PAGE_DELAY = 220;
+/** For the list of recent trades, OKX allows 30 requests per second. */
+const RECENT_TRADES_PAGE_DELAY = 40;
 
 interface OkxList {
   path: string;
   /** The field whose value identifies the next page. */
   cursor: string;
-  /** The number of pages that are fetched without a delay between them. */
-  pagesWithoutDelay: number;
   maxPages: number;
+  /** The delay before each further page, in milliseconds. */
+  pageDelay: number;
 }
 
 interface LoadedPages {
@@ -46,7 +52,7 @@ const getSide = (row: ResponseRow): Trade['side'] => (row['side'] === 'sell' ? '
 /** Fetches the entries of a list since a moment, newest first, but at most `maxPages` pages. */
 async function fetchPages(
   signedFetch: SignedFetch,
-  { path, cursor, pagesWithoutDelay, maxPages }: OkxList,
+  { path, cursor, maxPages, pageDelay }: OkxList,
   since: EpochMilliseconds,
 ): Promise<LoadedPages> {
   const rows: ResponseRow[] = [];
@@ -58,7 +64,7 @@ async function fetchPages(
     if (!last || page.length < PAGE || kept.length < page.length) return { rows };
     if (read >= maxPages) return { rows, cutAt: getTime(last) };
     after = `&after=${encodeURIComponent(getFirstNonEmptyText(last[cursor]))}`;
-    if (read >= pagesWithoutDelay) await sleep(PAGE_DELAY);
+    await sleep(pageDelay);
   }
 }
 
@@ -109,26 +115,27 @@ function parseMove(row: ResponseRow, kind: AccountTransfer['kind']): AccountTran
 type Events = Pick<LinkedAccountSnapshot, 'trades' | 'moves' | 'refused'>;
 
 /**
- * Fetches the account's trades, deposits and withdrawals since a moment. The result's `from` is later than this moment
- * if one of the lists was too long to be read completely.
+ * Fetches the account's trades, deposits and withdrawals since a moment. `lastWholeReading` is when the whole history
+ * was last read, or 0 if it is being read now. The result's `from` is later than `since` if one of the lists was too
+ * long to be read completely.
  */
 async function fetchHistory(
   signedFetch: SignedFetch,
   since: EpochMilliseconds,
-  isWholeHistory: boolean,
+  lastWholeReading: EpochMilliseconds,
 ): Promise<Events & { from: EpochMilliseconds }> {
   const start = Math.floor(since);
   const fillsPath = Date.now() - since < RECENT_TRADES_SPAN ? 'fills' : 'fills-history';
   // Late deposits and refused withdrawals have the time at which they were requested, so the span begins earlier.
-  const sent = isWholeHistory ? since : since - MAX_TRANSIT_TIME;
+  const sent = lastWholeReading ? since - MAX_TRANSIT_TIME : since;
   const ofAssets = (name: string, from = since): Promise<LoadedPages> =>
     fetchPages(
       signedFetch,
       {
         path: `/api/v5/asset/${name}?limit=${PAGE}&before=${Math.floor(from)}`,
         cursor: 'ts',
-        pagesWithoutDelay: isWholeHistory ? 0 : 5,
         maxPages: 50,
+        pageDelay: PAGE_DELAY,
       },
       from,
     );
@@ -138,8 +145,8 @@ async function fetchHistory(
       {
         path: `/api/v5/trade/${fillsPath}?instType=SPOT&limit=${PAGE}&begin=${start}`,
         cursor: 'billId',
-        pagesWithoutDelay: isWholeHistory ? 0 : 20,
         maxPages: 100,
+        pageDelay: fillsPath === 'fills' ? RECENT_TRADES_PAGE_DELAY : PAGE_DELAY,
       },
       since,
     ),
@@ -148,16 +155,18 @@ async function fetchHistory(
     ofAssets('withdrawal-history', sent),
   ]);
   // OKX keeps bills for a month, and some native hosts don't allow the request. Without them, the changes are recorded
-  // as corrections.
-  const bills = await ofAssets('bills').catch(createUnavailableProductHandler<LoadedPages>({ rows: [] }));
+  // as corrections. An earlier version of the app or of the host may have done so this month, so these bills are read
+  // again. Those from before the last reading of the whole history are left out, because its balances include them.
+  const billed = Math.max(sent, Math.min(since, lastWholeReading));
+  const bills = await ofAssets('bills', billed).catch(createUnavailableProductHandler<LoadedPages>({ rows: [] }));
   const [fills, conversions, deposits, withdrawals] = lists;
+  const moves = [
+    ...deposits.rows.filter((row) => hasState(CREDITED_STATES, row)).flatMap((row) => parseMove(row, 'in')),
+    ...withdrawals.rows.filter((row) => !hasState(REFUSED_STATES, row)).flatMap((row) => parseMove(row, 'out')),
+  ];
   return {
     trades: [...fills.rows.flatMap(parseFill), ...conversions.rows.flatMap(parseConversion)],
-    moves: [
-      ...deposits.rows.filter((row) => hasState(CREDITED_STATES, row)).flatMap((row) => parseMove(row, 'in')),
-      ...withdrawals.rows.filter((row) => !hasState(REFUSED_STATES, row)).flatMap((row) => parseMove(row, 'out')),
-      ...bills.rows.flatMap(parseFundingAccountBill),
-    ],
+    moves: [...moves, ...parseFundingAccountBills(bills.rows, moves)],
     refused: withdrawals.rows.filter((row) => hasState(REFUSED_STATES, row)).flatMap((row) => parseMove(row, 'out')),
     from: Math.max(...lists.map(({ cutAt = since }) => cutAt)),
   };
@@ -179,13 +188,14 @@ export async function fetchOkxSnapshot(
   signedFetch: SignedFetch,
   readAt: EpochMilliseconds,
   isWholeHistory: boolean,
-  since: EpochMilliseconds,
+  connection: AccountConnection,
 ): Promise<LinkedAccountSnapshot> {
-  const start = isWholeHistory ? readAt - OKX_TRADES_MAX_AGE : since;
+  const lastWholeReading = isWholeHistory ? 0 : parseNonNegativeNumberOrZero(connection.since);
+  const start = isWholeHistory ? readAt - OKX_TRADES_MAX_AGE : getNextSyncPeriodStart(connection);
   // The balances are read first, because a trade made in between would otherwise be in the balances but not in the
   // history.
   const held = await fetchOkxHoldings(signedFetch);
-  const events = start > 0 ? await fetchHistory(signedFetch, start, isWholeHistory) : null;
+  const events = start > 0 ? await fetchHistory(signedFetch, start, lastWholeReading) : null;
   const read = {
     at: readAt,
     holdings: held,

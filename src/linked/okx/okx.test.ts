@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { sum } from '../../foundation/lists';
+import { HOUR } from '../../foundation/time/durations';
 import { getNoonOfDay, createLinkedDiary, createFakeOkx, HttpReply } from '../fixture';
 import { applyAccountSnapshot } from '../history/apply-snapshot';
 import { ExchangeAccountError } from '../connection/errors';
@@ -44,12 +46,10 @@ test.each<[path: string, answer: unknown, fails: string | null]>([
   ['asset/balances', new HttpReply(200, { code: '0' }), 'bad'],
   ['account/balance', [], 'bad'],
 ])('a failed request isn’t taken for an empty list: %s responding %j fails with %s', async (path, answer, fails) => {
-  const reading = fetchOkxSnapshot(
-    createFakeOkx({ [path]: () => answer }).ask,
-    getNoonOfDay(5),
-    false,
-    getNoonOfDay(1),
-  );
+  const reading = fetchOkxSnapshot(createFakeOkx({ [path]: () => answer }).ask, getNoonOfDay(5), false, {
+    ex: 'okx',
+    since: getNoonOfDay(3),
+  });
   expect(
     await reading.then(
       () => null,
@@ -78,7 +78,10 @@ test('only completed spot trades and credited transfers are read, also those dat
       { ...fill, tradeId: '9', ts: String(getNoonOfDay(6)) },
     ],
     'convert/history': () => [conversion, { ...conversion, state: 'rejected' }],
-    'deposit-history': () => ['0', '1', '2', '12'].map((state) => ({ depId: state, ccy: 'BTC', amt: '1', state, ts })),
+    'deposit-history': () => [
+      ...['0', '1', '2', '12'].map((state) => ({ depId: state, ccy: 'BTC', amt: '1', state, ts })),
+      { depId: 'friend', ccy: 'EUR', amt: '70', state: '2', ts },
+    ],
     'withdrawal-history': () =>
       ['-2', '-1', '0', '2'].map((state) => ({ wdId: '', txId: state, ccy: 'BTC', amt: '1', fee: '0.1', state, ts })),
     'asset/bills': () => [
@@ -86,9 +89,11 @@ test('only completed spot trades and credited transfers are read, also those dat
       { billId: '2', ccy: 'USDT', balChg: '0.2', type: '89', ts },
       { billId: '3', ccy: 'USDT', balChg: '500', type: '117', ts },
       { billId: '4', ccy: 'ETH', balChg: '-2', type: '20', ts },
+      { billId: '5', ccy: 'EUR', balChg: '5000', type: '1', ts },
+      { billId: '6', ccy: 'EUR', balChg: '70', type: '1', ts },
     ],
   });
-  expect(await fetchOkxSnapshot(signedFetch, getNoonOfDay(5), true, 0)).toMatchObject({
+  expect(await fetchOkxSnapshot(signedFetch, getNoonOfDay(5), true, { ex: 'okx' })).toMatchObject({
     trades: [
       { id: 'f7-BTCUSDT', side: 'sell', fee: 0.08, feeCcy: 'USDT' },
       { id: 'f9-BTCUSDT', ts: getNoonOfDay(5) },
@@ -97,10 +102,12 @@ test('only completed spot trades and credited transfers are read, also those dat
     moves: [
       { id: 'd1', kind: 'in', qty: 1 },
       { id: 'd2' },
+      { id: 'dfriend', code: 'EUR' },
       { id: 'w0', kind: 'out', qty: 1, fee: 0.1 },
       { id: 'w2' },
       { id: 'b3', kind: 'in', code: 'USDT', qty: 500 },
       { id: 'b4', kind: 'out', code: 'ETH', qty: 2 },
+      { id: 'b5', kind: 'in', code: 'EUR', qty: 5000 },
     ],
     refused: [{ id: 'w-2' }, { id: 'w-1' }],
   });
@@ -116,12 +123,50 @@ test('an order dated after the reading, because the device’s clock is slow, gi
     'fills-history': () => fills,
   });
   const read = async (at: number) =>
-    applyAccountSnapshot(doc, doc.api, await fetchOkxSnapshot(signedFetch, at, !doc.api.since, getNoonOfDay(3)));
+    applyAccountSnapshot(doc, doc.api, await fetchOkxSnapshot(signedFetch, at, !doc.api.since, doc.api));
   await read(getNoonOfDay(5));
   Object.assign(units, { USDT: 900, BTC: 1 });
   fills.push({ instId: 'BTC-USDT', tradeId: '7', side: 'buy', fillSz: '1', fillPx: '100', ts: getNoonOfDay(6) + 5000 });
   for (const at of [getNoonOfDay(6), getNoonOfDay(6) + 300_000]) await read(at);
   expect(doc.ops.map(({ api }) => api)).toEqual(['open', 'trade']);
+});
+
+test('bank transfers and savings that were recorded as corrections become deposits and withdrawals', async () => {
+  const doc = createLinkedDiary('okx');
+  const bills = [
+    { day: 10, ccy: 'EUR', balChg: 5000, type: '1' },
+    { day: 12, ccy: 'USDT', balChg: -600, type: '339' },
+    { day: 30, ccy: 'USDT', balChg: 600, type: '342' },
+  ].map((bill, billId) => ({ ...bill, billId, ts: getNoonOfDay(bill.day) - HOUR }));
+  let isAllowed = false;
+  const read = async (day: number): Promise<void> => {
+    const at = getNoonOfDay(day);
+    const booked = bills.filter(({ ts }) => ts < at);
+    const getUnits = (code: string): number => sum(booked, ({ ccy, balChg }) => (ccy === code ? balChg : 0));
+    const { ask: signedFetch } = createFakeOkx({
+      'asset/balances': () => [
+        { ccy: 'USDT', bal: 1000 + getUnits('USDT') },
+        { ccy: 'EUR', bal: getUnits('EUR') },
+      ],
+      'asset/bills': () => (isAllowed ? booked.toReversed() : new ExchangeAccountError('', 'denied')),
+    });
+    applyAccountSnapshot(doc, doc.api, await fetchOkxSnapshot(signedFetch, at, !doc.api.since, doc.api));
+    doc.api.lastOk = at;
+  };
+  const listChanges = () =>
+    doc.ops.flatMap(({ api, type, asset, qty }) => (api === 'open' ? [] : [[type, asset, qty]]));
+  for (const day of [1, 11, 20]) await read(day);
+  expect(listChanges()).toEqual([
+    ['adjust', 'EUR', 5000],
+    ['adjust', 'USDT', -600],
+  ]);
+  isAllowed = true;
+  for (const day of [25, 31]) await read(day);
+  expect(listChanges()).toEqual([
+    ['deposit', 'EUR', 5000],
+    ['withdraw', 'USDT', 600],
+    ['deposit', 'USDT', 600],
+  ]);
 });
 
 test.each([
@@ -140,12 +185,10 @@ test.each([
     }));
     const page = (query: URLSearchParams) =>
       all.filter(({ ts }) => ts < Number(query.get('after') ?? Infinity)).slice(0, 100);
-    const reading = fetchOkxSnapshot(
-      createFakeOkx({ 'deposit-history': page }).ask,
-      getNoonOfDay(5),
-      deep,
-      getNoonOfDay(1),
-    );
+    const reading = fetchOkxSnapshot(createFakeOkx({ 'deposit-history': page }).ask, getNoonOfDay(5), deep, {
+      ex: 'okx',
+      since: getNoonOfDay(3),
+    });
     await vi.runAllTimersAsync();
     const read = await reading;
     expect([read.moves.length, read.from]).toEqual([taken, from]);
