@@ -108,3 +108,16 @@ describe.each(['okx', 'binance'] as const)('%s', (ex) => {
     expect(await trade({ quote: '100' })).toBe(ex === 'okx' ? 'okx50120' : 'binance-2015');
   });
 });
+
+test('OKX’s rate limits allow the app to read many trades at once', async () => {
+  const { sync, trade, allow } = device('okx');
+  await sync(0);
+  await allow();
+  const count = 1500;
+  for (let i = 0; i < count; i++) await trade({ side: i % 2 ? 'sell' : 'buy', qty: '0.001' });
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'performance'], now: NOW });
+  // After three days, OKX no longer lists the trades among the recent ones, for which it allows more requests.
+  const reading = sync(3 * DAY);
+  await Promise.all([reading, vi.runAllTimersAsync()]);
+  expect((await reading).filter(({ api }) => api === 'trade').length).toBeGreaterThanOrEqual(count);
+});

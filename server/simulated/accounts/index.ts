@@ -7,6 +7,7 @@ import { createBodyValidationOptions } from '../../requests/kit/body';
 import { binancePrivateApi } from './binance';
 import { DEMO_KEY_STATUSES } from './demo-keys';
 import { okxPrivateApi } from './okx';
+import { createOkxRateLimiter } from './okx-rate-limits';
 import { createTradingAccountSimulation } from './trading-account';
 
 export const ACCOUNTS_PATH = '/simulated/accounts';
@@ -26,10 +27,12 @@ export type SendAccountRequest = (request: AccountRequest) => { status: number; 
 
 export function createSimulatedAccountApi(clock: () => number = Date.now): SendAccountRequest {
   const accounts = { okx: createTradingAccountSimulation('okx'), binance: createTradingAccountSimulation('binance') };
+  const refuseTooFastRequest = createOkxRateLimiter();
   return ({ ex, params, ...rest }) => {
     const now = clock();
     const request = { ...rest, account: accounts[ex](now), params: new URLSearchParams(params), now };
-    const { status, body } = (ex === 'okx' ? okxPrivateApi : binancePrivateApi)(request);
+    const { status, body } =
+      ex === 'okx' ? (refuseTooFastRequest(request) ?? okxPrivateApi(request)) : binancePrivateApi(request);
     return { status, text: String(body) };
   };
 }
