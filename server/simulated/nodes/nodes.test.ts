@@ -9,7 +9,7 @@ beforeAll(() => void vi.useFakeTimers({ now: Date.UTC(2026, 5, 10) }).setTimerTi
 
 async function ask(url: string, body?: unknown): Promise<unknown> {
   const answer = querySimulatedNode(url, body, Date.now());
-  if (answer.status >= 400) throw new Error(`${url}: ${String(answer.body)}`);
+  if (answer.status >= 400) throw Object.assign(new Error(`${url}: ${String(answer.body)}`), { status: answer.status });
   return JSON.parse(String(answer.body));
 }
 const getNodes = (id: NodeId): readonly string[] => PUBLIC_NODES[id];

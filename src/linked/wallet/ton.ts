@@ -1,13 +1,13 @@
 import type { AccountConnection } from '../../diary/types';
 import { sleep } from '../../foundation/time/waiting';
-import { recordOrEmpty } from '../../foundation/type-guards';
+import { getValueAtPath, recordOrEmpty } from '../../foundation/type-guards';
 import { sumUnitsByCoinCode } from '../connection/coins';
 import { parseNumbersOrZero, parseResponseRowsOrEmpty, getFirstNonEmptyText } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, isNonNegativeNumeric, convertFromSmallestUnits } from './balances';
 import { tryBlockchainNodesInTurn, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const DECIMALS = 9;
-/** The node accepts one request in four seconds. */
+/** The node that knows the tokens accepts one request in four seconds. */
 const REQUEST_INTERVAL_MS = 4500;
 
 /** The codes of the supported tokens, by the symbol that the node reports. */
@@ -16,19 +16,32 @@ const TOKENS_BY_SYMBOL = new Map([
   ...['USDT', 'NOT', 'DOGS', 'HMSTR', 'CATI'].map((code) => [code, code] as const),
 ]);
 
+/**
+ * Repeats a reading once if a rate limit has refused it, for example because the wallet was just read to check its
+ * address.
+ */
+function retryAfterRateLimit<Result>(read: () => Promise<Result>): Promise<Result> {
+  return read().catch(async (error: unknown) => {
+    if (getValueAtPath(error, 'status') !== 429) throw error;
+    await sleep(REQUEST_INTERVAL_MS);
+    return read();
+  });
+}
+
+/** Fetches the balance of Toncoin. If the reserve node fails, too, the error of the first one is thrown. */
 function fetchCoinBalance(nodes: BlockchainNodeClient, address: string): Promise<unknown> {
   const primary = tryBlockchainNodesInTurn(nodes.getNodes('ton'), async (node) => {
     const { balance } = recordOrEmpty(await nodes.get(`${node}/v2/accounts/${address}`));
     if (!isNonNegativeNumeric(balance)) throw createNodeError('TON');
     return balance;
   });
-  return primary.catch(() =>
+  return primary.catch((failure: unknown) =>
     tryBlockchainNodesInTurn(nodes.getNodes('tonReserve'), async (node) => {
-      const { ok, result, error } = recordOrEmpty(
-        await nodes.get(`${node}/api/v2/getAddressBalance?address=${address}`),
-      );
-      if (ok !== true || !isNonNegativeNumeric(result)) throw createNodeError('TON', error);
+      const { ok, result } = recordOrEmpty(await nodes.get(`${node}/api/v2/getAddressBalance?address=${address}`));
+      if (ok !== true || !isNonNegativeNumeric(result)) throw createNodeError('TON');
       return result;
+    }).catch(() => {
+      throw failure;
     }),
   );
 }
@@ -58,17 +71,11 @@ export async function readTonAddress(
   address: string,
 ): Promise<NetworkReading> {
   const encoded = encodeURIComponent(address);
-  const fetchTokens = () => fetchTokenBalances(nodes, encoded);
-  const fetchCoin = () => fetchCoinBalance(nodes, encoded);
   // The tokens are read first, because only the coin has a reserve node.
-  let tokens = await fetchTokens().catch(() => null);
-  let coin = await fetchCoin().catch(() => null);
-  if (tokens === null || coin === null) {
-    // A rate limit has probably refused the request, for example because the wallet was just read to check its address.
-    await sleep(REQUEST_INTERVAL_MS);
-    tokens ??= await fetchTokens().catch(() => parseNumbersOrZero(recordOrEmpty(connection.wb)['ton']));
-    coin ??= await fetchCoin();
-  }
+  const tokens = await retryAfterRateLimit(() => fetchTokenBalances(nodes, encoded)).catch(() =>
+    parseNumbersOrZero(recordOrEmpty(connection.wb)['ton']),
+  );
+  const coin = await retryAfterRateLimit(() => fetchCoinBalance(nodes, encoded));
   return {
     balances: [['TON', convertFromSmallestUnits(coin, DECIMALS)], ...tokens],
     commit: (into) => void (into.wb = { ton: Object.fromEntries(tokens) }),
