@@ -11,7 +11,7 @@ const OPENED_AT = Date.UTC(2025, 5, 1);
  */
 const EVENT_INTERVAL = { okx: 15 * HOUR, binance: 30 * HOUR };
 const COINS = {
-  okx: ['BTC', 'ETH', 'SOL', 'TON', 'LINK', 'DOGE'],
+  okx: ['BTC', 'ETH', 'SOL', 'NEAR', 'LINK', 'DOGE'],
   binance: ['BTC', 'ETH', 'BNB', 'SOL', 'XRP', 'ADA'],
 };
 
