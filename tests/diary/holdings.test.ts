@@ -142,6 +142,25 @@ it('on a phone an asset is moved, deleted and brought back, and the fund is dele
   expect(await page.evaluate(() => QZ.engine.fundName())).toBe('ETH');
 });
 
+it('a small phone with large text shows all of an asset whose quantity and price need three lines', async () => {
+  const page = await portfolio(360);
+  await page.evaluate(() => {
+    const fiats = { UZS: { src: 'manual', manual: 1_000_000 } };
+    Object.assign(QZ.engine.get()?.settings ?? {}, { uiScale: 1.1, curList: ['UZS'], displayCur: 'UZS', fiats });
+    QZ.app.applySettings();
+    void QZ.app.afterDataChange();
+  });
+  const text = block(page, 'BTC').locator('.held-row > .ell');
+  await text.scrollIntoViewIfNeeded();
+  const measure = () =>
+    text.evaluate((shown) => {
+      const { height, bottom } = shown.getBoundingClientRect();
+      const listEnd = shown.closest('ul')?.getBoundingClientRect().bottom ?? 0;
+      return { lines: Math.round(height / parseFloat(getComputedStyle(shown).lineHeight)), isCut: bottom > listEnd };
+    });
+  await expect.poll(measure).toEqual({ lines: 3, isCut: false });
+});
+
 /**
  * Fills in the open form for a new operation and saves it. `cat` is the name for a new category; with null the form's
  * category is kept.

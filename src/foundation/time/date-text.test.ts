@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import '../../lang/en';
-import { type DateStyle, formatDate, formatRelativeTime } from './date-text';
+import { type DateStyle, formatDate, formatDateWithYearUnlessCurrent, formatRelativeTime } from './date-text';
 import { i18n } from '../i18n';
 
 afterEach(() => {
@@ -8,7 +8,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test.each<[string, Record<DateStyle, string>]>([
+test.each<[string, Partial<Record<DateStyle, string>>]>([
   [
     'ru',
     {
@@ -53,10 +53,21 @@ test.each<[string, Record<DateStyle, string>]>([
       long: '5. Februar 2024',
     },
   ],
+  ['ky', { numfull: '05.02.2024' }],
 ])('a date is written in each style in %s', (lang, texts) => {
   i18n.set(lang);
   for (const [style, text] of Object.entries(texts)) expect(formatDate('2024-02-05', style as DateStyle)).toBe(text);
   expect(formatDate(null)).toBe('');
+});
+
+test.each([
+  ['ru', '1 янв', '10.12.2026'],
+  ['en', 'Jan 1', 'Dec 10, 2026'],
+  ['zh', '1月1日', '2026/12/10'],
+])('a brief date has its year unless that is the current one: %s', (lang, thisYear, lastYear) => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 1, 12) });
+  i18n.set(lang);
+  expect(['2027-01-01', '2026-12-10'].map(formatDateWithYearUnlessCurrent)).toEqual([thisYear, lastYear]);
 });
 
 function ago(seconds: number): string {

@@ -68,7 +68,9 @@ function formatWithNames(day: string, style: DateStyle): string {
 export function formatDate(day: string | null | undefined, style: DateStyle = 'long'): string {
   if (!day) return '';
   if (i18n.lang === 'zh') return formatChinese(day, style);
-  if (i18n.LAZY.includes(i18n.lang) && i18n.intlLang()) {
+  // In Kyrgyz, `Intl` would write 10 December 2026 as 2026-10-12.
+  const isMisread = i18n.lang === 'ky' && style === 'numfull';
+  if (i18n.LAZY.includes(i18n.lang) && i18n.intlLang() && !isMisread) {
     try {
       return formatWithIntl(day, style);
     } catch {
@@ -78,9 +80,14 @@ export function formatDate(day: string | null | undefined, style: DateStyle = 'l
   return formatWithNames(day, style);
 }
 
-/** Formats a day briefly. The year is added if it isn't the current one. */
+/**
+ * Formats a day briefly. The year is added if it isn't the current one. In English the month keeps its name, because
+ * many readers would take 12/10/2026 for a day in October.
+ */
 export function formatDateWithYearUnlessCurrent(day: string): string {
-  return formatDate(day, day.slice(0, 4) === getToday().slice(0, 4) ? 'short' : 'numfull');
+  const year = day.slice(0, 4);
+  if (year === getToday().slice(0, 4)) return formatDate(day, 'short');
+  return i18n.lang === 'en' ? `${formatDate(day, 'short')}, ${year}` : formatDate(day, 'numfull');
 }
 
 /** Returns how long ago a moment was, in words. After about a day, returns the date. A future moment counts as now. */

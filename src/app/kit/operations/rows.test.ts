@@ -167,7 +167,7 @@ describe('an operation’s row shows', () => {
       earned: 0.1,
       apr: 4.5,
       term: 30,
-      start: '2024-02-03',
+      start: '2023-12-03',
       early: true,
       compound: false,
       payout: 'D',
@@ -175,7 +175,7 @@ describe('an operation’s row shows', () => {
     } as const;
     expect(read(end, true)).toEqual([
       'Стейкинг BTC завершён',
-      '4 мар, 10:00 · 1 BTC · 4,50% · 3 фев — 4 мар · 30 дн. · досрочно · OKX',
+      '4 мар, 10:00 · 1 BTC · 4,50% · 03.12.2023 — 4 мар · 30 дн. · досрочно · OKX',
       '+6 000,00 $',
       '+0,1 BTC',
     ]);

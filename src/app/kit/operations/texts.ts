@@ -18,7 +18,7 @@ import {
   formatUnitPrice,
   formatPriceInCurrency,
 } from '../format-money';
-import { formatDate } from '../../../foundation/time/date-text';
+import { formatDateWithYearUnlessCurrent } from '../../../foundation/time/date-text';
 import { MINUS, formatNumber, formatQuantity } from '../../../foundation/text/numbers';
 import { formatMoney, getCurrencySign } from '../../../foundation/text/money';
 
@@ -118,7 +118,7 @@ function stakeEndDetails(record: StakeEndRecord): (string | false)[] {
   return [
     formatUnits(record.deposit || record.qty, ticker(record.asset)),
     `${formatNumber(apr, Number.isInteger(apr) ? 0 : 2)}%`,
-    `${formatDate(record.start, 'short')} — ${formatDate(record.d, 'short')}`,
+    `${formatDateWithYearUnlessCurrent(record.start)} — ${formatDateWithYearUnlessCurrent(record.d)}`,
     term > 0 && T('{n} дн.', { n: term }),
     record.early && T('досрочно'),
     Boolean(record.ex) && ex.name(record.ex ?? ''),

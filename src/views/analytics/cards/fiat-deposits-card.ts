@@ -25,7 +25,7 @@ import { vibrate } from '../../../foundation/ui/elements';
 import { renderSegmentedControl } from '../../../foundation/ui/choices';
 import { getCurrencySign, formatMoney } from '../../../foundation/text/money';
 import { formatQuantity, formatPercent } from '../../../foundation/text/numbers';
-import { formatDate } from '../../../foundation/time/date-text';
+import { formatDateWithYearUnlessCurrent } from '../../../foundation/time/date-text';
 
 const HELP: HelpParagraphs = [
   [
@@ -86,7 +86,7 @@ function renderGainParts(deposits: FiatDeposits): Markup {
 function renderDepositRow({ op, a, rub: paidAmount, fee, rate, total }: DepositRow, deposits: FiatDeposits): Markup {
   const { cur: currency } = deposits;
   const details = [
-    formatDate(op.d, 'short'),
+    formatDateWithYearUnlessCurrent(op.d),
     T('курс {k}', { k: createExchangeRateFormatter(currency)(op.rubRate ?? 0) }),
     fee > 0 && T('комиссия {v}', { v: formatWholeAmount(fee, currency) }),
     rate !== null && T('доллар по {k}', { k: createExchangeRateFormatter(currency)(rate) }),

@@ -17,7 +17,7 @@ import {
 } from '../parts/figure-markup';
 import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { formatPercent } from '../../../foundation/text/numbers';
-import { formatDate } from '../../../foundation/time/date-text';
+import { formatDateWithYearUnlessCurrent } from '../../../foundation/time/date-text';
 
 const HELP: HelpParagraphs = [
   [
@@ -36,7 +36,7 @@ const HELP: HelpParagraphs = [
 ];
 
 function renderDayResult({ d, ret }: DayResult): Markup {
-  return html`${renderNumberColoredBySign(formatPercent(ret))}<small> · ${formatDate(d, 'short')}</small>`;
+  return html`${renderNumberColoredBySign(formatPercent(ret))}<small> · ${formatDateWithYearUnlessCurrent(d)}</small>`;
 }
 
 function renderStats(periodStats: PeriodStats, formatAmount: FigureFormatter): Markup {

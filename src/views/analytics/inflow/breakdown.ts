@@ -21,7 +21,7 @@ import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { getToday } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
-import { formatDate } from '../../../foundation/time/date-text';
+import { formatDateWithYearUnlessCurrent } from '../../../foundation/time/date-text';
 import { clamp } from '../../../foundation/helpers';
 
 const ITEMS_PER_PAGE = 10;
@@ -52,7 +52,7 @@ function renderItemRow(item: FlowItem, conversion: InflowConversion): Markup {
   const { op, edited } = item;
   const amount = (dollars: number): string =>
     formatMoneyInCurrency(conversion.cur, convertInflowFromDollars(conversion, item, dollars), { sign: true });
-  const when = [formatDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
+  const when = [formatDateWithYearUnlessCurrent(item.d), op && engine.opTime(op)].filter(Boolean).join(', ');
   const details = [when, describeItem(item), edited && T('было {v}', { v: amount(item.orig) })]
     .filter(Boolean)
     .join(' · ');
