@@ -5,7 +5,7 @@
 
 /** Patterns for the code directly before a phrase, each with what the phrase is on the screen. */
 const CALLS: readonly (readonly [RegExp, string])[] = [
-  [/(?:toast|afterDataChange|saveChange|refuse)\w*\($/i, 'message'],
+  [/(?:toast|afterDataChange|saveDiary|refus|reject)\w*\($/i, 'message'],
   [/placeholder(?:="\$\{|: )$/, 'hint in a field'],
   [/(?:aria-label|title|data-tip)="\$\{$/, 'tooltip'],
   [/\b(?:title|heading): $/, 'title'],

@@ -2,7 +2,6 @@
  * Creates the list of texts for translators: each English text once, and once more for each Russian phrase that needs
  * its own translation.
  */
-import { basename, dirname } from 'node:path';
 import { hashPhrase, addTranslationContext } from '../../src/foundation/text/dictionary-key';
 import type { Phrase } from './english';
 import type { Translation } from './po';
@@ -30,12 +29,11 @@ function groupBy<Item>(items: readonly Item[], by: (item: Item) => string): Map<
 }
 
 function describeForTranslator(phrases: readonly [Phrase, ...Phrase[]]): string {
-  const [{ area, english, uses }] = phrases;
+  const [{ area, english }] = phrases;
   if (english.length > MAX_LABEL_LENGTH) return area;
   const roles = new Set(phrases.flatMap(({ uses }) => uses.flatMap(({ role }) => role ?? [])));
   const unknown = /^\p{Ll}/u.test(english) ? 'words beside a value' : 'label';
-  const piece = uses[0] ? ` (${basename(dirname(uses[0].file))}, ${basename(uses[0].file, '.ts')})` : '';
-  return `${area}${piece}: ${[...roles].join(', ') || unknown}`;
+  return `${area}: ${[...roles].join(', ') || unknown}`;
 }
 
 export function listTranslatableTexts(phrases: readonly Phrase[], shared: SharedTexts): TranslatableText[] {
