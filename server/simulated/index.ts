@@ -17,7 +17,7 @@ import { blockExplorer } from './documents/mining';
 import { mexcEarnSite } from './exchanges/earn';
 import { exchangerAggregator } from './exchangers';
 import type { SimulatedService } from './service';
-import { addFuturesContractListResponse } from './futures/contracts';
+import { withFuturesContractList } from './futures/contracts';
 import { generatePastLiquidationBatches } from './futures/liquidations';
 import { connectSimulatedStream } from './futures/streams';
 import { gate } from './exchanges/gate';
@@ -31,12 +31,12 @@ import { yahoo } from './yahoo';
 const SERVICES: Readonly<Record<string, SimulatedService | undefined>> = {
   [DATA_SOURCE_HOSTS.mexc]: mexc,
   [DATA_SOURCE_HOSTS.binance]: binance,
-  [DATA_SOURCE_HOSTS.bybit]: addFuturesContractListResponse(bybit),
+  [DATA_SOURCE_HOSTS.bybit]: withFuturesContractList(bybit),
   [DATA_SOURCE_HOSTS.bitget]: bitget,
-  [DATA_SOURCE_HOSTS.okx]: addFuturesContractListResponse(okx),
+  [DATA_SOURCE_HOSTS.okx]: withFuturesContractList(okx),
   [DATA_SOURCE_HOSTS.bingx]: bingx,
   [DATA_SOURCE_HOSTS.kucoin]: kucoin,
-  [DATA_SOURCE_HOSTS.gate]: addFuturesContractListResponse(gate),
+  [DATA_SOURCE_HOSTS.gate]: withFuturesContractList(gate),
   [DATA_SOURCE_HOSTS.htx]: htx,
   [DATA_SOURCE_HOSTS.mexcSite]: mexcEarnSite,
   [DATA_SOURCE_HOSTS.yahoo]: yahoo,

@@ -34,7 +34,7 @@ const CREATE_LIST_BY_PATH: Readonly<Record<string, (coins: readonly string[]) =>
 };
 
 /** Returns the simulated exchange with one more response: the list of its futures contracts. */
-export function addFuturesContractListResponse(exchange: SimulatedService): SimulatedService {
+export function withFuturesContractList(exchange: SimulatedService): SimulatedService {
   return (request) => {
     const list = CREATE_LIST_BY_PATH[request.path];
     return list ? createJsonResponse(list(LIQUIDATION_COINS.map(({ base }) => base))) : exchange(request);

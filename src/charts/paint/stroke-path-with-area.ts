@@ -3,7 +3,7 @@ import { addAlpha } from '../../foundation/pictures/colors';
 /** A position on the canvas in CSS pixels. */
 export type PixelPoint = readonly [x: number, y: number];
 
-/** The opacity of the filled area next to the line. Towards its base, the area fades out completely. */
+/** The opacity of the filled area at the line's highest point. Towards its base, the area fades out completely. */
 const OPACITY_AT_LINE = 0.28;
 
 function fillArea(ctx: CanvasRenderingContext2D, points: readonly PixelPoint[], color: string, baseY: number): void {

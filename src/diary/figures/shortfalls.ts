@@ -1,5 +1,5 @@
 /** Finds units that would be missing for later operations after an earlier operation was added, edited or deleted. */
-import { applyMoveToAllHoldings, getUnitsInCategory } from '../ledger/allocation';
+import { applyMoveToLedgerState, getUnitsInCategory } from '../ledger/allocation';
 import { copyLedgerState } from '../document/computed-diary';
 import { getHoldingsAtEndOfDay } from '../ledger/ledger';
 import { countEntriesBefore } from '../document/search-by-day';
@@ -43,7 +43,7 @@ class HoldingsReplay {
   advanceTo(day: Day): HoldingMove[] {
     if (this.day !== day) return [];
     const moves = this.steps[this.next++]?.entries.flatMap((entry) => entry.moves) ?? [];
-    for (const move of moves) applyMoveToAllHoldings(this.state, move);
+    for (const move of moves) applyMoveToLedgerState(this.state, move);
     return moves;
   }
 }

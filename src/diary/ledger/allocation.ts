@@ -49,7 +49,7 @@ export function applyMoveToPortfolioHoldings(totalUnitsById: Amounts, { id, unit
 }
 
 /** Applies a move both to the categories and to the portfolio's total units, so that the two always match. */
-export function applyMoveToAllHoldings(state: LedgerState, move: HoldingMove): void {
+export function applyMoveToLedgerState(state: LedgerState, move: HoldingMove): void {
   applyMoveToCategoryHoldings(state.alloc, move);
   applyMoveToPortfolioHoldings(state.q, move);
 }

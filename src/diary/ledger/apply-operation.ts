@@ -3,7 +3,7 @@ import {
   getCategoryValue,
   createMoveIntoOrOutOfPortfolio,
   sumMovedUnits,
-  applyMoveToAllHoldings,
+  applyMoveToLedgerState,
   MONEY_EPSILON,
   createMovesOutOfPortfolio,
   createMovesForUnitChange,
@@ -73,7 +73,7 @@ class OperationRun {
 
   move(move: HoldingMove): void {
     if (!move.units || !move.id) return;
-    applyMoveToAllHoldings(this.state, move);
+    applyMoveToLedgerState(this.state, move);
     this.moves.push(move);
   }
 
@@ -352,7 +352,7 @@ function calculateCombinedFlow(index: DiaryIndex, op: Operation, { flow, moves }
  */
 export function applyOperation(index: DiaryIndex, op: Operation, state: LedgerState): LedgerEntry {
   if (op.did) {
-    for (const move of op.did.moves) applyMoveToAllHoldings(state, move);
+    for (const move of op.did.moves) applyMoveToLedgerState(state, move);
     return { op, flow: calculateCombinedFlow(index, op, op.did), moves: op.did.moves };
   }
   const run = new OperationRun(index, op, state);

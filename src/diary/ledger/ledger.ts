@@ -6,7 +6,7 @@ import {
   UNIT_EPSILON,
   createMoveIntoOrOutOfPortfolio,
   applyMoveToPortfolioHoldings,
-  applyMoveToAllHoldings,
+  applyMoveToLedgerState,
   getNetUnitChange,
 } from './allocation';
 import { applyOperation } from './apply-operation';
@@ -183,7 +183,7 @@ export function computeHoldingsAfterAllOperations(index: DiaryIndex, today: Day)
 
 function applySteps(steps: readonly LedgerDay[], state: LedgerState): void {
   for (const { entries } of steps)
-    for (const { moves } of entries) for (const move of moves) applyMoveToAllHoldings(state, move);
+    for (const { moves } of entries) for (const move of moves) applyMoveToLedgerState(state, move);
 }
 
 /**

@@ -19,15 +19,8 @@ const ESCAPES: Readonly<Record<string, string>> = {
   _: '_x005F_',
 };
 
-/**
- * Matches texts without special characters quickly. Nearly all formulas are such texts, and a long history has a
- * hundred thousand of them.
- */
-const PLAIN_TEXT = /^[ !#-%'-;=?-^`-~]*$/;
-
 /** Escapes a text for XML, without characters that XML forbids. Cuts the text to Excel's maximum length. */
 export function escapeAndTruncateXml(text: string): string {
-  if (text.length < MAX_CELL_TEXT_LENGTH && PLAIN_TEXT.test(text)) return text;
   return text
     .slice(0, MAX_CELL_TEXT_LENGTH)
     .replace(FORBIDDEN, '')

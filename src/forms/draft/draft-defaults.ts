@@ -19,7 +19,7 @@ import {
   getDefaultPaymentSourceOrDestination,
   listManuallyValuedCategories,
   EXTERNAL_FUNDS,
-  getCategoryOfPaymentAsset,
+  getPaymentCategory,
   listActiveStablecoinIds,
 } from './payment';
 
@@ -127,7 +127,7 @@ function fillInTrade(context: OperationContext, draft: OperationDraft): Operatio
   if (filled.type === 'buy' && isBuiltinStablecoinOption(filled.fund)) filled.fund = EXTERNAL_FUNDS;
   // A stored trade without a payment asset was paid from outside the portfolio.
   filled.fund ||= context.edited ? EXTERNAL_FUNDS : getDefaultPaymentSourceOrDestination(context, filled);
-  if (context.catsOn) filled.payCat = getCategoryOfPaymentAsset(context, filled);
+  if (context.catsOn) filled.payCat = getPaymentCategory(context, filled);
   return filled;
 }
 

@@ -32,7 +32,7 @@ export function isPaidWithPortfolioAsset({ fund }: OperationDraft): boolean {
  * Returns the category that pays for a purchase or receives the money of a sale. Unless the user has chosen one, this
  * is the category of the operation. If that category has no money for a purchase, another one pays.
  */
-export function getCategoryOfPaymentAsset(context: OperationContext, draft: OperationDraft): string | undefined {
+export function getPaymentCategory(context: OperationContext, draft: OperationDraft): string | undefined {
   const { cat, fund, type } = draft;
   if (context.catsOn && draft.payCat) return draft.payCat;
   if (type !== 'buy') return cat;
@@ -60,7 +60,7 @@ function listPaymentCoins(context: OperationContext, { asset }: OperationDraft, 
  * stablecoins, a purchase is paid from outside.
  */
 export function getDefaultPaymentSourceOrDestination(context: OperationContext, draft: OperationDraft): string {
-  const coins = listPaymentCoins(context, draft, getCategoryOfPaymentAsset(context, { ...draft, fund: undefined }));
+  const coins = listPaymentCoins(context, draft, getPaymentCategory(context, { ...draft, fund: undefined }));
   if (draft.type === 'sell') return coins[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
   return coins.find((id) => getUnitsInLedger(context.before, id) > UNIT_EPSILON) ?? EXTERNAL_FUNDS;
 }
@@ -104,7 +104,7 @@ export function getUnitsAvailableFromCashFund(
   draft: OperationDraft,
   paymentAssetPrice: number,
 ): number {
-  const payer = getCategoryOfPaymentAsset(context, draft);
+  const payer = getPaymentCategory(context, draft);
   const fund = getCashFundCategoryAtTime(context, draft);
   if (!context.catsOn || !payer || payer === fund) return 0;
   const contributions = Object.entries(context.before.alloc[fund]?.a ?? {}).map(([id, units]) => {
@@ -156,7 +156,7 @@ export function listPaymentSourcesOrDestinations(context: OperationContext, draf
   }));
   const places = catsOn ? (isSale ? listReceivers : listPayers)(context, draft) : anywhere;
   if (draft.fund && draft.fund !== EXTERNAL_FUNDS)
-    places.push({ cat: catsOn ? getCategoryOfPaymentAsset(context, draft) : undefined, coin: draft.fund });
+    places.push({ cat: catsOn ? getPaymentCategory(context, draft) : undefined, coin: draft.fund });
 
   const uniquePlaces = new Map(places.map(({ cat, coin }) => [JSON.stringify([cat, coin]), { cat, coin }]));
   return [...uniquePlaces.values()].map(({ cat, coin }) => ({

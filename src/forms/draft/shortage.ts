@@ -12,7 +12,7 @@ import {
   getUnitsInLedger,
   isCoveredByImportedReport,
 } from './operation-draft';
-import { getUnitsAvailableFromCashFund, getPaymentAssetDollarPrice, getCategoryOfPaymentAsset } from './payment';
+import { getUnitsAvailableFromCashFund, getPaymentAssetDollarPrice, getPaymentCategory } from './payment';
 import { formatNumber, formatQuantity } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
@@ -45,7 +45,7 @@ function findMoneyShortage(context: OperationContext, draft: OperationDraft): Sh
   const coin = findAsset(context, draft.fund);
   const price = getPaymentAssetDollarPrice(context, draft);
   if (!coin || !price || !isPositiveAmount(draft.qty) || !isPositiveAmount(draft.price)) return null;
-  const paymentCategory = getCategoryOfPaymentAsset(context, draft);
+  const paymentCategory = getPaymentCategory(context, draft);
   const fundContribution = getUnitsAvailableFromCashFund(context, draft, price);
   const need = engine.tradeMoney(draft) / price;
   const have = getUnitsBeforeOperation(context, coin.id, paymentCategory) + fundContribution;

@@ -15,12 +15,7 @@ import {
   type NumberFormatter,
   formatPriceForInput,
 } from './number-format';
-import {
-  EXTERNAL_FUNDS,
-  type PaymentSource,
-  isPaidWithPortfolioAsset,
-  getCategoryOfPaymentAsset,
-} from '../draft/payment';
+import { EXTERNAL_FUNDS, type PaymentSource, isPaidWithPortfolioAsset, getPaymentCategory } from '../draft/payment';
 import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { formatNumber } from '../../foundation/text/numbers';
 
@@ -92,7 +87,7 @@ function renderPaymentField(
     value: EXTERNAL_FUNDS,
     text: T(isSale ? 'Вывести из портфеля' : 'Внешние средства (пополнение портфеля)'),
   });
-  const paymentCategory = getCategoryOfPaymentAsset(context, draft);
+  const paymentCategory = getPaymentCategory(context, draft);
   const chosenIndex = pays.findIndex(({ cat, coin }) => coin === draft.fund && (!catsOn || cat === paymentCategory));
   const value = isPaidWithPortfolioAsset(draft) ? `p${chosenIndex}` : EXTERNAL_FUNDS;
   return fields.select(

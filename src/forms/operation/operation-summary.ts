@@ -39,7 +39,7 @@ import {
   getPaymentAssetDollarPrice,
   getCashFundCategoryAtTime,
   isPaidWithPortfolioAsset,
-  getCategoryOfPaymentAsset,
+  getPaymentCategory,
 } from '../draft/payment';
 import { calculateConvertedUnits, finalizeDraftAmounts } from '../draft/final-amounts';
 import { getCategoryValueBeforeOperation, findShortageOfUnitsOrMoney, describeShortage } from '../draft/shortage';
@@ -100,7 +100,7 @@ function createBalanceLines(
   if (!isPaidWithPortfolioAsset(draft) || !price || total === null) return [];
   const { catsOn } = context;
   const fund = getCashFundCategoryAtTime(context, draft);
-  const cat = getCategoryOfPaymentAsset(context, draft) ?? '';
+  const cat = getPaymentCategory(context, draft) ?? '';
   const t = getAssetTickerOrId(draft.fund);
   const before = isBuiltinStablecoinOption(draft.fund) ? 0 : getUnitsBeforeOperation(context, draft.fund, cat);
   const after = before + (draft.type === 'buy' ? -total : total) / price;
