@@ -45,9 +45,8 @@ async function fetchTokenAccounts(nodes: BlockchainNodeClient, address: string):
   } catch {
     const { getAssociatedTokenAddress } = await import('./solana-token-accounts');
     const addresses = [...TOKENS_BY_MINT.keys()].map((mint) => getAssociatedTokenAddress(address, TOKEN_PROGRAM, mint));
-    return parseResponseRowsOrEmpty(
-      await callSolana(nodes, 'getMultipleAccounts', [addresses, options], Array.isArray),
-    );
+    const isComplete = (value: unknown): boolean => Array.isArray(value) && value.length === addresses.length;
+    return parseResponseRowsOrEmpty(await callSolana(nodes, 'getMultipleAccounts', [addresses, options], isComplete));
   }
 }
 

@@ -1,6 +1,7 @@
 import type { AccountConnection } from '../../diary/types';
+import { isOlderThan } from '../../foundation/time/age';
 import { sleep } from '../../foundation/time/waiting';
-import { getValueAtPath, recordOrEmpty } from '../../foundation/type-guards';
+import { recordOrEmpty } from '../../foundation/type-guards';
 import { sumUnitsByCoinCode } from '../connection/coins';
 import { parseNumbersOrZero, parseResponseRowsOrEmpty, getFirstNonEmptyText } from '../connection/parse-fields';
 import { type CoinBalance, type NetworkReading, isNonNegativeNumeric, convertFromSmallestUnits } from './balances';
@@ -17,31 +18,33 @@ const TOKENS_BY_SYMBOL = new Map([
 ]);
 
 /**
- * Repeats a reading once if a rate limit has refused it, for example because the wallet was just read to check its
- * address.
+ * Repeats a reading once if it has failed quickly. A rate limit has probably refused it then, for example because the
+ * wallet was just read to check its address. A web page can't always see the reason.
  */
-function retryAfterRateLimit<Result>(read: () => Promise<Result>): Promise<Result> {
-  return read().catch(async (error: unknown) => {
-    if (getValueAtPath(error, 'status') !== 429) throw error;
+async function retryAfterRateLimit<Result>(read: () => Promise<Result>): Promise<Result> {
+  const began = Date.now();
+  try {
+    return await read();
+  } catch (error) {
+    if (isOlderThan(began, REQUEST_INTERVAL_MS)) throw error;
     await sleep(REQUEST_INTERVAL_MS);
     return read();
-  });
+  }
 }
 
-/** Fetches the balance of Toncoin. If the reserve node fails, too, the error of the first one is thrown. */
 function fetchCoinBalance(nodes: BlockchainNodeClient, address: string): Promise<unknown> {
   const primary = tryBlockchainNodesInTurn(nodes.getNodes('ton'), async (node) => {
     const { balance } = recordOrEmpty(await nodes.get(`${node}/v2/accounts/${address}`));
     if (!isNonNegativeNumeric(balance)) throw createNodeError('TON');
     return balance;
   });
-  return primary.catch((failure: unknown) =>
+  return primary.catch(() =>
     tryBlockchainNodesInTurn(nodes.getNodes('tonReserve'), async (node) => {
-      const { ok, result } = recordOrEmpty(await nodes.get(`${node}/api/v2/getAddressBalance?address=${address}`));
-      if (ok !== true || !isNonNegativeNumeric(result)) throw createNodeError('TON');
+      const { ok, result, error } = recordOrEmpty(
+        await nodes.get(`${node}/api/v2/getAddressBalance?address=${address}`),
+      );
+      if (ok !== true || !isNonNegativeNumeric(result)) throw createNodeError('TON', error);
       return result;
-    }).catch(() => {
-      throw failure;
     }),
   );
 }

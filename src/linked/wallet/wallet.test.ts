@@ -155,7 +155,7 @@ test('a TON wallet is read although its node accepts one request in four seconds
   const limited = nodes((url) => {
     if (failing.test(url)) down();
     if (url.startsWith('tonReserve')) return { ok: true, result: '2000000000' };
-    if (Date.now() - acceptedAt < 4000) throw Object.assign(new Error('limit'), { status: 429 });
+    if (Date.now() - acceptedAt < 4000) down();
     acceptedAt = Date.now();
     return { balance: 2e9, balances: [jetton('whitelist')] };
   });
