@@ -7,7 +7,7 @@ import { applyExchangeLetterCase, type ExchangeId, getCoinOfPair } from './excha
 export interface RenamedCoin {
   before: string;
   after: string;
-  /** When the exchanges changed the ticker. Some did it a few days earlier or later. */
+  /** When the exchanges changed the ticker. Some did it a day or two earlier or later. */
   at: number;
   /** The new ticker at exchanges that use another one than `after`. */
   exceptions?: Readonly<Partial<Record<ExchangeId, string>>>;

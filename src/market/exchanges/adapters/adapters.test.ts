@@ -319,13 +319,13 @@ describe('a coin with a new ticker', () => {
   });
 
   /** An exchange that also returns earlier candles than requested. Before the change, GRAM was another coin there. */
-  const bitget = (answerOld: () => unknown) => {
+  const bitget = (answerOld: () => unknown, newPair = [8, 8, 2, 2]) => {
     const createAnswer = (prices: number[]) => ({
       code: '00000',
       data: prices.map((price, hour) => [changedAt + (hour - 2) * HOUR, price, price, price, price, 1].map(String)),
     });
     const { adapter, asked } = exchange('bitget', () =>
-      asked.at(-1)?.searchParams.get('symbol') === 'TONUSDT' ? answerOld() : createAnswer([8, 8, 2, 2]),
+      asked.at(-1)?.searchParams.get('symbol') === 'TONUSDT' ? answerOld() : createAnswer(newPair),
     );
     vi.setSystemTime(changedAt + 400 * 24 * HOUR);
     const closes = async (symbol: string, from: number, to: number) =>
@@ -333,14 +333,17 @@ describe('a coin with a new ticker', () => {
     return { closes, createAnswer };
   };
 
-  it.each(['TONUSDT', 'GRAMUSDT'])('has its older candles from the old pair: %s', async (symbol) => {
-    const { closes, createAnswer } = bitget(() => createAnswer([1, 1, 1]));
-    expect([await closes(symbol, -2, 0), await closes(symbol, -2, 2), await closes(symbol, 0, 2)]).toEqual([
-      [1, 1],
-      [1, 1, 2, 2],
-      [2, 2],
-    ]);
-  });
+  it.each(['TONUSDT', 'GRAMUSDT'])(
+    'has the candles of the old pair as long as the exchange trades it: %s',
+    async (symbol) => {
+      const { closes, createAnswer } = bitget(() => createAnswer([1, 1, 1]), [8, 8, 8, 2]);
+      expect([await closes(symbol, -2, 0), await closes(symbol, -2, 2), await closes(symbol, 0, 2)]).toEqual([
+        [1, 1],
+        [1, 1, 1, 2],
+        [1, 2],
+      ]);
+    },
+  );
 
   it('has only newer candles if the exchange has deleted the old pair, but none while it is unreachable', async () => {
     const deleted = bitget(() => ({ code: '40034', msg: 'Parameter does not exist' }));

@@ -1,12 +1,13 @@
+import { DAY } from '../../../foundation/time/durations';
+import { getValueAtPath } from '../../../foundation/type-guards';
 import { type ExchangeId, getCoinOfPair, getExchangePairSymbol } from '../exchanges';
 import { findRenamedCoin, getPairSymbolAt, RENAMED_COINS } from '../renamed-coins';
-import { getValueAtPath } from '../../../foundation/type-guards';
 import { type ExchangeAdapter, RequestRefusedError } from './adapter';
 
-/**
- * Whether the exchange has refused a request for candles of an old pair. Some exchanges have deleted these pairs, so
- * they have no candles from before the change.
- */
+/** The greatest time between the change of a ticker at an exchange and the moment in `RENAMED_COINS`. */
+const MAX_DEVIATION = 2 * DAY;
+
+/** Whether the exchange has refused a request, probably because it doesn't have the pair. */
 function isRefused(error: unknown): boolean {
   return error instanceof RequestRefusedError || getValueAtPath(error, 'status') === 400;
 }
@@ -22,20 +23,28 @@ export function supportRenamedCoins(exchange: ExchangeId, adapter: ExchangeAdapt
     async klines(symbol, tf, from, to) {
       const changedAt = findRenamedCoin(getCoinOfPair(exchange, symbol).toUpperCase())?.at;
       if (changedAt === undefined) return adapter.klines(symbol, tf, from, to);
-      const fetchCandles = async (start: number, end: number) => {
+      const fetchCandles = async (pairAt: number, start: number, end: number) => {
         if (start >= end) return [];
-        const candles = await adapter.klines(getPairSymbolAt(exchange, symbol, start), tf, start, end);
-        // Some exchanges also return earlier candles. Those of the new pair may belong to another coin.
+        const candles = await adapter.klines(getPairSymbolAt(exchange, symbol, pairAt), tf, start, end);
         return candles.filter(({ t }) => t >= start && t < end);
       };
-      const [older, newer] = await Promise.all([
-        fetchCandles(from, Math.min(to, changedAt)).catch((error: unknown) => {
+      const older = await fetchCandles(changedAt - 1, from, Math.min(to, changedAt + MAX_DEVIATION)).catch(
+        (error: unknown) => {
+          // Some exchanges have deleted the old pair, so they have no candles from before the change.
           if (isRefused(error)) return [];
           throw error;
-        }),
-        fetchCandles(Math.max(from, changedAt), to),
-      ]);
-      return [...older, ...newer];
+        },
+      );
+      const newer = await fetchCandles(changedAt, Math.max(from, changedAt - MAX_DEVIATION), to).catch(
+        (error: unknown) => {
+          // Until the change, an exchange doesn't have the new pair.
+          if (older.length > 0 && isRefused(error)) return [];
+          throw error;
+        },
+      );
+      // While the old pair was traded, the new ticker may have belonged to another coin.
+      const lastOld = older.at(-1)?.t ?? changedAt - 1;
+      return [...older, ...newer.filter(({ t }) => t > lastOld)];
     },
 
     async symbols() {
