@@ -2,6 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { emit } from '../../foundation/bus';
+import { createUniqueId } from '../../foundation/helpers';
 import { DiaryNotSavedError } from '../../foundation/storage/diary-not-saved-error';
 import { store } from '../../foundation/store';
 import { getToday } from '../../foundation/time/days';
@@ -153,6 +154,7 @@ function createRestorePlan(
       gone: listPortfolios()
         .map(({ id }) => id)
         .filter((id) => !stays(id)),
+      restoreId: createUniqueId(),
     },
   };
 }
@@ -202,7 +204,9 @@ function executePlan({ docs, chosen, registry: next }: RestorePlan, completeDiar
     // file has freed space.
     assertWritten(writeRegistry() || joinPortfolioIds(next) === joinPortfolioIds(before));
     const opening = docs.find(({ id }) => id === chosen);
-    assertWritten(opening !== undefined && openAndSavePortfolioOrRevert(chosen, opening.db, completeDiary));
+    const open = (): boolean =>
+      opening !== undefined && openAndSavePortfolioOrRevert(chosen, opening.db, completeDiary);
+    assertWritten(store.recordRestore(next.restoreId, open));
   } catch (error) {
     restorePreviousFiles(files, before);
     throw error;
@@ -213,7 +217,7 @@ function executePlan({ docs, chosen, registry: next }: RestorePlan, completeDiar
   deleteFilesOfDeletedPortfolios();
   rebuildCombinedWithout(next.gone ?? []);
   return () => {
-    if (closing) openAndSavePortfolioOrRevert(closingId, closing);
+    if (closing) store.recordRestore(before.restoreId, () => openAndSavePortfolioOrRevert(closingId, closing));
     restorePreviousFiles(files, before);
   };
 }

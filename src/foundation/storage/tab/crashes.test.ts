@@ -622,3 +622,47 @@ test.each([true, false])(
     expect(entries(await opened(browser), 'main')).toEqual(['a']);
   },
 );
+
+const createDiaryWith = (portfolioId: string, ...ids: string[]): TestDiary =>
+  createTestDiary(
+    portfolioId,
+    ids.map((id) => ({ id, version: 1 })),
+  );
+
+test.each([
+  ['with locks', true],
+  ['over plain http', false],
+])(
+  'a page that closes %s while it writes a backup leaves all of it or nothing, and keeps a new entry',
+  async (_, secure) => {
+    vi.useFakeTimers();
+    const found = new Set<string>();
+    const look = (window: SimulatedWindow): unknown =>
+      found.add(['main', 'p1'].map((portfolioId) => entries(window, portfolioId)?.toSorted().join()).join(' | '));
+    for (let round = 0; round < 24; round++) {
+      const browser = new SimulatedBrowser(secure);
+      browser.completesBegunTransactions = round % 2 === 1;
+      filled(browser.files);
+      browser.files.set('qz-diary', JSON.stringify(createDiaryWith('main', 'old', 'deleted')));
+      browser.files.set('pf-p1', JSON.stringify(createDiaryWith('p1', 'old')));
+      const other = round % 4 > 1 ? await opened(browser) : null;
+      const window = await opened(browser);
+      // The backup brings back an entry that was deleted just before, and the deletion isn't saved yet.
+      window.doc?.ops.pop();
+      void window.restore([createDiaryWith('main', 'deleted', 'restored'), createDiaryWith('p1', 'restored')]);
+      void window.change(({ ops }) => ops.push({ id: 'entered', version: 1 }));
+      await pass(round);
+      window.close();
+      await pass(1000);
+      if (other) look(other);
+      other?.kill();
+      const next = await opened(browser);
+      look(next);
+      // All change notes are merged into the files.
+      await pass(70_000);
+      next.kill();
+      look(await opened(browser));
+    }
+    expect([...found].toSorted()).toEqual(['deleted,entered,restored | restored', 'entered,old | old']);
+  },
+);

@@ -82,6 +82,8 @@ class Locks {
 export class SimulatedBrowser {
   files = new Map<string, string>();
   freeSpace: FreeSpace = 'all';
+  /** Whether transactions that a page has begun are still completed after it has closed. */
+  completesBegunTransactions = false;
   /** Notes that closing pages have stored in local storage. */
   private readonly localNotes = new Map<string, string>();
   private number = 0;
@@ -137,12 +139,16 @@ export class SimulatedBrowser {
     this.number = 0;
   }
 
-  /** Runs a database transaction after all earlier ones. The transaction is dropped if its page is closed before. */
+  /**
+   * Runs a database transaction after all earlier ones. If its page is closed before, the transaction is dropped, unless
+   * `completesBegunTransactions` is set.
+   */
   private transaction<Answer>(page: SimulatedPage, work: () => Answer): Promise<Answer> {
+    const isCompletedLate = page.alive && this.completesBegunTransactions;
     return new Promise((done, fail) => {
       this.last = this.last.then(async () => {
         await new Promise((pass) => setTimeout(pass, DISK_MS));
-        if (!page.alive) return;
+        if (!page.alive && !isCompletedLate) return;
         try {
           const answer = work();
           page.happens(() => done(answer));
@@ -187,7 +193,7 @@ export class SimulatedBrowser {
         transaction(() => {
           if (number !== null && follows && !follows(this.number)) throw new WriteConflictError();
           this.put(changes);
-          for (const [name] of changes) this.localNotes.delete(name);
+          if (page.alive) for (const [name] of changes) this.localNotes.delete(name);
           this.number = number ?? this.number;
           this.lastStoredNumber = Math.max(this.lastStoredNumber, this.number);
         }),
