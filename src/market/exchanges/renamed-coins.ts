@@ -11,6 +11,8 @@ export interface RenamedCoin {
   at: number;
   /** The new ticker at exchanges that use another one than `after`. */
   exceptions?: Readonly<Partial<Record<ExchangeId, string>>>;
+  /** The exchanges at which another coin had the new ticker before. */
+  namesakeAt?: readonly ExchangeId[];
 }
 
 /** Only coins whose number stayed the same: one old coin is one new coin. */
@@ -20,7 +22,13 @@ export const RENAMED_COINS: readonly RenamedCoin[] = [
   { before: 'KLAY', after: 'KAIA', at: Date.UTC(2024, 9, 31) },
   { before: 'FTM', after: 'S', at: Date.UTC(2025, 0, 16) },
   { before: 'EOS', after: 'A', at: Date.UTC(2025, 4, 28) },
-  { before: 'TON', after: 'GRAM', at: Date.UTC(2026, 6, 1), exceptions: { bingx: 'GRAMTON' } },
+  {
+    before: 'TON',
+    after: 'GRAM',
+    at: Date.UTC(2026, 6, 1),
+    exceptions: { bingx: 'GRAMTON' },
+    namesakeAt: ['bybit', 'mexc', 'bitget'],
+  },
 ];
 
 /** Finds a renamed coin by its old or its new ticker. */

@@ -290,7 +290,7 @@ it('BingX’s older URL for candles is used when the newer one fails', async () 
 
 describe('a coin with a new ticker', () => {
   const changedAt = Date.UTC(2026, 6, 1);
-  const HOUR = 3_600_000;
+  const DAY = 24 * 3_600_000;
 
   it.each([
     ['htx', 'tonusdt', 'gramusdt'],
@@ -318,39 +318,45 @@ describe('a coin with a new ticker', () => {
     expect(await listPrices()).toEqual(['TONUSDT 2', 'GRAMUSDT 2', 'KAIAUSDC 3']);
   });
 
-  /** An exchange that also returns earlier candles than requested. Before the change, GRAM was another coin there. */
-  const bitget = (answerOld: () => unknown, newPair = [8, 8, 2, 2]) => {
-    const createAnswer = (prices: number[]) => ({
-      code: '00000',
-      data: prices.map((price, hour) => [changedAt + (hour - 2) * HOUR, price, price, price, price, 1].map(String)),
+  /** Reads daily candles from `first` to `last`, which count from the day of the change. An error as answer is thrown. */
+  async function readDays(id: 'binance' | 'bitget', oldPair: unknown, newPair: unknown, first: number, last = 4) {
+    const { adapter, asked } = exchange(id, () => {
+      if (asked.at(-1)?.searchParams.get('symbol') !== 'TONUSDT') return newPair;
+      if (oldPair instanceof Error) throw oldPair;
+      return oldPair;
     });
-    const { adapter, asked } = exchange('bitget', () =>
-      asked.at(-1)?.searchParams.get('symbol') === 'TONUSDT' ? answerOld() : createAnswer(newPair),
-    );
-    vi.setSystemTime(changedAt + 400 * 24 * HOUR);
-    const closes = async (symbol: string, from: number, to: number) =>
-      (await adapter.klines(symbol, '1h', changedAt + from * HOUR, changedAt + to * HOUR)).map(({ c }) => c);
-    return { closes, createAnswer };
-  };
+    vi.setSystemTime(changedAt + 300 * DAY);
+    return adapter.klines('TONUSDT', '1D', changedAt + first * DAY, changedAt + last * DAY);
+  }
+  const candle = (day: number, ...prices: number[]) => [changedAt + day * DAY, ...prices, 1].map(String);
 
-  it.each(['TONUSDT', 'GRAMUSDT'])(
-    'has the candles of the old pair as long as the exchange trades it: %s',
-    async (symbol) => {
-      const { closes, createAnswer } = bitget(() => createAnswer([1, 1, 1]), [8, 8, 8, 2]);
-      expect([await closes(symbol, -2, 0), await closes(symbol, -2, 2), await closes(symbol, 0, 2)]).toEqual([
-        [1, 1],
-        [1, 1, 1, 2],
-        [1, 2],
-      ]);
-    },
-  );
+  it('has the candles of both pairs, also if the exchange changed the ticker during a candle', async () => {
+    const old = [candle(-9, 1, 1, 1, 1), candle(1, 1, 3, 1, 2)];
+    const renamed = [candle(1, 2, 5, 2, 4), candle(3, 4, 4, 4, 4)];
+    expect((await readDays('binance', old, renamed, -9)).map(({ o, h, l, c, v }) => [o, h, l, c, v])).toEqual([
+      [1, 1, 1, 1, 1],
+      [1, 5, 1, 4, 2],
+      [4, 4, 4, 4, 1],
+    ]);
+  });
+
+  it('has no candles from days on which its new ticker may still belong to another coin', async () => {
+    const [old, renamed] = [1, 2].map((price) => ({
+      code: '00000',
+      data: [-3, -2, -1, 0, 1, 2, 3].map((day) => candle(day, price, price, price, price)),
+    }));
+    expect((await readDays('bitget', old, renamed, -3)).map(({ t, c }) => [(t - changedAt) / DAY, c])).toEqual([
+      [-3, 1],
+      [2, 2],
+      [3, 2],
+    ]);
+  });
 
   it('has only newer candles if the exchange has deleted the old pair, but none while it is unreachable', async () => {
-    const deleted = bitget(() => ({ code: '40034', msg: 'Parameter does not exist' }));
-    expect([await deleted.closes('TONUSDT', -2, 0), await deleted.closes('TONUSDT', -2, 2)]).toEqual([[], [2, 2]]);
-    const unreachable = bitget(() => {
-      throw new Error('timeout');
-    });
-    await expect(unreachable.closes('TONUSDT', -2, 2)).rejects.toThrow('timeout');
+    const { refusal } = CASES.binance;
+    const newest = await readDays('binance', refusal, [candle(3, 4, 4, 4, 4)], -9);
+    expect([newest.length, newest.partial]).toEqual([1, true]);
+    expect(await readDays('binance', refusal, [], -9, -3)).toEqual([]);
+    await expect(readDays('binance', new Error('timeout'), [], -9)).rejects.toThrow('timeout');
   });
 });

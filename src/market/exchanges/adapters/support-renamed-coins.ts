@@ -1,11 +1,26 @@
 import { DAY } from '../../../foundation/time/durations';
 import { getValueAtPath } from '../../../foundation/type-guards';
+import type { Candle, Candles } from '../../types';
 import { type ExchangeId, getCoinOfPair, getExchangePairSymbol } from '../exchanges';
 import { findRenamedCoin, getPairSymbolAt, RENAMED_COINS } from '../renamed-coins';
 import { type ExchangeAdapter, RequestRefusedError } from './adapter';
 
 /** The greatest time between the change of a ticker at an exchange and the moment in `RENAMED_COINS`. */
 const MAX_DEVIATION = 2 * DAY;
+
+/**
+ * Joins the candles of both pairs. If the exchange changed from one to the other during a candle, both pairs have a part
+ * of this candle.
+ */
+function joinCandles(older: readonly Candle[], newer: readonly Candle[]): Candles {
+  const joined = new Map(older.map((candle) => [candle.t, candle]));
+  for (const candle of newer) {
+    const { o, h, l, v } = joined.get(candle.t) ?? { ...candle, v: 0 };
+    const volume = v === null || candle.v === null ? null : v + candle.v;
+    joined.set(candle.t, { ...candle, o, h: Math.max(h, candle.h), l: Math.min(l, candle.l), v: volume });
+  }
+  return [...joined.values()];
+}
 
 /** Whether the exchange has refused a request, probably because it doesn't have the pair. */
 function isRefused(error: unknown): boolean {
@@ -21,30 +36,31 @@ export function supportRenamedCoins(exchange: ExchangeId, adapter: ExchangeAdapt
     ...(price && { price: (symbol) => price(getPairSymbolAt(exchange, symbol)) }),
 
     async klines(symbol, tf, from, to) {
-      const changedAt = findRenamedCoin(getCoinOfPair(exchange, symbol).toUpperCase())?.at;
-      if (changedAt === undefined) return adapter.klines(symbol, tf, from, to);
+      const coin = findRenamedCoin(getCoinOfPair(exchange, symbol).toUpperCase());
+      if (!coin) return adapter.klines(symbol, tf, from, to);
+      const { at, namesakeAt = [] } = coin;
       const fetchCandles = async (pairAt: number, start: number, end: number) => {
         if (start >= end) return [];
         const candles = await adapter.klines(getPairSymbolAt(exchange, symbol, pairAt), tf, start, end);
         return candles.filter(({ t }) => t >= start && t < end);
       };
-      const older = await fetchCandles(changedAt - 1, from, Math.min(to, changedAt + MAX_DEVIATION)).catch(
-        (error: unknown) => {
-          // Some exchanges have deleted the old pair, so they have no candles from before the change.
-          if (isRefused(error)) return [];
-          throw error;
-        },
-      );
-      const newer = await fetchCandles(changedAt, Math.max(from, changedAt - MAX_DEVIATION), to).catch(
-        (error: unknown) => {
-          // Until the change, an exchange doesn't have the new pair.
-          if (older.length > 0 && isRefused(error)) return [];
-          throw error;
-        },
-      );
-      // While the old pair was traded, the new ticker may have belonged to another coin.
-      const lastOld = older.at(-1)?.t ?? changedAt - 1;
-      return [...older, ...newer.filter(({ t }) => t > lastOld)];
+      // The exact time of the change isn't known. So the pairs overlap, unless the new one may still be another coin.
+      const pause = namesakeAt.includes(exchange) ? MAX_DEVIATION : -MAX_DEVIATION;
+      let hasOldPair = true;
+      const older = await fetchCandles(at - 1, from, Math.min(to, at - pause)).catch((error: unknown) => {
+        if (!isRefused(error)) throw error;
+        hasOldPair = false;
+        return [];
+      });
+      const newer = await fetchCandles(at, Math.max(from, at + pause), to).catch((error: unknown) => {
+        // Until the change, an exchange doesn't have the new pair.
+        if (older.length === 0 || !isRefused(error)) throw error;
+        return [];
+      });
+      const candles = joinCandles(older, newer);
+      // Other exchanges may still have the candles of a pair that this one has deleted.
+      if (!hasOldPair && newer.length > 0) candles.partial = true;
+      return candles;
     },
 
     async symbols() {
