@@ -1,3 +1,4 @@
+import { sortAndDedupeByTime } from '../../../foundation/lists';
 import { DAY } from '../../../foundation/time/durations';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import type { Candle, Candles } from '../../types';
@@ -19,7 +20,7 @@ function joinCandles(older: readonly Candle[], newer: readonly Candle[]): Candle
     const volume = v === null || candle.v === null ? null : v + candle.v;
     joined.set(candle.t, { ...candle, o, h: Math.max(h, candle.h), l: Math.min(l, candle.l), v: volume });
   }
-  return [...joined.values()];
+  return sortAndDedupeByTime([...joined.values()]);
 }
 
 /** Whether the exchange has refused a request, probably because it doesn't have the pair. */
