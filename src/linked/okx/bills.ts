@@ -26,27 +26,33 @@ const DEPOSIT_AND_WITHDRAWAL_TYPES: ReadonlySet<string> = new Set(['1', '2', '13
 
 const isNationalCurrency = (code: string): boolean => code === 'USD' || FIAT_CODES.has(code);
 
+function parseBill(bill: ResponseRow): AccountTransfer[] {
+  const type = getFirstNonEmptyText(bill['type']);
+  const [code, change] = [toCoinCode(bill['ccy']), parseNumberOrZero(bill['balChg'])];
+  if (!code || !change) return [];
+  const kind = change > 0 ? 'in' : 'out';
+  const id = `b${getFirstNonEmptyText(bill['billId'], bill['ts'])}`;
+  const transfer = { id, ts: parseNumberOrZero(bill['ts']), code, kind, qty: Math.abs(change), fee: 0 } as const;
+  const notes = NOTES_BY_TYPE.get(type);
+  if (notes) return [{ ...transfer, note: notes[kind] }];
+  return DEPOSIT_AND_WITHDRAWAL_TYPES.has(type) && isNationalCurrency(code) ? [transfer] : [];
+}
+
 /**
  * Returns the entries that count as deposits and withdrawals. `listed` are the account's deposits and withdrawals that
  * OKX lists elsewhere. That list has no bank transfers, but may have national currencies sent by other users of OKX.
+ * Each of those hides its own entry, which is the nearest one with the same amount.
  */
 export function parseFundingAccountBills(
   bills: readonly ResponseRow[],
   listed: readonly AccountTransfer[],
 ): AccountTransfer[] {
-  return bills.flatMap((bill): AccountTransfer[] => {
-    const type = getFirstNonEmptyText(bill['type']);
-    const [code, change] = [toCoinCode(bill['ccy']), parseNumberOrZero(bill['balChg'])];
-    if (!code || !change) return [];
-    const [kind, qty] = [change > 0 ? 'in' : 'out', Math.abs(change)] as const;
-    const id = `b${getFirstNonEmptyText(bill['billId'], bill['ts'])}`;
-    const transfer = { id, ts: parseNumberOrZero(bill['ts']), code, kind, qty, fee: 0 };
-    const notes = NOTES_BY_TYPE.get(type);
-    if (notes) return [{ ...transfer, note: notes[kind] }];
-    const isBankTransfer =
-      DEPOSIT_AND_WITHDRAWAL_TYPES.has(type) &&
-      isNationalCurrency(code) &&
-      !listed.some((other) => other.code === code && other.kind === kind && other.qty === qty);
-    return isBankTransfer ? [transfer] : [];
-  });
+  const transfers = new Set(bills.flatMap(parseBill));
+  for (const { code, kind, qty, ts } of listed) {
+    const [nearest] = [...transfers]
+      .filter((other) => !other.note && other.code === code && other.kind === kind && other.qty === qty)
+      .toSorted((a, b) => Math.abs(a.ts - ts) - Math.abs(b.ts - ts));
+    if (nearest) transfers.delete(nearest);
+  }
+  return [...transfers];
 }

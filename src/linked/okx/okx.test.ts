@@ -90,7 +90,8 @@ test('only completed spot trades and credited transfers are read, also those dat
       { billId: '3', ccy: 'USDT', balChg: '500', type: '117', ts },
       { billId: '4', ccy: 'ETH', balChg: '-2', type: '20', ts },
       { billId: '5', ccy: 'EUR', balChg: '5000', type: '1', ts },
-      { billId: '6', ccy: 'EUR', balChg: '70', type: '1', ts },
+      { billId: '6', ccy: 'EUR', balChg: '70', type: '1', ts: String(Number(ts) + 9) },
+      { billId: '7', ccy: 'EUR', balChg: '70', type: '1', ts },
     ],
   });
   expect(await fetchOkxSnapshot(signedFetch, getNoonOfDay(5), true, { ex: 'okx' })).toMatchObject({
@@ -108,6 +109,7 @@ test('only completed spot trades and credited transfers are read, also those dat
       { id: 'b3', kind: 'in', code: 'USDT', qty: 500 },
       { id: 'b4', kind: 'out', code: 'ETH', qty: 2 },
       { id: 'b5', kind: 'in', code: 'EUR', qty: 5000 },
+      { id: 'b6', kind: 'in', code: 'EUR', qty: 70 },
     ],
     refused: [{ id: 'w-2' }, { id: 'w-1' }],
   });
