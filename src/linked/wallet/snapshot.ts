@@ -38,7 +38,7 @@ export async function fetchWalletSnapshot(
     ltc: () => readUtxoAddress(nodes, connection, { id: 'ltc', address, at, deep: isWholeHistory, since }),
     evm: () => readEvmAddress(nodes, connection, address),
     tron: () => readTronAddress(nodes, address),
-    sol: () => readSolanaAddress(nodes, address),
+    sol: () => readSolanaAddress(nodes, connection, address),
     ton: () => readTonAddress(nodes, connection, address),
   };
   const { balances, moves = [], commit } = await readers[network.id]();

@@ -1,10 +1,13 @@
-import { recordOrEmpty } from '../../foundation/type-guards';
+import type { AccountConnection } from '../../diary/types';
+import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { parseResponseRowsOrEmpty, getFirstNonEmptyText, type ResponseRow } from '../connection/parse-fields';
-import { type CoinBalance, type NetworkReading, isNonNegativeNumeric, convertFromSmallestUnits } from './balances';
+import { type NetworkReading, isNonNegativeNumeric, convertFromSmallestUnits } from './balances';
 import { tryBlockchainNodesInTurn, createNodeError, type BlockchainNodeClient } from './node-client';
 
 const DECIMALS = 9;
 const COMMITMENT = 'confirmed';
+/** Public nodes return at most this many accounts at once. */
+const MAX_ACCOUNTS_PER_REQUEST = 10;
 const TOKEN_PROGRAM = 'TokenkegQfeZyiNwAJbNbGKPFXCWuBvf9Ss623VQ5DA';
 
 const TOKENS_BY_MINT = new Map([
@@ -34,32 +37,55 @@ function callSolana(
 
 /**
  * Fetches an address's token accounts. If no node lists them, the accounts are requested by the addresses that wallets
- * use for the known tokens.
+ * use for the known tokens, and by those of the last reading.
  */
-async function fetchTokenAccounts(nodes: BlockchainNodeClient, address: string): Promise<ResponseRow[]> {
+async function fetchTokenAccounts(
+  nodes: BlockchainNodeClient,
+  owner: string,
+  lastAddresses: readonly string[],
+): Promise<ResponseRow[]> {
   const options = { encoding: 'jsonParsed', commitment: COMMITMENT };
   try {
-    const params = [address, { programId: TOKEN_PROGRAM }, options];
-    const listed = await callSolana(nodes, 'getTokenAccountsByOwner', params, Array.isArray);
-    return parseResponseRowsOrEmpty(listed).map(({ account }) => recordOrEmpty(account));
+    const params = [owner, { programId: TOKEN_PROGRAM }, options];
+    return parseResponseRowsOrEmpty(await callSolana(nodes, 'getTokenAccountsByOwner', params, Array.isArray));
   } catch {
     const { getAssociatedTokenAddress } = await import('./solana-token-accounts');
-    const addresses = [...TOKENS_BY_MINT.keys()].map((mint) => getAssociatedTokenAddress(address, TOKEN_PROGRAM, mint));
-    const isComplete = (value: unknown): boolean => Array.isArray(value) && value.length === addresses.length;
-    return parseResponseRowsOrEmpty(await callSolana(nodes, 'getMultipleAccounts', [addresses, options], isComplete));
+    const usual = [...TOKENS_BY_MINT.keys()].map((mint) => getAssociatedTokenAddress(owner, TOKEN_PROGRAM, mint));
+    const addresses = [...new Set([...usual, ...lastAddresses])];
+    const rows: ResponseRow[] = [];
+    while (rows.length < addresses.length) {
+      const part = addresses.slice(rows.length, rows.length + MAX_ACCOUNTS_PER_REQUEST);
+      const isComplete = (value: unknown): boolean => Array.isArray(value) && value.length === part.length;
+      const accounts = parseResponseRowsOrEmpty(
+        await callSolana(nodes, 'getMultipleAccounts', [part, options], isComplete),
+      );
+      rows.push(...part.map((pubkey, place) => ({ pubkey, account: accounts[place] })));
+    }
+    return rows;
   }
 }
 
-export async function readSolanaAddress(nodes: BlockchainNodeClient, address: string): Promise<NetworkReading> {
+export async function readSolanaAddress(
+  nodes: BlockchainNodeClient,
+  connection: Pick<AccountConnection, 'wb'>,
+  owner: string,
+): Promise<NetworkReading> {
+  const lastAddresses = arrayOrEmpty(recordOrEmpty(connection.wb)['sol']).filter((one) => typeof one === 'string');
   const [coin, accounts] = await Promise.all([
-    callSolana(nodes, 'getBalance', [address, { commitment: COMMITMENT }], isNonNegativeNumeric),
-    fetchTokenAccounts(nodes, address),
+    callSolana(nodes, 'getBalance', [owner, { commitment: COMMITMENT }], isNonNegativeNumeric),
+    fetchTokenAccounts(nodes, owner, lastAddresses),
   ]);
-  const tokens = accounts.flatMap((account): CoinBalance[] => {
-    const { mint, tokenAmount } = ['data', 'parsed', 'info'].reduce((outer, key) => recordOrEmpty(outer[key]), account);
+  const tokens = accounts.flatMap(({ pubkey, account }) => {
+    const { mint, tokenAmount } = ['data', 'parsed', 'info'].reduce(
+      (outer, key) => recordOrEmpty(outer[key]),
+      recordOrEmpty(account),
+    );
     const code = TOKENS_BY_MINT.get(getFirstNonEmptyText(mint));
     const { amount, decimals } = recordOrEmpty(tokenAmount);
-    return code ? [[code, convertFromSmallestUnits(amount, decimals)]] : [];
+    return code ? [{ pubkey, balance: [code, convertFromSmallestUnits(amount, decimals)] as const }] : [];
   });
-  return { balances: [['SOL', convertFromSmallestUnits(coin, DECIMALS)], ...tokens] };
+  return {
+    balances: [['SOL', convertFromSmallestUnits(coin, DECIMALS)], ...tokens.map(({ balance }) => balance)],
+    commit: (into) => void (into.wb = { sol: tokens.map(({ pubkey }) => pubkey) }),
+  };
 }

@@ -75,10 +75,11 @@ export async function readTonAddress(
 ): Promise<NetworkReading> {
   const encoded = encodeURIComponent(address);
   // The tokens are read first, because only the coin has a reserve node.
-  const tokens = await retryAfterRateLimit(() => fetchTokenBalances(nodes, encoded)).catch(() =>
-    parseNumbersOrZero(recordOrEmpty(connection.wb)['ton']),
-  );
-  const coin = await retryAfterRateLimit(() => fetchCoinBalance(nodes, encoded));
+  const read = await retryAfterRateLimit(() => fetchTokenBalances(nodes, encoded)).catch(() => null);
+  const fetchCoin = () => fetchCoinBalance(nodes, encoded);
+  // If even the repeated request for the tokens has failed, a rate limit isn't the reason.
+  const coin = await (read ? retryAfterRateLimit(fetchCoin) : fetchCoin());
+  const tokens = read ?? parseNumbersOrZero(recordOrEmpty(connection.wb)['ton']);
   return {
     balances: [['TON', convertFromSmallestUnits(coin, DECIMALS)], ...tokens],
     commit: (into) => void (into.wb = { ton: Object.fromEntries(tokens) }),

@@ -137,16 +137,26 @@ test('Tron balances include staked coins, and Solana and TON balances only known
   ).toEqual({ TON: 1, USDT: 7 });
 });
 
-test('the tokens of a Solana wallet are read although no node lists its accounts', async () => {
+test('the tokens of a Solana wallet are read although no node lists its accounts, also those of an unusual account', async () => {
   const owner = 'vines1vzrYbzLMRdu58ou5XTby4qAqVRLmqo36NKPTg';
   const usdc = '9jrTvdU2Am3UmgSAX8EKS9wwrSufkWRbZzEukDogqpQg';
-  const { account } = token('EPjFWdd5AufqSSqeM2qN1xzybapC8G4wEGGkZwyTDt1v');
+  const accounts = new Map([
+    [usdc, token('EPjFWdd5AufqSSqeM2qN1xzybapC8G4wEGGkZwyTDt1v').account],
+    ['unusual', token('JUPyiwrYJFskUPiHa7hkeR8VUtAeFoSYbKedZNsDvCN').account],
+  ]);
+  let isListed = false;
   const solana = nodes((_, { method, params }: { method: string; params: [string[]] }) => {
     if (method === 'getBalance') return { result: { value: 1e9 } };
-    if (method !== 'getMultipleAccounts') down();
-    return { result: { value: params[0].map((address) => (address === usdc ? account : null)) } };
+    if (method === 'getMultipleAccounts')
+      return { result: { value: params[0].map((address) => accounts.get(address) ?? null) } };
+    return isListed ? { result: { value: [...accounts].map(([pubkey, account]) => ({ pubkey, account })) } } : down();
   });
-  expect(await unitsOf({ ex: 'wallet', chain: 'sol', addr: owner }, solana)).toEqual({ SOL: 1, USDC: 2.5 });
+  const connection: AccountConnection = { ex: 'wallet', chain: 'sol', addr: owner };
+  expect(await unitsOf(connection, solana)).toEqual({ SOL: 1, USDC: 2.5 });
+  isListed = true;
+  await unitsOf(connection, solana);
+  isListed = false;
+  expect(await unitsOf(connection, solana)).toEqual({ SOL: 1, USDC: 2.5, JUP: 2.5 });
 });
 
 test('a TON wallet is read although its node accepts one request in four seconds, and keeps its tokens in an outage', async () => {
