@@ -79,13 +79,6 @@ export const store = {
     requestPersistentStorage();
     return saves.flushToDisk();
   },
-  /**
-   * Runs a task that writes the open portfolio while a backup is restored or a failed restore is undone, and returns its
-   * result. `restoreId` is the one in the list of portfolios that is written together with the portfolio. If the page
-   * closes before everything is on the disk, the portfolio then stays as it was, like all others.
-   */
-  recordRestore: <Result>(restoreId: string | undefined, task: () => Result): Result =>
-    tabStorage.notes.recordRestore(restoreId, task),
   /** Saves the current diary and returns whether it is on the disk. */
   isKept: () => saves.isSavedToDisk(),
   /** The time in milliseconds at which the diary's file was last written; null if there is no readable file. */

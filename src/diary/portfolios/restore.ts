@@ -2,7 +2,6 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { emit } from '../../foundation/bus';
-import { createUniqueId } from '../../foundation/helpers';
 import { DiaryNotSavedError } from '../../foundation/storage/diary-not-saved-error';
 import { store } from '../../foundation/store';
 import { getToday } from '../../foundation/time/days';
@@ -154,7 +153,6 @@ function createRestorePlan(
       gone: listPortfolios()
         .map(({ id }) => id)
         .filter((id) => !stays(id)),
-      restoreId: createUniqueId(),
     },
   };
 }
@@ -204,9 +202,7 @@ function executePlan({ docs, chosen, registry: next }: RestorePlan, completeDiar
     // file has freed space.
     assertWritten(writeRegistry() || joinPortfolioIds(next) === joinPortfolioIds(before));
     const opening = docs.find(({ id }) => id === chosen);
-    const open = (): boolean =>
-      opening !== undefined && openAndSavePortfolioOrRevert(chosen, opening.db, completeDiary);
-    assertWritten(store.recordRestore(next.restoreId, open));
+    assertWritten(opening !== undefined && openAndSavePortfolioOrRevert(chosen, opening.db, completeDiary));
   } catch (error) {
     restorePreviousFiles(files, before);
     throw error;
@@ -217,7 +213,7 @@ function executePlan({ docs, chosen, registry: next }: RestorePlan, completeDiar
   deleteFilesOfDeletedPortfolios();
   rebuildCombinedWithout(next.gone ?? []);
   return () => {
-    if (closing) store.recordRestore(before.restoreId, () => openAndSavePortfolioOrRevert(closingId, closing));
+    if (closing) openAndSavePortfolioOrRevert(closingId, closing);
     restorePreviousFiles(files, before);
   };
 }

@@ -33,8 +33,6 @@ export interface PortfolioRegistry {
   list: PortfolioEntry[];
   /** Ids of deleted portfolios whose files may still exist. */
   gone?: string[];
-  /** A unique id of the last restore of a backup. Absent if none was ever restored. */
-  restoreId?: string;
 }
 
 const REGISTRY_FILE = 'portfolios';

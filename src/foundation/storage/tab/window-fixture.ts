@@ -1,7 +1,6 @@
 /**
  * A simulated tab for tests, with the real storage classes and a diary reduced to the fields that the storage needs.
  */
-import { createUniqueId } from '../../helpers';
 import { parseJson } from '../parse-json';
 import type { DiaryPort, DiaryDocument } from '../diary-port';
 import { type SimulatedBrowser, type SimulatedHost, SimulatedPage, MAX_NOTE_LENGTH } from './world-fixture';
@@ -137,11 +136,11 @@ export class SimulatedWindow {
       : (this.tab.portfolios.read(`pf-${portfolioId}`) as TestDiary | null);
   }
 
-  private list(restore?: { restoreId: string }): boolean {
+  private list(): boolean {
     const known = parseJson<{ list: { id: string }[] }>(this.tab.portfolios.readText('portfolios'));
     return this.tab.portfolios.write(
       'portfolios',
-      JSON.stringify({ list: [], ...known, current: this.doc?.pfId, ...restore }),
+      JSON.stringify({ list: known?.list ?? [], current: this.doc?.pfId }),
     );
   }
 
@@ -158,13 +157,11 @@ export class SimulatedWindow {
    * own files.
    */
   restore([opening, ...others]: readonly [TestDiary, ...TestDiary[]]): Promise<boolean> {
-    const { notes, portfolios, saves } = this.tab;
+    const { portfolios, saves } = this.tab;
     saves.save();
     saves.tryFlush();
-    const restoreId = createUniqueId();
     for (const doc of others) portfolios.write(`pf-${doc.pfId}`, JSON.stringify(doc));
-    this.list({ restoreId });
-    notes.recordRestore(restoreId, () => this.putInPlace(opening));
+    this.putInPlace(opening);
     this.list();
     portfolios.delete(`pf-${opening.pfId}`);
     return saves.flushToDisk();

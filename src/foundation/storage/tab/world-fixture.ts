@@ -82,8 +82,6 @@ class Locks {
 export class SimulatedBrowser {
   files = new Map<string, string>();
   freeSpace: FreeSpace = 'all';
-  /** Whether transactions that a page has begun are still completed after it has closed. */
-  completesBegunTransactions = false;
   /** Notes that closing pages have stored in local storage. */
   private readonly localNotes = new Map<string, string>();
   private number = 0;
@@ -139,16 +137,12 @@ export class SimulatedBrowser {
     this.number = 0;
   }
 
-  /**
-   * Runs a database transaction after all earlier ones. If its page is closed before, the transaction is dropped, unless
-   * `completesBegunTransactions` is set.
-   */
+  /** Runs a database transaction after all earlier ones. The transaction is dropped if its page is closed before. */
   private transaction<Answer>(page: SimulatedPage, work: () => Answer): Promise<Answer> {
-    const isCompletedLate = page.alive && this.completesBegunTransactions;
     return new Promise((done, fail) => {
       this.last = this.last.then(async () => {
         await new Promise((pass) => setTimeout(pass, DISK_MS));
-        if (!page.alive && !isCompletedLate) return;
+        if (!page.alive) return;
         try {
           const answer = work();
           page.happens(() => done(answer));
@@ -193,7 +187,7 @@ export class SimulatedBrowser {
         transaction(() => {
           if (number !== null && follows && !follows(this.number)) throw new WriteConflictError();
           this.put(changes);
-          if (page.alive) for (const [name] of changes) this.localNotes.delete(name);
+          for (const [name] of changes) this.localNotes.delete(name);
           this.number = number ?? this.number;
           this.lastStoredNumber = Math.max(this.lastStoredNumber, this.number);
         }),

@@ -12,7 +12,7 @@ import { createUniqueId } from '../../helpers';
 import { MINUTE } from '../../time/durations';
 import { isRecord, recordOrEmpty } from '../../type-guards';
 import type { RecordChange } from '../database';
-import { getClosedPortfolioFileName, isDiaryChangeNote, CHANGE_NOTE_PREFIX, PORTFOLIO_LIST_FILE } from '../keys';
+import { getClosedPortfolioFileName, isDiaryChangeNote, CHANGE_NOTE_PREFIX } from '../keys';
 import { parseJson } from '../parse-json';
 import { applyPatch, createPatch, isDocumentPatch, type DocumentPatch } from '../patch';
 import { type DiaryPort, type DiaryDocument, getPortfolioId, type DataOwner } from '../diary-port';
@@ -25,12 +25,6 @@ interface Note {
   /** The id of the portfolio that the note changes, or `APP_OWNER` for data that belongs to all portfolios. */
   pf: string;
   patch: DocumentPatch;
-  /**
-   * Set if the restore of a backup has made the changes. The other portfolios of the backup have no notes, so the changes
-   * are ignored unless the list of portfolios contains the same id: the list is written in one transaction with all
-   * portfolios. An empty text stands for a list without an id.
-   */
-  restoreId?: string;
 }
 
 /**
@@ -95,8 +89,6 @@ export class WriteAheadLog {
    */
   private readonly ownerCache = new Map<string, { text: string | null; pf: string | null }>();
   private readonly latestDemoAccount = new OutdatedDemoAccountFilter();
-  /** The `restoreId` of new notes. Set only while `recordRestore` runs. */
-  private restoreId: string | undefined;
 
   constructor(private readonly ports: WriteAheadLogPorts) {}
 
@@ -152,15 +144,8 @@ export class WriteAheadLog {
    */
   private selectChangesFor(doc: DiaryDocument, text: string | null): DocumentPatch | null {
     const note = parseNote(text, doc);
-    if (!note || !this.isRestoreComplete(note)) return null;
+    if (!note) return null;
     return note.pf === getPortfolioId(doc) ? note.patch : this.selectSharedChanges(note.patch);
-  }
-
-  /** Whether all portfolios of the restore that has made a note's changes are there. Also true for all other notes. */
-  private isRestoreComplete({ restoreId }: Note): boolean {
-    if (restoreId === undefined) return true;
-    const registry = parseJson<Pick<Note, 'restoreId'>>(this.ports.files.read(PORTFOLIO_LIST_FILE));
-    return restoreId === (registry?.restoreId ?? '');
   }
 
   /**
@@ -273,19 +258,6 @@ export class WriteAheadLog {
   }
 
   /**
-   * Runs a task that replaces the open diary by a restored one. The notes that the task records are applied only where
-   * the list of portfolios has this `restoreId`.
-   */
-  recordRestore<Result>(restoreId = '', task: () => Result): Result {
-    this.restoreId = restoreId;
-    try {
-      return task();
-    } finally {
-      this.restoreId = undefined;
-    }
-  }
-
-  /**
    * Writes notes of everything that has changed in the open diary since the last call. Returns false when a note can't
    * express the change, so that the whole file must be written.
    */
@@ -326,7 +298,7 @@ export class WriteAheadLog {
       const key = this.createKey();
       this.latestDemoAccount.recordOwnChange(key, patch);
       this.appliedKeys.add(key);
-      this.ports.files.write(key, serializeNote({ pf: portfolioId, patch, restoreId: this.restoreId }));
+      this.ports.files.write(key, serializeNote({ pf: portfolioId, patch }));
     }
   }
 
