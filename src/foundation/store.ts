@@ -79,6 +79,11 @@ export const store = {
     requestPersistentStorage();
     return saves.flushToDisk();
   },
+  /**
+   * Runs a task that changes several portfolios, and returns its result. In a browser, the disk then gets either all of
+   * its changes or none, even if the page closes meanwhile.
+   */
+  changeTogether: <Result>(task: () => Result): Result => tabStorage.browserFiles.changeTogether(task),
   /** Saves the current diary and returns whether it is on the disk. */
   isKept: () => saves.isSavedToDisk(),
   /** The time in milliseconds at which the diary's file was last written; null if there is no readable file. */

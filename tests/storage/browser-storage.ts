@@ -26,6 +26,30 @@ export function accessDiaryFiles(
   );
 }
 
+/**
+ * Makes all other requests to the diary's database wait, as if the disk were very slow, until the returned function is
+ * called.
+ */
+export async function holdDatabase(page: Page): Promise<() => Promise<unknown>> {
+  const other = await page.context().newPage();
+  await other.goto(new URL('/server.js', page.url()).href);
+  await other.evaluate(
+    () =>
+      new Promise<void>((done) => {
+        const opening = indexedDB.open('jovimar-diary', 1);
+        opening.addEventListener('success', () => {
+          const table = opening.result.transaction('texts', 'readwrite').objectStore('texts');
+          const hold = (): void => {
+            done();
+            if (!('released' in globalThis)) table.get('number').addEventListener('success', hold);
+          };
+          table.get('number').addEventListener('success', hold);
+        });
+      }),
+  );
+  return () => other.evaluate(() => Object.assign(globalThis, { released: true }));
+}
+
 /** Fills `localStorage` until not even 128 more characters fit. The names of the new records begin with `key`. */
 export const fillLocalStorage = (page: Page, key: string): Promise<void> =>
   page.evaluate((key) => {

@@ -5,7 +5,7 @@ import type { Namespace } from '../../src/foundation/qz';
 import { type PageOptions, openInBrowser } from '../open-in-browser';
 import { openFileDialog } from '../file-dialog';
 import { waitForToast } from '../toasts';
-import { fillLocalStorage, accessDiaryFiles, restartApp } from './browser-storage';
+import { fillLocalStorage, accessDiaryFiles, holdDatabase, restartApp } from './browser-storage';
 
 declare const QZ: Required<Namespace>;
 /**
@@ -194,22 +194,10 @@ test('a database that can’t be opened is reported, and the diary opens as soon
 test('a database that doesn’t respond is reported, and the diary opens when it does', async () => {
   const page = await open();
   await write(page);
-  const other = await page.context().newPage();
-  await other.goto(new URL('/server.js', page.url()).href);
-  // All other requests to the database wait for this transaction.
-  await other.evaluate(() => {
-    const opening = indexedDB.open('jovimar-diary', 1);
-    opening.addEventListener('success', () => {
-      const table = opening.result.transaction('texts', 'readwrite').objectStore('texts');
-      const hold = (): void => {
-        if (!('released' in globalThis)) table.get('number').addEventListener('success', hold);
-      };
-      hold();
-    });
-  });
+  const release = await holdDatabase(page);
   await page.reload();
   await page.getByText('Браузер не открывает ваши записи').waitFor();
-  await other.evaluate(() => Object.assign(globalThis, { released: true }));
+  await release();
   await page.waitForSelector('#view[data-view]');
   expect(await entries(page)).toBe(1);
 });
@@ -390,4 +378,32 @@ test('a damaged diary is put aside, big records are kept, and a wipe leaves none
   expect(wiped).toEqual([true, true, []]);
   const left = JSON.stringify([await accessDiaryFiles(page), await page.evaluate(() => ({ ...localStorage }))]);
   expect(/x{100}|n{100}/.test(left)).toBe(false);
+});
+
+test('a page that is left while it writes a backup has all previous portfolios, and an entry made meanwhile', async () => {
+  const page = await open();
+  const restore = (mark: string): Promise<void> =>
+    page.evaluate(async (mark) => {
+      const create = () => {
+        const db = QZ.engine.newDb();
+        db.ops = [{ id: mark, d: '2026-01-05', t: 0, type: 'note', note: mark + 'x'.repeat(50_000) }];
+        return db;
+      };
+      const restoring = QZ.pf.restoreSet({ db: create(), portfolios: [{ id: 'p1', name: 'Second', db: create() }] });
+      if (mark === 'old') await restoring;
+    }, mark);
+  await restore('old');
+  const release = await holdDatabase(page);
+  await restore('new');
+  await page.evaluate(() => {
+    QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'entered' });
+    QZ.store.save();
+  });
+  await restartApp(page, release);
+  const found = await page.evaluate(() =>
+    [QZ.engine.get(), ...QZ.pf.others().map(({ db }) => db)].map((doc) =>
+      doc?.ops.map(({ note }) => note?.slice(0, 7)),
+    ),
+  );
+  expect(found).toEqual([['oldxxxx', 'entered'], ['oldxxxx']]);
 });

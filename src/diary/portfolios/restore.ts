@@ -253,7 +253,8 @@ export async function applyPreparedRestore(prepared: PreparedRestore, options: R
   // A failure to save is ignored here, because restoring a smaller backup may be the way out of a full storage.
   store.save();
   store.tryFlush();
-  const undo = executePlanWithRecovery(createRestorePlan(prepared, options, open), options.complete);
+  const plan = createRestorePlan(prepared, options, open);
+  const undo = store.changeTogether(() => executePlanWithRecovery(plan, options.complete));
   const restored = getOpenDiary() ?? open;
   if (await store.written()) return restored;
   undo();

@@ -78,6 +78,9 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   private readonly deletedNotes = new Set<string>();
   /** Files that the user has deleted. Their deletion is written even when the disk refuses all other changes. */
   private readonly prioritizedDeletions = new Set<string>();
+  /** Change notes that `changeTogether` has added. They may reach the disk only together with its other changes. */
+  private readonly inseparableNotes = new Set<string>();
+  private isChangingTogether = false;
   private readonly checkpoints = new WriteAheadLogCheckpointQueue();
   private conflictResolution: Promise<boolean> | null = null;
   private scheduledWrite: Promise<boolean> | null = null;
@@ -121,11 +124,7 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
       this.queueUnwrittenFiles((name) => isDiaryChangeNote(name) && this.files.has(name));
       this.saveNotesBeforeClosing();
       if (!this.isEverythingWritten())
-        this.messenger.sendChanges(
-          this.pendingChanges.all,
-          this.leaderElection.isLeader() ? this.writeNumbers.latest : null,
-          true,
-        );
+        this.sendLastWords(this.pendingChanges.all, this.leaderElection.isLeader() ? this.writeNumbers.latest : null);
     });
     await this.disk.open();
     void this.scheduleWrite();
@@ -147,6 +146,19 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
 
   delete(name: string): void {
     if (this.files.has(name)) this.changeFile(name, null);
+  }
+
+  /**
+   * Runs a task that changes several portfolios. If the page closes before they are written, all of them stay as they
+   * were. The change notes of the task aren't saved separately then, because only the open portfolio has any.
+   */
+  changeTogether<Result>(task: () => Result): Result {
+    this.isChangingTogether = true;
+    try {
+      return task();
+    } finally {
+      this.isChangingTogether = false;
+    }
   }
 
   /**
@@ -231,10 +243,24 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
   }
 
   private changeFile(name: string, text: string | null): void {
+    if (this.isChangingTogether && isDiaryChangeNote(name) && !this.files.has(name)) this.inseparableNotes.add(name);
     this.pendingChanges.add([name, text], this.unwritten.includes(name) ? undefined : this.read(name));
     this.setInMemory(name, text);
     if (this.isClosing) this.saveNotesBeforeClosing();
     void this.scheduleWrite();
+  }
+
+  private isSeparable([name]: RecordChange): boolean {
+    return !this.inseparableNotes.has(name);
+  }
+
+  /** Sends changes to the other tabs while the page closes, because they may not reach the disk. */
+  private sendLastWords(changes: readonly RecordChange[], writeNumber: number | null): void {
+    this.messenger.sendChanges(
+      changes.filter((change) => this.isSeparable(change)),
+      writeNumber,
+      true,
+    );
   }
 
   /**
@@ -242,7 +268,9 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
    * still waiting. Notes that are being merged into a file are copied too, because that write may not finish either.
    */
   private saveNotesBeforeClosing(): void {
-    this.disk.current.savePendingNotes?.(this.pendingChanges.all.filter(isAddedNote));
+    this.disk.current.savePendingNotes?.(
+      this.pendingChanges.all.filter((change) => isAddedNote(change) && this.isSeparable(change)),
+    );
   }
 
   private applyChanges({ changes, number: writeNumber, lastWords }: FileChanges): void {
@@ -340,7 +368,7 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
         ? this.diskWriter.createWriteNumber()
         : null;
     this.pendingChanges.markStarted(waiting);
-    if (this.isClosing) this.messenger.sendChanges(waiting, writeNumber, true);
+    if (this.isClosing) this.sendLastWords(waiting, writeNumber);
     const ok = await this.diskWriter.writeAll(changes, writeNumber);
     this.checkpoints.end(begunCheckpoints);
     this.pendingChanges.markEnded(waiting);
@@ -354,7 +382,10 @@ export class BrowserDiaryFiles implements DiaryFilesPort {
     // note is no longer waiting to be written.
     const gone = new Set(changes.flatMap(([name, text]) => (isDiaryChangeNote(name) && text === null ? name : [])));
     this.pendingChanges.remove((change) => waiting.includes(change) || gone.has(change[0]));
-    if (this.isEverythingWritten()) this.prioritizedDeletions.clear();
+    if (this.isEverythingWritten()) {
+      this.prioritizedDeletions.clear();
+      this.inseparableNotes.clear();
+    }
     return true;
   }
 
