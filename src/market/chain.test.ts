@@ -78,6 +78,15 @@ describe('the average', () => {
     expect((await ex.symbols('aggregate')).find(({ sym }) => sym === 'BTCUSDT')?.venues).toHaveLength(9);
   });
 
+  it('has the same price for a renamed coin under both tickers, and none for the ticker of a single exchange', async () => {
+    const renamed = (await ex.symbols('aggregate')).filter(({ base }) => /^TON$|GRAM/.test(base));
+    expect(renamed.map(({ base, venues }) => [base, venues?.length])).toEqual([
+      ['TON', 9],
+      ['GRAM', 9],
+    ]);
+    expect(await ex.price('aggregate:TONUSDT')).toBe(await ex.price('aggregate:GRAMUSDT'));
+  });
+
   const counts: Record<ExchangeTimeframe, number> = {
     '1m': 3000,
     '5m': 1000,

@@ -17,6 +17,7 @@ import {
   parseMarketKey,
   getExchangePairSymbol,
 } from './exchanges/exchanges';
+import { isTickerOfOneExchange } from './exchanges/renamed-coins';
 import { getLastAverageQuote } from './average/last-averages';
 import { fetchExchangeUsdtPairs, type MarketPair } from './exchanges/one-exchange';
 import { exchangeAdapters } from './exchanges/page-adapters';
@@ -47,8 +48,12 @@ function name(source: string): string {
   return source === AVERAGE_EXCHANGE ? T('Средняя цена бирж') : (EXCHANGE_NAMES[source] ?? source);
 }
 
-function symbols(source?: string): Promise<MarketPair[]> {
-  return source === AVERAGE_EXCHANGE ? fetchAveragePairs() : fetchExchangeUsdtPairs(source || DEFAULT_EXCHANGE);
+/** Returns the pairs from which the user can choose. Each coin is listed under its common ticker. */
+async function symbols(source?: string): Promise<MarketPair[]> {
+  const pairs = await (source === AVERAGE_EXCHANGE
+    ? fetchAveragePairs()
+    : fetchExchangeUsdtPairs(source || DEFAULT_EXCHANGE));
+  return pairs.filter(({ base }) => !isTickerOfOneExchange(base));
 }
 
 export const ex = {

@@ -36,6 +36,11 @@ export function findRenamedCoin(ticker: string): RenamedCoin | undefined {
   return RENAMED_COINS.find(({ before, after }) => ticker === before || ticker === after);
 }
 
+/** Whether a single exchange uses this ticker for a coin that others list under its common one. */
+export function isTickerOfOneExchange(ticker: string): boolean {
+  return RENAMED_COINS.some(({ exceptions = {} }) => Object.values(exceptions).includes(ticker));
+}
+
 /**
  * Returns the ticker under which an exchange trades a coin at a moment. `ticker` is the old or the new one. Before the
  * change, the new ticker may have belonged to another coin.
