@@ -380,21 +380,28 @@ test('a damaged diary is put aside, big records are kept, and a wipe leaves none
   expect(/x{100}|n{100}/.test(left)).toBe(false);
 });
 
-test('a page that is left while it writes a backup has all previous portfolios, and an entry made meanwhile', async () => {
+test.each([
+  ['all previous portfolios', 2, [['oldxxxx', 'entered'], ['oldxxxx']]],
+  ['the only portfolio of the backup', 1, [['newxxxx', 'entered'], ['oldxxxx']]],
+])('a page that is left while it writes a backup has %s, and an entry made meanwhile', async (_, count, expected) => {
   const page = await open();
-  const restore = (mark: string): Promise<void> =>
-    page.evaluate(async (mark) => {
-      const create = () => {
-        const db = QZ.engine.newDb();
-        db.ops = [{ id: mark, d: '2026-01-05', t: 0, type: 'note', note: mark + 'x'.repeat(50_000) }];
-        return db;
-      };
-      const restoring = QZ.pf.restoreSet({ db: create(), portfolios: [{ id: 'p1', name: 'Second', db: create() }] });
-      if (mark === 'old') await restoring;
-    }, mark);
-  await restore('old');
+  const restore = (mark: string, count: number): Promise<void> =>
+    page.evaluate(
+      async ([mark, count]) => {
+        const create = () => {
+          const db = QZ.engine.newDb();
+          db.ops = [{ id: mark, d: '2026-01-05', t: 0, type: 'note', note: mark + 'x'.repeat(50_000) }];
+          return db;
+        };
+        const others = count > 1 ? [{ id: 'p1', name: 'Second', db: create() }] : [];
+        const restoring = QZ.pf.restoreSet({ db: create(), portfolios: others });
+        if (mark === 'old') await restoring;
+      },
+      [mark, count] as const,
+    );
+  await restore('old', 2);
   const release = await holdDatabase(page);
-  await restore('new');
+  await restore('new', count);
   await page.evaluate(() => {
     QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'entered' });
     QZ.store.save();
@@ -405,5 +412,5 @@ test('a page that is left while it writes a backup has all previous portfolios, 
       doc?.ops.map(({ note }) => note?.slice(0, 7)),
     ),
   );
-  expect(found).toEqual([['oldxxxx', 'entered'], ['oldxxxx']]);
+  expect(found).toEqual(expected);
 });

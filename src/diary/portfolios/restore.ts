@@ -254,7 +254,9 @@ export async function applyPreparedRestore(prepared: PreparedRestore, options: R
   store.save();
   store.tryFlush();
   const plan = createRestorePlan(prepared, options, open);
-  const undo = store.changeTogether(() => executePlanWithRecovery(plan, options.complete));
+  const execute = (): (() => void) => executePlanWithRecovery(plan, options.complete);
+  // A single portfolio is never half written, so its change notes may be saved separately while the page closes.
+  const undo = plan.docs.length > 1 ? store.changeTogether(execute) : execute();
   const restored = getOpenDiary() ?? open;
   if (await store.written()) return restored;
   undo();
