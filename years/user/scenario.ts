@@ -69,7 +69,7 @@ export interface Scenario {
   troubles: readonly SourceFailure[];
 }
 
-const COINS = ['BTC', 'ETH', 'SOL', 'TON'];
+const COINS = ['BTC', 'ETH', 'SOL', 'LINK'];
 /** Assets that only few users hold. */
 const RARELY_HELD: ReadonlySet<string> = new Set(['GOLD', 'SILVER', 'PLN', 'AZN']);
 

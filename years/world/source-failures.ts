@@ -79,7 +79,7 @@ function swapCoins(text: string): string {
  * candle says. Two coins get the prices of other coins of the same name.
  */
 function createSingleExchangeCandles(text: string, address: string): string {
-  const factor = /s=(?:SOL|TON)USDT/.test(address) ? 2.6 : 1;
+  const factor = /s=(?:SOL|LINK)USDT/.test(address) ? 2.6 : 1;
   const { candles } = JSON.parse(text) as { candles: number[][] };
   const told = candles.map(([t = 0, o = 0, h = 0, l = 0, c = 0, v = 0]) => [
     t,
