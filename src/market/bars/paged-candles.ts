@@ -5,7 +5,7 @@
 import { sortAndDedupeByTime } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { isFailedJob, runJobsInParallel } from '../requests/job-pool';
-import type { Candles } from '../types';
+import type { Candle, Candles } from '../types';
 
 export interface TimeRange {
   from: number;
@@ -18,7 +18,7 @@ export function splitTimeRange({ from, to }: TimeRange, stepMs: number): TimeRan
   return windows;
 }
 
-export type FetchCandles = (window: TimeRange) => Promise<Candles>;
+export type FetchCandles = (window: TimeRange) => Promise<readonly Candle[]>;
 
 /**
  * Downloads all candles of a window. An exchange may return fewer candles than requested, so the missing rest is
@@ -27,7 +27,7 @@ export type FetchCandles = (window: TimeRange) => Promise<Candles>;
 async function fetchWholeWindow(fetchCandles: FetchCandles, { from, to }: TimeRange, length: number): Promise<Candles> {
   const candles: Candles = [];
   for (let start = from; ;) {
-    let page: Candles;
+    let page: readonly Candle[];
     try {
       page = await fetchCandles({ from: start, to });
     } catch (error) {
@@ -36,7 +36,6 @@ async function fetchWholeWindow(fetchCandles: FetchCandles, { from, to }: TimeRa
       return candles;
     }
     for (const candle of page) candles.push(candle);
-    if (page.partial) candles.partial = true;
     const last = page.reduce((latest, { t }) => Math.max(latest, t), -Infinity);
     if (last < start || last + length >= to - 1) return candles;
     start = last + length;

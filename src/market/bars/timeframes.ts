@@ -41,6 +41,7 @@ export const TIMEFRAMES: Readonly<Record<ChartTimeframe, TimeframeSpec>> = {
 export const EXCHANGE_TIMEFRAMES = (Object.keys(TIMEFRAMES) as ChartTimeframe[]).filter(
   (timeframe): timeframe is ExchangeTimeframe => !TIMEFRAMES[timeframe].live && !TIMEFRAMES[timeframe].cal,
 );
+
 /** The timeframes that charts offer. */
 export const CHART_TIMEFRAMES: readonly ChartTimeframe[] = [
   '1s',

@@ -6,7 +6,7 @@ import { sortAndDedupeByTime } from '../../../foundation/lists';
 import { getValueAtPath } from '../../../foundation/type-guards';
 import { parseVolume } from '../../bars/candle-rows';
 import type { ExchangeTimeframe } from '../../bars/timeframes';
-import type { Candle, Candles } from '../../types';
+import type { Candle } from '../../types';
 
 /**
  * Requests JSON. If the response has an HTTP error status, the promise rejects with an error that has this `status`.
@@ -54,7 +54,7 @@ export interface ExchangeAdapter {
    * is taken from `ticker`.
    */
   price?(symbol: string): Promise<number>;
-  klines(symbol: string, tf: string, from: number, to: number): Promise<Candles>;
+  klines(symbol: string, tf: string, from: number, to: number): Promise<Candle[]>;
   symbols(): Promise<ListedPair[]>;
 }
 

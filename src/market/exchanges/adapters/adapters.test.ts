@@ -354,8 +354,7 @@ describe('a coin with a new ticker', () => {
 
   it('has only newer candles if the exchange has deleted the old pair, but none while it is unreachable', async () => {
     const { refusal } = CASES.binance;
-    const newest = await readDays('binance', refusal, [candle(3, 4, 4, 4, 4)], -9);
-    expect([newest.length, newest.partial]).toEqual([1, true]);
+    expect(await readDays('binance', refusal, [candle(3, 4, 4, 4, 4)], -9)).toHaveLength(1);
     expect(await readDays('binance', refusal, [], -9, -3)).toEqual([]);
     await expect(readDays('binance', new Error('timeout'), [], -9)).rejects.toThrow('timeout');
   });

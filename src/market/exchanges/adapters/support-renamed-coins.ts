@@ -1,7 +1,7 @@
 import { sortAndDedupeByTime } from '../../../foundation/lists';
 import { DAY } from '../../../foundation/time/durations';
 import { getValueAtPath } from '../../../foundation/type-guards';
-import type { Candle, Candles } from '../../types';
+import type { Candle } from '../../types';
 import { type ExchangeId, getCoinOfPair, getExchangePairSymbol } from '../exchanges';
 import { findRenamedCoin, getPairSymbolAt, RENAMED_COINS } from '../renamed-coins';
 import { type ExchangeAdapter, RequestRefusedError } from './adapter';
@@ -13,7 +13,7 @@ const MAX_DEVIATION = 2 * DAY;
  * Joins the candles of both pairs. If the exchange changed from one to the other during a candle, both pairs have a part
  * of this candle.
  */
-function joinCandles(older: readonly Candle[], newer: readonly Candle[]): Candles {
+function joinCandles(older: readonly Candle[], newer: readonly Candle[]): Candle[] {
   const joined = new Map(older.map((candle) => [candle.t, candle]));
   for (const candle of newer) {
     const { o, h, l, v } = joined.get(candle.t) ?? { ...candle, v: 0 };
@@ -47,21 +47,17 @@ export function supportRenamedCoins(exchange: ExchangeId, adapter: ExchangeAdapt
       };
       // The exact time of the change isn't known. So the pairs overlap, unless the new one may still be another coin.
       const pause = namesakeAt.includes(exchange) ? MAX_DEVIATION : -MAX_DEVIATION;
-      let hasOldPair = true;
       const older = await fetchCandles(at - 1, from, Math.min(to, at - pause)).catch((error: unknown) => {
-        if (!isRefused(error)) throw error;
-        hasOldPair = false;
-        return [];
+        // Some exchanges have deleted the old pair, so they have no candles from before the change.
+        if (isRefused(error)) return [];
+        throw error;
       });
       const newer = await fetchCandles(at, Math.max(from, at + pause), to).catch((error: unknown) => {
         // Until the change, an exchange doesn't have the new pair.
         if (older.length === 0 || !isRefused(error)) throw error;
         return [];
       });
-      const candles = joinCandles(older, newer);
-      // Other exchanges may still have the candles of a pair that this one has deleted.
-      if (!hasOldPair && newer.length > 0) candles.partial = true;
-      return candles;
+      return joinCandles(older, newer);
     },
 
     async symbols() {
