@@ -47,6 +47,8 @@ export interface AccountTransfer {
   px?: number;
   /** A note for the user, as a phrase to translate. */
   note?: string;
+  /** Whether staked coins have come back. */
+  isReturnedStake?: true;
 }
 
 /** The opening time and the closing price of a daily candle. */

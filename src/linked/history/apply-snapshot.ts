@@ -22,6 +22,7 @@ import { addOperationsAndFixTransitCorrections, filterOutRefusedWithdrawals } fr
 import { applyCoinCategoriesToOperations } from './operation-categories';
 import { createOrUpdateBalanceCorrections } from './create-corrections';
 import { excludeTradesCoveredByCorrections } from './delayed-trades';
+import { markStakeCorrectionsAsFlows } from './returned-stakes';
 import { buildAccountHistory } from './whole-history';
 
 export interface ApplyResult {
@@ -155,7 +156,8 @@ function applyCorrections(account: LinkedAccount, ops: Operation[]): Operation[]
 
 function addNewEvents(account: LinkedAccount): Operation[] {
   const { keptOps, newOps } = selectNewEvents(account);
-  return applyCorrections(account, addOperationsAndFixTransitCorrections(account, keptOps, newOps));
+  const ops = addOperationsAndFixTransitCorrections(account, keptOps, newOps);
+  return applyCorrections(account, markStakeCorrectionsAsFlows(account, ops, newOps));
 }
 
 /**

@@ -125,7 +125,10 @@ class TransitMatcher {
     let missed: { id?: string; gain: number } = { gain: isDeducted ? Math.abs(units) : -Infinity };
     let best: TransitMatch | null = null;
     for (const id of ids) {
-      const improvement = missed.gain + this.getLikelyImprovement(id, units);
+      const likely = this.getLikelyImprovement(id, units);
+      // A correction's difference may also have changed because of other new events, so the whole difference is checked.
+      const gain = isNew ? Math.min(likely, getImprovement(this.getUnits(id), units)) : likely;
+      const improvement = missed.gain + gain;
       if (improvement > (best?.improvement ?? least)) best = { transit, missed: missed.id, found: id, improvement };
       if (isDeducted || (isNew && id !== first)) continue;
       // Two cases are possible for an event that this reading returned for the first time: the readings after the event

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { sum } from '../../foundation/lists';
-import { HOUR } from '../../foundation/time/durations';
+import { DAY, HOUR } from '../../foundation/time/durations';
 import { getNoonOfDay, createLinkedDiary, createFakeOkx, HttpReply } from '../fixture';
 import { applyAccountSnapshot } from '../history/apply-snapshot';
 import { ExchangeAccountError } from '../connection/errors';
@@ -81,6 +81,8 @@ test('only completed spot trades and credited transfers are read, also those dat
     'deposit-history': () => [
       ...['0', '1', '2', '12'].map((state) => ({ depId: state, ccy: 'BTC', amt: '1', state, ts })),
       { depId: 'friend', ccy: 'EUR', amt: '70', state: '2', ts },
+      { depId: 'checked', ccy: 'EUR', amt: '90', state: '2', ts },
+      { depId: 'earlier', ccy: 'EUR', amt: '5000', state: '2', ts: String(getNoonOfDay(-5)) },
     ],
     'withdrawal-history': () =>
       ['-2', '-1', '0', '2'].map((state) => ({ wdId: '', txId: state, ccy: 'BTC', amt: '1', fee: '0.1', state, ts })),
@@ -92,6 +94,7 @@ test('only completed spot trades and credited transfers are read, also those dat
       { billId: '5', ccy: 'EUR', balChg: '5000', type: '1', ts },
       { billId: '6', ccy: 'EUR', balChg: '70', type: '1', ts: String(Number(ts) + 9) },
       { billId: '7', ccy: 'EUR', balChg: '70', type: '1', ts },
+      { billId: '8', ccy: 'EUR', balChg: '90', type: '1', ts: String(getNoonOfDay(4)) },
     ],
   });
   expect(await fetchOkxSnapshot(signedFetch, getNoonOfDay(5), true, { ex: 'okx' })).toMatchObject({
@@ -104,6 +107,8 @@ test('only completed spot trades and credited transfers are read, also those dat
       { id: 'd1', kind: 'in', qty: 1 },
       { id: 'd2' },
       { id: 'dfriend', code: 'EUR' },
+      { id: 'dchecked' },
+      { id: 'dearlier' },
       { id: 'w0', kind: 'out', qty: 1, fee: 0.1 },
       { id: 'w2' },
       { id: 'b3', kind: 'in', code: 'USDT', qty: 500 },
@@ -133,43 +138,106 @@ test('an order dated after the reading, because the device’s clock is slow, gi
   expect(doc.ops.map(({ api }) => api)).toEqual(['open', 'trade']);
 });
 
-test('bank transfers and savings that were recorded as corrections become deposits and withdrawals', async () => {
+/** An OKX account whose entries can't be read at first. OKX lists the entries of the last month. */
+function createAccountWithEntries(rows: readonly { day: number; ccy: string; balChg: number; type: string }[]) {
   const doc = createLinkedDiary('okx');
-  const bills = [
+  const entries = rows.map((row, billId) => ({ ...row, billId, ts: getNoonOfDay(row.day) - HOUR }));
+  return {
+    async read(day: number, areEntriesListed: boolean): Promise<void> {
+      const at = getNoonOfDay(day);
+      const booked = entries.filter(({ ts }) => ts < at);
+      const getUnits = (code: string): number => sum(booked, ({ ccy, balChg }) => (ccy === code ? balChg : 0));
+      const listed = booked.filter(({ ts }) => ts > at - 30 * DAY).toReversed();
+      const { ask: signedFetch } = createFakeOkx({
+        'asset/balances': () => [
+          { ccy: 'USDT', bal: 1000 + getUnits('USDT') },
+          { ccy: 'EUR', bal: getUnits('EUR') },
+        ],
+        'asset/bills': () => (areEntriesListed ? listed : new ExchangeAccountError('', 'denied')),
+      });
+      applyAccountSnapshot(doc, doc.api, await fetchOkxSnapshot(signedFetch, at, !doc.api.since, doc.api));
+      doc.api.lastOk = at;
+    },
+    listChanges: () =>
+      doc.ops.flatMap(({ api, type, asset, qty, asFlow }) =>
+        api === 'open' ? [] : [[type, asset, qty, ...(asFlow ? ['as a flow'] : [])]],
+      ),
+  };
+}
+
+test('bank transfers and savings that were recorded as corrections become deposits and withdrawals', async () => {
+  const { read, listChanges } = createAccountWithEntries([
     { day: 10, ccy: 'EUR', balChg: 5000, type: '1' },
     { day: 12, ccy: 'USDT', balChg: -600, type: '339' },
-    { day: 30, ccy: 'USDT', balChg: 600, type: '342' },
-  ].map((bill, billId) => ({ ...bill, billId, ts: getNoonOfDay(bill.day) - HOUR }));
-  let isAllowed = false;
-  const read = async (day: number): Promise<void> => {
-    const at = getNoonOfDay(day);
-    const booked = bills.filter(({ ts }) => ts < at);
-    const getUnits = (code: string): number => sum(booked, ({ ccy, balChg }) => (ccy === code ? balChg : 0));
-    const { ask: signedFetch } = createFakeOkx({
-      'asset/balances': () => [
-        { ccy: 'USDT', bal: 1000 + getUnits('USDT') },
-        { ccy: 'EUR', bal: getUnits('EUR') },
-      ],
-      'asset/bills': () => (isAllowed ? booked.toReversed() : new ExchangeAccountError('', 'denied')),
-    });
-    applyAccountSnapshot(doc, doc.api, await fetchOkxSnapshot(signedFetch, at, !doc.api.since, doc.api));
-    doc.api.lastOk = at;
-  };
-  const listChanges = () =>
-    doc.ops.flatMap(({ api, type, asset, qty }) => (api === 'open' ? [] : [[type, asset, qty]]));
-  for (const day of [1, 11, 20]) await read(day);
+    { day: 12, ccy: 'USDT', balChg: 0.1, type: '89' },
+    { day: 18, ccy: 'USDT', balChg: 600, type: '342' },
+    { day: 18, ccy: 'USDT', balChg: 0.9, type: '343' },
+  ]);
+  for (const day of [1, 11, 15, 20]) await read(day, false);
   expect(listChanges()).toEqual([
     ['adjust', 'EUR', 5000],
-    ['adjust', 'USDT', -600],
+    ['adjust', 'USDT', expect.closeTo(-599.9)],
+    ['adjust', 'USDT', expect.closeTo(600.9)],
   ]);
-  isAllowed = true;
-  for (const day of [25, 31]) await read(day);
+  for (const day of [25, 31]) await read(day, true);
   expect(listChanges()).toEqual([
+    ['adjust', 'USDT', expect.closeTo(0.1)],
+    ['adjust', 'USDT', expect.closeTo(0.9)],
     ['deposit', 'EUR', 5000],
     ['withdraw', 'USDT', 600],
     ['deposit', 'USDT', 600],
   ]);
 });
+
+test('a stake that was recorded as a loss becomes a withdrawal when the coins are back', async () => {
+  const { read, listChanges } = createAccountWithEntries([
+    { day: 3, ccy: 'USDT', balChg: -250, type: '89' },
+    { day: 5, ccy: 'USDT', balChg: -300, type: '339' },
+    { day: 48, ccy: 'USDT', balChg: -300, type: '339' },
+    { day: 57, ccy: 'USDT', balChg: 300, type: '342' },
+    { day: 60, ccy: 'USDT', balChg: 300, type: '342' },
+    { day: 62, ccy: 'USDT', balChg: -250, type: '339' },
+    { day: 70, ccy: 'USDT', balChg: 250, type: '342' },
+  ]);
+  for (const day of [1, 4, 8]) await read(day, false);
+  for (const day of [50, 61, 65, 71]) await read(day, true);
+  expect(listChanges()).toEqual([
+    ['adjust', 'USDT', -250],
+    ['adjust', 'USDT', -300, 'as a flow'],
+    ['withdraw', 'USDT', 300],
+    ['deposit', 'USDT', 300],
+    ['deposit', 'USDT', 300],
+    ['withdraw', 'USDT', 250],
+    ['deposit', 'USDT', 250],
+  ]);
+});
+
+test.each([
+  {
+    loss: 'a recent loss',
+    entries: [{ day: 10, balChg: -250, type: '89' }],
+    listedOn: 29,
+    recorded: [-250],
+  },
+  {
+    loss: 'a loss that a gain offsets',
+    entries: [
+      { day: 5, balChg: -250, type: '339' },
+      { day: 15, balChg: 250, type: '342' },
+    ],
+    listedOn: 50,
+    recorded: [-250, 250],
+  },
+])(
+  '$loss stays when a stake is back that began before the connection',
+  async ({ entries: earlier, listedOn, recorded }) => {
+    const entries = [...earlier, { day: 28, balChg: 250, type: '342' }];
+    const { read, listChanges } = createAccountWithEntries(entries.map((entry) => ({ ...entry, ccy: 'USDT' })));
+    for (const day of [1, 8, 11, 16]) await read(day, false);
+    await read(listedOn, true);
+    expect(listChanges()).toEqual([...recorded.map((qty) => ['adjust', 'USDT', qty]), ['deposit', 'USDT', 250]]);
+  },
+);
 
 test.each([
   { rows: 700, deep: false, taken: 700, from: undefined },
