@@ -134,6 +134,7 @@ test('a client that requests many coins loses the first of these, and not those 
 
 test('a coin without futures has an empty list, but an exchange that doesn’t respond causes an error', async () => {
   expect(await ask(record(), 'sym=NOSUCH')).toMatchObject({ status: 200, items: [], since: null });
+  expect(await ask(record(), 'sym=S')).toMatchObject({ status: 200 });
   reachable = false;
   expect(await ask(record(), 'sym=BTC')).toMatchObject({ status: 502, code: 'source' });
   expect(await ask(record(), 'sym=b')).toMatchObject({ status: 400, code: 'bad_symbol' });

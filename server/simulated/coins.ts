@@ -268,4 +268,4 @@ export interface FuturesMarket {
 
 export const COINS_WITH_FUTURES: readonly FuturesMarket[] = tradedCoins
   .filter(({ coin: [base, , swing] }) => swing > 0.01 && !isTokenizedShare(base) && !DELISTED_COINS.includes(base))
-  .map(({ coin: [base, , , turnover], path }) => ({ base, path, turnover }));
+  .map(({ coin: [base, , , turnover], path }) => ({ base: getTickerAt(base), path, turnover }));

@@ -124,6 +124,23 @@ describe('big trades', () => {
     ]);
   });
 
+  it.each([
+    ['TON', 'GRAM'],
+    ['EOS', 'A'],
+  ])('large trades and liquidations of %s are requested under its new ticker %s', async (before, after) => {
+    vi.setSystemTime('2026-08-01');
+    outside.json[`symbol=${after}USDT`] = [fill(1, Date.now(), 2, 100_000, false)];
+    const coins: (string | null)[] = [];
+    const record = (query: URLSearchParams): object => {
+      coins.push(query.get('sym'));
+      return { items: [], bars: [] };
+    };
+    Object.assign(outside.server, { '/bigtrades': record, '/liq/bars': record });
+    const options = { bigtrades: {}, liquidations: { tf: HOUR } };
+    const { bigtrades } = await chartEvents.load(`binance:${before}USDT`, Date.now() - HOUR, Date.now(), options);
+    expect([bigtrades?.events.length, coins]).toEqual([1, [after, after]]);
+  });
+
   it.each(['tv:NASDAQ:AAPL', 'binance:BTCEUR'])('big trades and liquidations of %s are unsupported', async (key) => {
     const loaded = await chartEvents.load(key, 0, now, { bigtrades: {}, liquidations: {} });
     expect([loaded.bigtrades?.state, loaded.liquidations?.state]).toEqual(['unsupported', 'unsupported']);

@@ -13,7 +13,7 @@ export const EpochMs = Type.Number({ minimum: -MAX_EPOCH_MS, maximum: MAX_EPOCH_
  * integers are refused.
  */
 export const NonNegativeNumber = Type.Number({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER });
-export const CoinSymbol = Type.String({ pattern: '^[A-Z0-9]{2,15}$' });
+export const CoinSymbol = Type.String({ pattern: '^[A-Z0-9]{1,15}$' });
 
 /**
  * Parameters that hold a market's symbol. They have an error code of their own, because the app handles an unknown

@@ -1,4 +1,5 @@
 /** Lists of big trades and liquidations, with the period for which they are complete. */
+import { getTickerAt } from '../exchanges/renamed-coins';
 
 export type TradeSide = 'buy' | 'sell';
 
@@ -113,7 +114,8 @@ export interface EventMarket {
 
 const QUOTED_IN_DOLLARS = /^([A-Za-z0-9_-]+?)[-_]?(?:USDT|USDC|USD)$/i;
 
-/** Returns the coin of a pair against USDT, USDC or USD; null for other pairs. */
+/** Returns the current ticker of the coin of a pair against USDT, USDC or USD; null for other pairs. */
 export function getDollarPairCoin(symbol: string): string | null {
-  return QUOTED_IN_DOLLARS.exec(symbol)?.[1]?.toUpperCase() ?? null;
+  const coin = QUOTED_IN_DOLLARS.exec(symbol)?.[1];
+  return coin ? getTickerAt(coin.toUpperCase()) : null;
 }

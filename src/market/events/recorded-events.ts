@@ -70,7 +70,7 @@ export async function fetchRecordedBigTrades(
   minUsd: number,
 ): Promise<RecordedTrades | null> {
   const coin = getDollarPairCoin(market.sym);
-  if (!QZ.server?.enabled() || market.ex === 'tv' || !coin || !/^[A-Z0-9]{2,15}$/.test(coin)) return null;
+  if (!QZ.server?.enabled() || market.ex === 'tv' || !coin || !/^[A-Z0-9]{1,15}$/.test(coin)) return null;
   try {
     const query = { sym: coin, from: Math.floor(from), to: Math.floor(to), min: Math.floor(minUsd) };
     const answer = await requestServer('/bigtrades', query, TRADES_TIMEOUT);

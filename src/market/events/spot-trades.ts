@@ -11,7 +11,8 @@ import {
   type RawTradeOrLiquidation,
 } from './events';
 import { ex } from '../ex';
-import { getCommonPairSymbol, AVERAGE_EXCHANGE, EXCHANGE_NAMES } from '../exchanges/exchanges';
+import { getCommonPairSymbol, AVERAGE_EXCHANGE, EXCHANGE_NAMES, isExchangeId } from '../exchanges/exchanges';
+import { getPairSymbolAt } from '../exchanges/renamed-coins';
 import { convertTradesToEvents, TRADE_LISTS } from './trade-lists';
 
 const TIMEOUT = 12_000;
@@ -45,10 +46,11 @@ function createTradeSeries(source: string, sym: string, found: readonly RawTrade
  */
 export async function fetchLatestTrades(market: EventMarket): Promise<EventSeries> {
   const list = TRADE_LISTS[market.ex];
-  if (!list || !getDollarPairCoin(market.sym)) return createEmptyEventSeries('unsupported');
+  if (!list || !isExchangeId(market.ex) || !getDollarPairCoin(market.sym)) return createEmptyEventSeries('unsupported');
   const source = `${EXCHANGE_NAMES[market.ex]} · spot`;
   try {
-    const found = convertTradesToEvents(list.read(await net.json(list.url(market.sym), TIMEOUT)), market);
+    const url = list.url(getPairSymbolAt(market.ex, market.sym));
+    const found = convertTradesToEvents(list.read(await net.json(url, TIMEOUT)), market);
     return createTradeSeries(source, market.sym, combineFillsToOrders(found));
   } catch {
     return createEmptyEventSeries('unavailable', source);
