@@ -13,6 +13,14 @@ const hostByHand: Plugin = {
   ],
 };
 
+/**
+ * Newer versions of Node.js have a `localStorage` of their own, which can't store anything without a file. The unit
+ * tests need the app's fallback for pages without storage, or replace `localStorage` themselves.
+ */
+const WITHOUT_NODE_STORAGE = ['--no-experimental-webstorage'].filter((flag) =>
+  process.allowedNodeEnvironmentFlags.has(flag),
+);
+
 export default defineConfig({
   // The paths are relative, because the page also runs from a folder inside the native apps.
   base: './',
@@ -37,6 +45,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{src,server,scripts,years}/**/*.test.ts'],
           environment: 'node',
+          execArgv: WITHOUT_NODE_STORAGE,
           setupFiles: ['tests/fixed-random-cases.ts'],
           // Unit tests run in UTC. A test that needs another time zone sets it itself.
           env: { TZ: 'UTC' },

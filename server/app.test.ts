@@ -52,7 +52,8 @@ const fields = (count: number) => Array.from({ length: count }, (_, place) => `a
 
 test.each([
   ['many are read right', 90, [200, 200, 404]],
-  ['thousands, which take long to read, are refused', 2000, [400, 400, 400]],
+  // Newer versions of Node.js refuse so many headers themselves, with the status 431.
+  ['thousands, which take long to read, are refused', 2000, [400, expect.toBeOneOf([400, 431]), 400]],
 ])('of a request’s fields %s, on every path', async (_, count, statuses) => {
   const app = await server();
   const address = await app.listen({ port: 0, host: '127.0.0.1' });

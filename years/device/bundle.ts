@@ -4,7 +4,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { setFlagsFromString } from 'node:v8';
 import { Script } from 'node:vm';
 import { build, normalizePath, type Plugin } from 'vite';
 import type * as App from './app';
@@ -67,17 +66,8 @@ async function bundled(home: string): Promise<string> {
   return made && 'output' in made ? made.output[0].code : '';
 }
 
-/**
- * Makes V8 compile functions quickly and optimise only those that run very often. Each start of the app creates its
- * functions anew, so code that was optimised for one start is of little use to the next.
- */
-function compilesPlainly(): void {
-  for (const flag of ['--always-sparkplug', '--interrupt-budget=3000000']) setFlagsFromString(flag);
-}
-
 export async function appOf(names: readonly string[], home = PLAYED): Promise<(scope: Scope) => AppModules> {
   const code = await bundled(home);
-  compilesPlainly();
   const script = new Script(`(function (${names.join(', ')}) { const exports = {}; ${code}\nreturn exports; })`, {
     filename: 'app.js',
   });
