@@ -69,7 +69,12 @@ import {
   getRatesExceptRubleAndBitcoin,
 } from './rates/current-rates';
 import { calculateMoneyWeightedReturn, calculatePeriodStats } from './figures/returns';
-import { listAssetRows, listAssetsFullySoldSinceClose, sortAssetRows } from './figures/asset-rows';
+import {
+  calculateRealizedGain,
+  listAssetRows,
+  listAssetsFullySoldSinceClose,
+  sortAssetRows,
+} from './figures/asset-rows';
 import {
   deleteStake,
   storeStake,
@@ -275,6 +280,7 @@ const results = {
     composition: listAssetsByCategory,
     costBasis: getCostBasis,
     tradeResult: findSaleResult,
+    realizedGain: calculateRealizedGain,
     avgPrice: getAverageUnitCost,
     avgPriceWith: calculateAveragePriceAfterOperation,
     assetRows: listAssetRows,

@@ -1,7 +1,7 @@
 /** Creates the rows of the asset tables, with the value, the gain and today's change of each asset, and sorts them. */
 import { UNIT_EPSILON, MONEY_EPSILON, snapToZero } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
-import { getCostBasis, type AssetCostBasis } from './cost-basis';
+import { type AssetCostBasis, type DatedCost, getCostBasis } from './cost-basis';
 import { hasDailyResultsInCurrency } from '../document/currencies';
 import {
   type AssetDayCapital,
@@ -139,19 +139,37 @@ function calculateChangeSinceClose(
 }
 
 /**
- * The cost of the held units in dollars, or null if it isn't known. If another currency is displayed, this is the
- * amount paid in that currency, converted to dollars at today's exchange rate.
+ * A sum in dollars. If another currency is displayed, this is what was paid or received in that currency, converted to
+ * dollars at today's exchange rate.
  */
+function convertToDollarsOfToday({ cost, cc, pc }: DatedCost, { currency, now }: DisplayCurrencyRates): number {
+  return currency ? (cc[currency] ?? 0) * now + (pc[currency] ?? 0) : cost;
+}
+
+/** The cost of the held units as `convertToDollarsOfToday` returns it, or null if it isn't known. */
 function calculateCost(
   entry: AssetCostBasis | undefined,
   q: number,
   displayRates: DisplayCurrencyRates,
 ): number | null {
-  if (!entry || entry.q <= UNIT_EPSILON) return null;
-  const cost = displayRates.currency
-    ? (entry.cc[displayRates.currency] ?? 0) * displayRates.now + (entry.pc[displayRates.currency] ?? 0)
-    : entry.cost;
-  return (cost * q) / entry.q;
+  return entry && entry.q > UNIT_EPSILON ? (convertToDollarsOfToday(entry, displayRates) * q) / entry.q : null;
+}
+
+/**
+ * What an asset has gained or lost with the units that were sold, converted or lost, and what they had cost. Both are
+ * calculated in the given currency and then converted to dollars at today's exchange rate. Null if there were none.
+ */
+export function calculateRealizedGain(
+  computed: ComputedDiary,
+  assetId: string,
+  view: LiveView | null,
+  currency?: string | null,
+): { gain: number; cost: number } | null {
+  const { sold } = getCostBasis(computed)[assetId] ?? {};
+  if (!sold) return null;
+  const displayRates = view ? getDisplayCurrencyRates(computed, view, currency) : DOLLAR_RATES;
+  const cost = convertToDollarsOfToday(sold.cost, displayRates);
+  return { gain: convertToDollarsOfToday(sold.proceeds, displayRates) - cost, cost };
 }
 
 /**

@@ -4,8 +4,9 @@ import { getAverageUnitCost, getCostBasis, setManualAveragePrice, findSaleResult
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { createLiveView } from '../days/live-view';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
-import { listAssetRows, sortAssetRows } from './asset-rows';
+import { calculateRealizedGain, listAssetRows, sortAssetRows } from './asset-rows';
 import type { Diary, NewOperation, Operation, OperationType, PriceTable } from '../types';
+import { sum } from '../../foundation/lists';
 
 const TODAY = '2024-03-10';
 
@@ -198,12 +199,57 @@ describe('a sale', () => {
   });
 });
 
-function rows(doc: Partial<Diary>, prices: PriceTable, currency?: string, fx = 100) {
+function computeLiveView(doc: Partial<Diary>, prices: PriceTable, fx: number) {
   const full = createDiary(doc);
   Object.assign(full.settings, { fxMode: 'manual', fxManual: fx });
   const computed = computeDiaryOn(full, TODAY);
-  return listAssetRows(computed, createLiveView(computed, prices, TODAY, NO_BITCOIN_AND_USDC_PRICES), currency);
+  return { computed, view: createLiveView(computed, prices, TODAY, NO_BITCOIN_AND_USDC_PRICES) };
 }
+
+function rows(doc: Partial<Diary>, prices: PriceTable, currency?: string, fx = 100) {
+  const { computed, view } = computeLiveView(doc, prices, fx);
+  return listAssetRows(computed, view, currency);
+}
+
+it.each<[deed: string, sales: Operation[], averagePrice?: number]>([
+  ['nothing is done', []],
+  ['everything is sold', [sell(9, 0.5, 110), sell(10, 0.5, 110)]],
+  ['a part is converted', [sell(9, 0.5, 110), btc(10, 'transfer', { qty: 0.5, toAsset: 'USDT', toQty: 55 })]],
+])('a loss in rubles that is a gain in dollars remains both when %s', (_, sales, averagePrice) => {
+  const days = [createClosedDay('2024-03-01', {}, { fx: 100 }), createClosedDay('2024-03-09', {}, { fx: 80 })];
+  const { computed, view } = computeLiveView({ ops: [buy(1, 1, 100), ...sales], days }, { BTC: { p: 110 } }, 80);
+  setManualAveragePrice(computed, 'BTC', averagePrice, new Date(2024, 2, 10, 12).getTime());
+  const figures = (currency?: string) =>
+    calculateRealizedGain(computed, 'BTC', view, currency) ?? listAssetRows(computed, view, currency)[0];
+  expect(figures()).toMatchObject({ gain: expect.closeTo(10), cost: 100 });
+  // 10,000 rubles were paid for what is worth 8,800 rubles now.
+  expect(figures('RUB')).toMatchObject({ gain: expect.closeTo(-1200 / 80), cost: expect.closeTo(10_000 / 80) });
+});
+
+it('the gains of held and of closed positions add up to everything that the portfolio has earned', () => {
+  const amount = integer({ min: 1, max: 500 }).map((n) => n / 100);
+  const deed = record({
+    date: integer({ min: 2, max: 10 }),
+    type: constantFrom<OperationType[]>('buy', 'sell', 'transfer', 'income', 'loss', 'deposit'),
+    toAsset: constantFrom('ETH', 'USDT'),
+    fund: constantFrom('USDT', 'ext'),
+    qty: amount,
+    toQty: amount,
+    price: amount,
+    fee: constantFrom(0, 0.1),
+  });
+  assert(
+    property(array(deed, { maxLength: 15 }), (deeds) => {
+      const ops = deeds.map(({ date, type, ...fields }) => btc(date, type, fields));
+      // In the end, all bitcoins that remain are lost.
+      ops.unshift(buy(1, 99, 3), btc(10, 'adjust', { value: 0, time: '23:00' }));
+      const { computed, view } = computeLiveView({ ops }, { BTC: { p: 5 }, ETH: { p: 2 } }, 80);
+      const open = sum(listAssetRows(computed, view), ({ gain }) => gain);
+      const closed = sum(['BTC', 'ETH', 'USDT'], (id) => calculateRealizedGain(computed, id, view)?.gain ?? 0);
+      expect(open + closed).toBeCloseTo(view.usd - sum(computed.ledger.steps, ({ flow }) => flow), 6);
+    }),
+  );
+});
 
 describe('the rows of the asset tables', () => {
   it('show today’s change and the gain since the purchase', () => {

@@ -5,7 +5,7 @@ import { getOrCompute } from '../document/get-or-compute';
 import { type DraftOperation, simulateOperation } from '../ledger/ledger';
 import { compareByTime, getSortKeyWithinDay } from '../document/moments';
 import { isLossOperation, getOperationPrice } from '../ledger/operations';
-import { getImpliedExchangeRates } from '../ledger/operation-rates';
+import { getImpliedExchangeRates, getPriceInOperation } from '../ledger/operation-rates';
 import { toNonNegativeNumber, calculateTradeTotal } from '../ledger/trade-totals';
 import { DiaryIndex } from '../document/diary-index';
 import { countEntriesBefore } from '../document/search-by-day';
@@ -18,22 +18,25 @@ import { formatIsoDay } from '../../foundation/time/days';
 /** An asset of which fewer units than this remain counts as sold, because they are only a rounding remainder. */
 const SOLD_OUT_UNITS = 1e-10;
 
-/** The cost of the held units of an asset, by the average cost method. */
-export interface AssetCostBasis {
-  /** The units held. */
-  q: number;
-  /** What the held units cost, in dollars. */
+/** A sum of dollars from different days, and its value in the other currencies at the exchange rates of these days. */
+export interface DatedCost {
   cost: number;
   /**
-   * What the held units cost in each currency other than the dollar. Each purchase is converted at its own exchange
-   * rate, or else at the rate of its day.
+   * The value in each currency other than the dollar. Each payment is converted at its own exchange rate, or else at
+   * the rate of its day.
    */
   cc: Amounts;
   /**
-   * The part of the cost that couldn't be converted and is therefore missing in `cc`, in dollars, by currency. It was
-   * spent on days without a known exchange rate, such as today until the day is closed.
+   * The part that couldn't be converted and is therefore missing in `cc`, in dollars, by currency. It was paid on days
+   * without a known exchange rate, such as today until the day is closed.
    */
   pc: Amounts;
+}
+
+/** What the held units of an asset cost, by the average cost method. */
+export interface AssetCostBasis extends DatedCost {
+  /** The units held. */
+  q: number;
   /** The day since which the asset has been held without interruption. Null if no units are held. */
   since: Day | null;
   /**
@@ -41,6 +44,11 @@ export interface AssetCostBasis {
    * sold.
    */
   own: boolean;
+  /**
+   * What all units that were sold, converted or lost so far had cost, and what they brought. Units that were never
+   * bought are left out. Missing if there are none.
+   */
+  sold?: { cost: DatedCost; proceeds: DatedCost };
 }
 
 /** The result of a sale, compared with the average cost before it. */
@@ -110,12 +118,33 @@ interface CostCheckpoint {
   sales: number;
 }
 
+const createNoCost = (): DatedCost => ({ cost: 0, cc: createAmounts(), pc: createAmounts() });
+const createNoSales = (): NonNullable<AssetCostBasis['sold']> => ({ cost: createNoCost(), proceeds: createNoCost() });
+
+const copyCost = ({ cost, cc, pc }: DatedCost): DatedCost => ({
+  cost,
+  cc: createAmounts(cc),
+  pc: createAmounts(pc),
+});
+
+const copyEntry = ({ sold, ...entry }: AssetCostBasis): AssetCostBasis => ({
+  ...entry,
+  ...copyCost(entry),
+  ...(sold && { sold: { cost: copyCost(sold.cost), proceeds: copyCost(sold.proceeds) } }),
+});
+
 function copyCosts(entries: Costs['entries']): Costs['entries'] {
   const copy = Object.create(null) as Costs['entries'];
-  for (const [id, entry] of Object.entries(entries)) {
-    copy[id] = { ...entry, cc: createAmounts(entry.cc), pc: createAmounts(entry.pc) };
-  }
+  for (const [id, entry] of Object.entries(entries)) copy[id] = copyEntry(entry);
   return copy;
+}
+
+/** Adds a share of another sum to `sum`. A negative share is subtracted. */
+function addShare(sum: DatedCost, added: DatedCost, share: number): void {
+  sum.cost += added.cost * share;
+  for (const key of ['cc', 'pc'] as const)
+    for (const currency in added[key])
+      sum[key][currency] = (sum[key][currency] ?? 0) + (added[key][currency] ?? 0) * share;
 }
 
 /**
@@ -151,20 +180,20 @@ class CostReplay implements Costs {
   }
 
   private getEntry(id: string): AssetCostBasis {
-    return (this.entries[id] ??= { q: 0, cost: 0, cc: createAmounts(), pc: createAmounts(), since: null, own: false });
+    return (this.entries[id] ??= { ...createNoCost(), q: 0, since: null, own: false });
   }
 
   /**
-   * Adds dollars spent on a day to the asset's cost in dollars and in the other currencies. The amount is converted at
-   * the operation's own exchange rate, or at the day's rate if the operation has none. If neither rate is known, the
-   * dollars are added to `pc`, the part of the cost that isn't converted.
+   * Adds dollars that were paid or received on a day to a sum, in dollars and in the other currencies. The amount is
+   * converted at the operation's own exchange rate, or at the day's rate if the operation has none. If neither rate is
+   * known, the dollars are added to `pc`, the part that isn't converted.
    */
-  private addCost(entry: AssetCostBasis, dollars: number, day: Day, operationRates?: Readonly<Amounts> | null): void {
-    entry.cost += dollars;
+  private addCost(sum: DatedCost, dollars: number, day: Day, operationRates?: Readonly<Amounts> | null): void {
+    sum.cost += dollars;
     for (const [currency, ofDay] of this.getRatesOn(day)) {
       const rate = operationRates?.[currency] ?? ofDay;
-      if (rate && rate > 0) entry.cc[currency] = (entry.cc[currency] ?? 0) + dollars * rate;
-      else entry.pc[currency] = (entry.pc[currency] ?? 0) + dollars;
+      if (rate && rate > 0) sum.cc[currency] = (sum.cc[currency] ?? 0) + dollars * rate;
+      else sum.pc[currency] = (sum.pc[currency] ?? 0) + dollars;
     }
   }
 
@@ -198,19 +227,15 @@ class CostReplay implements Costs {
 
   /**
    * Removes units together with their part of the cost. If `withCost` is false, as for lost units, the remaining units
-   * keep the whole cost.
+   * keep the whole cost. If none remain, the cost is lost, too.
    */
   private removeUnits(id: string, units: number, withCost: boolean): void {
     const entry = this.getEntry(id);
-    if (withCost) {
-      const stays = entry.q > UNIT_EPSILON ? Math.max(0, 1 - units / entry.q) : 0;
-      entry.cost *= stays;
-      for (const part of [entry.cc, entry.pc])
-        for (const currency in part) part[currency] = (part[currency] ?? 0) * stays;
-    }
+    if (withCost) addShare(entry, entry, entry.q > UNIT_EPSILON ? -Math.min(1, units / entry.q) : -1);
     entry.q -= units;
-    if (entry.q <= SOLD_OUT_UNITS)
-      Object.assign(entry, { q: 0, cost: 0, cc: createAmounts(), pc: createAmounts(), since: null });
+    if (entry.q > SOLD_OUT_UNITS) return;
+    if (!withCost) addShare((entry.sold ??= createNoSales()).cost, entry, 1);
+    Object.assign(entry, createNoCost(), { q: 0, since: null });
   }
 
   /**
@@ -269,6 +294,18 @@ class CostReplay implements Costs {
     this.sales.set(op.id, calculateSaleResult(op, units, q > UNIT_EPSILON ? cost / q : null));
   }
 
+  /** Adds a sale or conversion to the result of the asset's position. */
+  private addToResult(entry: LedgerEntry, units: number): void {
+    const { op } = entry;
+    const held = this.getEntry(op.asset ?? '');
+    if (held.q <= UNIT_EPSILON) return;
+    const sold = (held.sold ??= createNoSales());
+    const proceeds =
+      op.type === 'sell' ? calculateTradeTotal(op) : units * getPriceInOperation(this.index, entry, op.asset ?? '');
+    addShare(sold.cost, held, units / held.q);
+    this.addCost(sold.proceeds, proceeds, op.d, getImpliedExchangeRates(this.index, entry));
+  }
+
   applyEntry(entry: LedgerEntry): void {
     const { op, moves } = entry;
     this.applyManualPrices(op.d, getSortKeyWithinDay(op));
@@ -277,6 +314,7 @@ class CostReplay implements Costs {
         this.addUnits(id, change, this.getUnitCost(op, id, change), op.d, getImpliedExchangeRates(this.index, entry));
       } else if (change < -UNIT_EPSILON) {
         if (op.type === 'sell' && id === op.asset) this.recordSale(op, -change);
+        if ((op.type === 'sell' || op.type === 'transfer') && id === op.asset) this.addToResult(entry, -change);
         const lost = id === op.asset && (isLossOperation(op) || (op.type === 'adjust' && !op.asFlow));
         this.removeUnits(id, -change, !lost);
       }
@@ -357,7 +395,7 @@ export function calculateAveragePriceAfterOperation(computed: ComputedDiary, op:
   const assetId = op.asset ?? '';
   const ledger = new CostReplay(computed, []);
   const known = getCostBasis(computed)[assetId];
-  if (known) ledger.entries[assetId] = { ...known, cc: createAmounts(known.cc), pc: createAmounts(known.pc) };
+  if (known) ledger.entries[assetId] = copyEntry(known);
   ledger.applyEntry(simulateOperation(computed, op));
   return getAveragePrice(ledger.entries[assetId]);
 }

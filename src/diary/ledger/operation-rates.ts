@@ -21,7 +21,7 @@ const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
  * Returns the dollar price of an asset in an operation, calculated from the operation's own amounts and prices. If the
  * operation contains no price, the closing price of its day or an estimate is used.
  */
-function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
+export function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
   const { type, asset = '', toAsset = '', fund, fundPrice } = op;
   if (type !== 'transfer') return (id === fund && toNonNegativeNumber(fundPrice)) || getOperationPrice(index, op, id);
   // Both sides of a conversion have the same value. If cash was received, its side is used, because the dollar value of

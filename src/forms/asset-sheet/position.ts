@@ -2,6 +2,7 @@
 import { app } from '../../app/app';
 import { toWholeCents, isFiatAssetInDisplayCurrency } from '../../app/kit/format-money';
 import type { JournalRecord } from '../../app/kit/operations/journal';
+import { getDisplayCurrency } from '../../app/rates/display-currency';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/asset-rows';
@@ -13,7 +14,6 @@ import { isSaleWithResult } from '../operation/closed-trade';
 import { formatDollarPriceOrDash, formatUnitsWithTicker, formatValueOrDash } from '../removal/holdings-list';
 import { formatDate } from '../../foundation/time/date-text';
 import { formatPercent } from '../../foundation/text/numbers';
-import { sum } from '../../foundation/lists';
 import { getSignClass } from '../../foundation/helpers';
 
 function renderFigure(label: string, value: MarkupPart, cls = '', action?: Markup): Markup {
@@ -64,12 +64,11 @@ export function isSaleWithProfitOrLoss(record: JournalRecord, assetId: string): 
   return record.type === 'sell' && record.asset === assetId && isSaleWithResult(record);
 }
 
-function renderSalesResult(sales: readonly Operation[]): MarkupPart {
-  const known = sales.map(({ id }) => engine.tradeResult(id)).filter((one) => one?.pnl != null);
-  if (known.length === 0) return false;
-  const pnl = sum(known, (one) => one?.pnl ?? 0);
-  const cost = sum(known, (one) => one?.cost ?? 0);
-  return html`<b class="num ${getAmountClass(pnl)}">${formatSignedMoney(pnl)}${cost > 0 && ` · ${formatPercent(pnl / cost)}`}</b>`;
+function renderPositionResult(assetId: string): MarkupPart {
+  const result = engine.realizedGain(assetId, app.live, getDisplayCurrency());
+  if (!result) return false;
+  const { gain, cost } = result;
+  return html`<b class="num ${getAmountClass(gain)}">${formatSignedMoney(gain)}${cost > 0 && ` · ${formatPercent(gain / cost)}`}</b>`;
 }
 
 export function renderClosedPosition(assetId: string, recordsNewestFirst: readonly JournalRecord[]): MarkupPart {
@@ -79,7 +78,7 @@ export function renderClosedPosition(assetId: string, recordsNewestFirst: readon
   const when = T('Последняя продажа {d}', { d: formatDate(last.d, 'num') });
   const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
   // The display currency has no gain or loss in itself.
-  const outcome = !isFiatAssetInDisplayCurrency(engine.asset(assetId)) && renderSalesResult(sales);
+  const outcome = !isFiatAssetInDisplayCurrency(engine.asset(assetId)) && renderPositionResult(assetId);
   const shareButton = html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
   return html`<div class="asset-closed">${icon('check')}
     <div><p><b>${T('Позиция закрыта')}</b>${outcome}</p><p class="hint">${when}${count}</p></div></div>${shareButton}`;
