@@ -7,6 +7,7 @@ import { withExchangeRateAndConvertedPrices } from './merge-day-records';
 import type { ComputedDiary } from '../document/computed-diary';
 import { updateDayRecords } from '../document/update-day-records';
 import { createLiveView } from './live-view';
+import { getCostBasis } from '../figures/cost-basis';
 import { appendClosedDayToDocument } from './compute-diary';
 import { getMomentAtTimeOfDay } from '../document/moments';
 import { DiaryIndex } from '../document/diary-index';
@@ -95,6 +96,17 @@ it('a deposit without a price is valued at the exchange rate of its day, also wh
     TODAY,
   );
   expect(computed.views[1]?.flow).toBe(1_000_000 / 520);
+});
+
+it('tenge for which an asset was sold have cost what they were worth, also while the asset’s price of that day is unknown', () => {
+  const days = [4, 5, 6].map((n) => createClosedDay(`2024-03-0${n}`, n === 6 ? { ETH: 9 } : {}, { fxs: { KZT: 500 } }));
+  const doc = holding(days);
+  doc.ops = [
+    createOperation('2024-03-04', 'deposit', { asset: 'ETH', qty: 500, price: 3 }),
+    createOperation('2024-03-05', 'transfer', { asset: 'ETH', qty: 500, toAsset: 'KZT', toQty: 1_000_000 }),
+  ];
+  const { KZT, ETH } = getCostBasis(computeDiaryOn(doc, TODAY));
+  expect([KZT?.cost, ETH?.sold?.proceeds.cost]).toEqual([2000, 2000]);
 });
 
 it('a closed day without an exchange rate uses the last rate received on that day, and so does the next morning', () => {

@@ -6,7 +6,7 @@ import { UNIT_EPSILON, forEachNetUnitChange } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { findLastIndexUpTo } from '../document/search-by-day';
 import { getPeakCapitalIfMostWithdrawn } from '../ledger/day-return';
-import { getOperationPrice } from '../ledger/operations';
+import { getOperationPrice, isConversionIntoMoney } from '../ledger/operations';
 import { getImpliedExchangeRates } from '../ledger/operation-rates';
 import { calculateTradeTotal } from '../ledger/trade-totals';
 import { isImportedDayWithUnknownHoldings } from '../days/day-views';
@@ -36,15 +36,15 @@ export interface AssetDayCapital {
 /**
  * The dollars that an operation put into each asset, negative where it took them out. Their sum is the operation's
  * flow. Units that were received or lost without a payment, such as staking rewards, count as 0 dollars, so that they
- * appear as a gain or loss of the asset.
+ * appear as a gain or loss of the asset. If `view` is null, live prices aren't used.
  */
 function splitFlowByAsset(
   { index }: ComputedDiary,
-  view: LiveView,
+  view: LiveView | null,
   { op, flow, moves }: LedgerEntry,
 ): [id: string, dollars: number][] {
   // Today has no stored prices yet, so its operations use live prices unless they contain their own.
-  const now = (id: string): number => (op.d === view.d && !op.prices?.[id] && view.a[id]?.p) || 0;
+  const now = (id: string): number => (op.d === view?.d && !op.prices?.[id] && view.a[id]?.p) || 0;
   const incoming: ValuedChange[] = [];
   const outgoing: ValuedChange[] = [];
   forEachNetUnitChange(moves, (id, units) => {
@@ -64,7 +64,7 @@ function splitFlowByAsset(
   if (incoming.length === 0 || outgoing.length === 0) return shared(moved, flow);
 
   const isTrade = op.type === 'buy' || op.type === 'sell';
-  const inMoney = incoming.every(({ id }) => index.isCash(id));
+  const inMoney = incoming.every(({ id }) => outgoing.every((given) => isConversionIntoMoney(index, given.id, id)));
   const paid = isTrade
     ? calculateTradeTotal(op)
     : inMoney
@@ -96,9 +96,10 @@ function splitFlowAtCurrentRate(
   entry: LedgerEntry,
   { currency, now }: DisplayCurrencyRates,
 ): [id: string, dollars: number][] {
-  const into = splitFlowByAsset(computed, view, entry);
   const own = currency && getImpliedExchangeRates(computed.index, entry)?.[currency];
-  return own ? into.map(([id, dollars]) => [id, dollars * own * now]) : into;
+  if (!own) return splitFlowByAsset(computed, view, entry);
+  // The operation's exchange rate follows from the same prices. So 100 euros remain exactly 100 euros.
+  return splitFlowByAsset(computed, null, entry).map(([id, dollars]) => [id, dollars * own * now]);
 }
 
 /**

@@ -226,6 +226,27 @@ it.each<[deed: string, sales: Operation[], averagePrice?: number]>([
   expect(figures('RUB')).toMatchObject({ gain: expect.closeTo(-1200 / 80), cost: expect.closeTo(10_000 / 80) });
 });
 
+it.each([
+  ['RUB', 9600, 50],
+  ['RUB', 9600, 200],
+  ['USDC', 120, 50],
+])('%s for which bitcoin was sold neither gains nor loses anything when bitcoin moves', (money, toQty, p) => {
+  const doc = {
+    assets: [
+      createCoin('BTC'),
+      createCoin('USDC'),
+      createCoin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }),
+    ],
+    ops: [buy(9, 2, 100), btc(10, 'transfer', { qty: 1, toAsset: money, toQty })],
+    days: [createClosedDay('2024-03-09', { BTC: 100, USDC: 1 }, { fx: 80 })],
+  };
+  const { computed, view } = computeLiveView(doc, { BTC: { p }, USDC: { p: 1 }, RUB: { p: 1 / 90 } }, 90);
+  const held = listAssetRows(computed, view, 'RUB').find(({ id }) => id === money);
+  expect(held).toMatchObject({ dayAbs: expect.closeTo(0), gain: expect.closeTo(0) });
+  // The bitcoin was sold for 120 dollars.
+  expect(calculateRealizedGain(computed, 'BTC', view)).toEqual({ gain: expect.closeTo(20), cost: 100 });
+});
+
 it('the gains of held and of closed positions add up to everything that the portfolio has earned', () => {
   const amount = integer({ min: 1, max: 500 }).map((n) => n / 100);
   const deed = record({

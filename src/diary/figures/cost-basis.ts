@@ -4,7 +4,7 @@ import { isImportedDay } from '../days/day-views';
 import { getOrCompute } from '../document/get-or-compute';
 import { type DraftOperation, simulateOperation } from '../ledger/ledger';
 import { compareByTime, getSortKeyWithinDay } from '../document/moments';
-import { isLossOperation, getOperationPrice } from '../ledger/operations';
+import { isLossOperation } from '../ledger/operations';
 import { getImpliedExchangeRates, getPriceInOperation } from '../ledger/operation-rates';
 import { toNonNegativeNumber, calculateTradeTotal } from '../ledger/trade-totals';
 import { DiaryIndex } from '../document/diary-index';
@@ -74,14 +74,13 @@ interface ManualPrice {
   t: EpochMilliseconds;
 }
 
-type UnitCostRule = (op: Operation, id: string, units: number, index: DiaryIndex) => number | null;
+type UnitCostRule = (op: Operation, id: string, units: number) => number | null;
 
-/** What one incoming unit cost, by operation type. Null means the asset's price at that time. */
+/** What one incoming unit cost, by operation type. Null means the asset's price in the operation. */
 const UNIT_COST_RULES: Record<OperationType, UnitCostRule | null> = {
   buy: (op, id, units) => (id === op.asset ? calculateTradeTotal(op) / units : null),
-  sell: ({ fund, fundPrice }, id) => (id === fund && toNonNegativeNumber(fundPrice)) || null,
-  transfer: (op, id, units, index) =>
-    id === op.toAsset ? ((Number(op.qty) || 0) * getOperationPrice(index, op, op.asset ?? '')) / units : null,
+  sell: null,
+  transfer: null,
   income: ({ asset }, id) => (id === asset ? 0 : null),
   deposit: ({ asset, price, cost }, id) =>
     (id === asset && (toNonNegativeNumber(cost) || toNonNegativeNumber(price))) || null,
@@ -282,8 +281,9 @@ class CostReplay implements Costs {
     }
   }
 
-  private getUnitCost(op: Operation, id: string, units: number): number {
-    return UNIT_COST_RULES[op.type]?.(op, id, units, this.index) ?? getOperationPrice(this.index, op, id);
+  private getUnitCost(entry: LedgerEntry, id: string, units: number): number {
+    const { op } = entry;
+    return UNIT_COST_RULES[op.type]?.(op, id, units) ?? getPriceInOperation(this.index, entry, id);
   }
 
   private recordSale(op: Operation, units: number): void {
@@ -311,7 +311,8 @@ class CostReplay implements Costs {
     this.applyManualPrices(op.d, getSortKeyWithinDay(op));
     forEachNetUnitChange(moves, (id, change) => {
       if (change > UNIT_EPSILON) {
-        this.addUnits(id, change, this.getUnitCost(op, id, change), op.d, getImpliedExchangeRates(this.index, entry));
+        const unitCost = this.getUnitCost(entry, id, change);
+        this.addUnits(id, change, unitCost, op.d, getImpliedExchangeRates(this.index, entry));
       } else if (change < -UNIT_EPSILON) {
         if (op.type === 'sell' && id === op.asset) this.recordSale(op, -change);
         if ((op.type === 'sell' || op.type === 'transfer') && id === op.asset) this.addToResult(entry, -change);

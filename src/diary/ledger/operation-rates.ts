@@ -6,7 +6,7 @@
 import { forEachNetUnitChange, getNetUnitChange } from './allocation';
 import { createAmounts } from '../document/computed-diary';
 import type { DiaryIndex } from '../document/diary-index';
-import { getOperationPrice } from './operations';
+import { getOperationPrice, isConversionIntoMoney } from './operations';
 import { toNonNegativeNumber } from './trade-totals';
 import type { Amounts, LedgerEntry } from '../types';
 
@@ -18,17 +18,26 @@ const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
   index.isBitcoin(id) ? id : index.getNonDollarFiatCurrency(id);
 
 /**
+ * Returns the dollar price of an asset in a conversion. Both sides of a conversion have the same value, which follows
+ * from the price of `pricedAsset`.
+ */
+function getPriceInConversion(index: DiaryIndex, { op, moves }: LedgerEntry, id: string, pricedAsset: string): number {
+  return Math.abs(
+    (getNetUnitChange(moves, pricedAsset) * getOperationPrice(index, op, pricedAsset)) / getNetUnitChange(moves, id),
+  );
+}
+
+/**
  * Returns the dollar price of an asset in an operation, calculated from the operation's own amounts and prices. If the
  * operation contains no price, the closing price of its day or an estimate is used.
  */
-export function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
+export function getPriceInOperation(index: DiaryIndex, entry: LedgerEntry, id: string): number {
+  const { op } = entry;
   const { type, asset = '', toAsset = '', fund, fundPrice } = op;
   if (type !== 'transfer') return (id === fund && toNonNegativeNumber(fundPrice)) || getOperationPrice(index, op, id);
-  // Both sides of a conversion have the same value. If cash was received, its side is used, because the dollar value of
-  // cash is certain.
-  const pricedAsset = index.isCash(toAsset) ? toAsset : asset;
-  return Math.abs(
-    (getNetUnitChange(moves, pricedAsset) * getOperationPrice(index, op, pricedAsset)) / getNetUnitChange(moves, id),
+  return (
+    (isConversionIntoMoney(index, asset, toAsset) && getPriceInConversion(index, entry, id, toAsset)) ||
+    getPriceInConversion(index, entry, id, asset)
   );
 }
 

@@ -90,6 +90,23 @@ export function getOperationPrice(index: DiaryIndex, op: Operation, assetId: str
 }
 
 /**
+ * How certain the dollar value of an asset is: dollars, their main stablecoins, national currencies, and all others.
+ */
+function getCertaintyOfValue(index: DiaryIndex, id: string): number {
+  if (index.isCash(id)) return 3;
+  if (index.isStable(id)) return 2;
+  return index.getNonDollarFiatCurrency(id) ? 1 : 0;
+}
+
+/**
+ * Whether the received side of a conversion tells what both sides are worth, because it is money and the given one
+ * isn't.
+ */
+export function isConversionIntoMoney(index: DiaryIndex, given: string, received: string): boolean {
+  return index.isCash(received) || getCertaintyOfValue(index, received) > getCertaintyOfValue(index, given);
+}
+
+/**
  * The category of a trade that names none: the asset's own. If that has too few units for a sale, the category with the
  * most units is used.
  */
