@@ -11,6 +11,16 @@ export type EpochMilliseconds = number;
  */
 export type Amounts = Record<string, number>;
 
+/** An average purchase price that the user entered in place of the calculated one. */
+export interface AveragePrice {
+  /** The price in dollars. */
+  avg: number;
+  /** The day on which it was entered. */
+  d: Day;
+  /** When it was entered. */
+  t: EpochMilliseconds;
+}
+
 /** Anything that the portfolio can hold: a coin, a share, a metal or money. */
 export interface Asset {
   id: string;
@@ -48,8 +58,8 @@ export interface Asset {
   logo?: string;
   /** The exchange on which the asset is assumed to be held if its operations name none. */
   ex?: string;
-  /** The average purchase price in dollars that the user entered (`avg`), and when. */
-  entry?: { avg: number; d: Day; t: EpochMilliseconds };
+  /** The average purchase price that the user entered. */
+  entry?: AveragePrice;
   /** When a logo was last searched for. */
   logoTried?: EpochMilliseconds;
   /** The asset's dollar price and its time, as the linked account last reported them. */

@@ -118,7 +118,11 @@ describe('the cost of an asset', () => {
     const computed = computeDiaryOn(doc, TODAY);
     expect(getAverageUnitCost(computed, 'BTC')).toBeCloseTo((1000 + 900 + 400) / 25, 9);
     setManualAveragePrice(computed, 'BTC', 50, new Date(2024, 2, 10, 12).getTime());
-    expect(getCostBasis(computed)['BTC']).toMatchObject({ q: 25, cost: 20 * 50 + 400, own: true, since: '2024-03-01' });
+    const own = { q: 25, cost: 20 * 50 + 400, own: true, since: '2024-03-01' };
+    expect(getCostBasis(computed)['BTC']).toMatchObject({ ...own, cc: { BTC: 25 } });
+    // The price also stays when the quantity of an earlier purchase is corrected.
+    doc.ops[0] = buy(1, 14, 100);
+    expect(getCostBasis(computeDiaryOn(doc, TODAY))['BTC']?.cost).toBeCloseTo(24 * 50 + 400, 9);
     setManualAveragePrice(computed, 'BTC', 0, 0);
     expect(getAverageUnitCost(computed, 'BTC')).toBeCloseTo(92, 9);
   });
@@ -215,6 +219,7 @@ it.each<[deed: string, sales: Operation[], averagePrice?: number]>([
   ['nothing is done', []],
   ['everything is sold', [sell(9, 0.5, 110), sell(10, 0.5, 110)]],
   ['a part is converted', [sell(9, 0.5, 110), btc(10, 'transfer', { qty: 0.5, toAsset: 'USDT', toQty: 55 })]],
+  ['the average price is confirmed', [], 100],
 ])('a loss in rubles that is a gain in dollars remains both when %s', (_, sales, averagePrice) => {
   const days = [createClosedDay('2024-03-01', {}, { fx: 100 }), createClosedDay('2024-03-09', {}, { fx: 80 })];
   const { computed, view } = computeLiveView({ ops: [buy(1, 1, 100), ...sales], days }, { BTC: { p: 110 } }, 80);

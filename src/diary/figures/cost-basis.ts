@@ -5,14 +5,23 @@ import { getOrCompute } from '../document/get-or-compute';
 import { type DraftOperation, simulateOperation } from '../ledger/ledger';
 import { compareByTime, getSortKeyWithinDay } from '../document/moments';
 import { isLossOperation } from '../ledger/operations';
-import { getImpliedExchangeRates, getPriceInOperation } from '../ledger/operation-rates';
+import { getCountableCurrency, getImpliedExchangeRates, getPriceInOperation } from '../ledger/operation-rates';
 import { toNonNegativeNumber, calculateTradeTotal } from '../ledger/trade-totals';
 import { DiaryIndex } from '../document/diary-index';
 import { countEntriesBefore } from '../document/search-by-day';
 import { findViewCoveringDay } from '../days/find-views';
 import { getExchangeRatesOnDay } from '../rates/rates-on-day';
 import { getDayExchangeRate } from '../rates/day-in-currency';
-import type { Amounts, Day, Diary, LedgerEntry, EpochMilliseconds, Operation, OperationType } from '../types';
+import type {
+  Amounts,
+  AveragePrice,
+  Day,
+  Diary,
+  LedgerEntry,
+  EpochMilliseconds,
+  Operation,
+  OperationType,
+} from '../types';
 import { formatIsoDay } from '../../foundation/time/days';
 
 /** An asset of which fewer units than this remain counts as sold, because they are only a rounding remainder. */
@@ -67,12 +76,7 @@ interface Costs {
   sales: Map<string, AssetSaleResult>;
 }
 
-interface ManualPrice {
-  id: string;
-  avg: number;
-  d: Day;
-  t: EpochMilliseconds;
-}
+type ManualPrice = AveragePrice & { id: string };
 
 type UnitCostRule = (op: Operation, id: string, units: number) => number | null;
 
@@ -250,8 +254,16 @@ class CostReplay implements Costs {
       this.pendingManualPrices.shift();
       const entry = this.entries[next.id];
       if (!entry || entry.q <= UNIT_EPSILON) continue;
-      Object.assign(entry, { cost: 0, cc: createAmounts(), pc: createAmounts(), own: true });
-      this.addCost(entry, entry.q * next.avg, next.d);
+      const currency = getCountableCurrency(this.index, next.id) ?? '';
+      const costInItself = entry.cc[currency];
+      const paid = entry.q * next.avg;
+      // The price tells how many dollars were paid, and not when. So the purchases keep the exchange rates of their
+      // days.
+      if (entry.cost > 0) addShare(entry, entry, paid / entry.cost - 1);
+      else this.addCost(entry, paid, next.d);
+      // One bitcoin has cost one bitcoin, however many dollars that was.
+      if (costInItself) entry.cc[currency] = costInItself;
+      entry.own = true;
       entry.since ??= next.d;
     }
   }
@@ -410,8 +422,13 @@ export function setManualAveragePrice(
 ): void {
   const asset = computed.index.findAsset(assetId);
   if (!asset) return;
-  if (averagePriceInDollars && averagePriceInDollars > 0)
-    asset.entry = { avg: averagePriceInDollars, d: formatIsoDay(new Date(now)), t: now };
-  else delete asset.entry;
+  delete asset.entry;
+  computed.memo.delete('costs');
+  if (!averagePriceInDollars || averagePriceInDollars <= 0) return;
+  asset.entry = {
+    avg: averagePriceInDollars,
+    d: formatIsoDay(new Date(now)),
+    t: now,
+  };
   computed.memo.delete('costs');
 }

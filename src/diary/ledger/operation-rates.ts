@@ -14,7 +14,7 @@ import type { Amounts, LedgerEntry } from '../types';
  * Returns the currency if the asset is bitcoin or a national currency other than the dollar, otherwise null. Only these
  * can have an exchange rate of their own in an operation.
  */
-const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
+export const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
   index.isBitcoin(id) ? id : index.getNonDollarFiatCurrency(id);
 
 /**
