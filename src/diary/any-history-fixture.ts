@@ -43,14 +43,16 @@ export const anyOperation = record({
   income: option(boolean(), { nil: undefined }),
   asFlow: boolean(),
   times: constantFrom(undefined, undefined, 10, 0.5),
+  cost: constantFrom(undefined, 7),
   source: constantFrom<Operation['source'][]>('fund', 'income', 'ext'),
 }).map(
   // An operation without a time gets the moment of the day's staking rewards.
-  ({ times, ...fields }): Operation => ({
+  ({ times, cost, ...fields }): Operation => ({
     ...fields,
     id: '',
     t: fields.time ? getMomentAtTimeOfDay(fields.d, fields.time) : getStartOfDay(fields.d) + 1,
     ...(fields.type === 'adjust' && times && { times }),
+    ...(fields.type === 'deposit' && cost && { cost }),
   }),
 );
 

@@ -197,7 +197,7 @@ export interface Operation {
    * changed the price.
    */
   found?: number;
-  /** What a unit had cost before it was deposited, in dollars. `price` is its value at the deposit. */
+  /** What a unit had cost before it was deposited, in dollars. `price` is its value on the day of the deposit. */
   cost?: number;
   /** The fee in dollars, or in units if `feeIn` is "asset". */
   fee?: number;

@@ -68,6 +68,7 @@ export function createOperationContext(
     builtins: [],
     before: getHoldingsBeforeOperation(computeDiaryOn(doc, TODAY), { id: edited?.id, d, t: at }),
     price,
+    dayPrices: (id) => [price(id), null],
     offer: price,
   };
   if (!edited) return context;

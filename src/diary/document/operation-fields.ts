@@ -48,7 +48,7 @@ const FIELD_CONTENTS = {
   qty: 'form',
   price: 'form',
   found: 'form',
-  cost: 'app',
+  cost: 'form',
   fee: 'form',
   feeIn: 'form',
   fundPrice: 'form',

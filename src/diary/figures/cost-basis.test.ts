@@ -45,6 +45,16 @@ describe('the cost of an asset', () => {
     ],
     ['more sold than held', [buy(1, 1, 100), sell(2, 4, 500), buy(5, 5, 90)], { q: 5, cost: 450 }],
     ['a deposit at its price', [btc(1, 'deposit', { qty: 2, price: 70 })], { q: 2, cost: 140 }],
+    [
+      'a deposit of units that had cost less',
+      [btc(1, 'deposit', { qty: 2, price: 70, cost: 20 })],
+      { q: 2, cost: 40, cc: { BTC: 2 } },
+    ],
+    [
+      'a purchase that an earlier version of the app made of such a deposit',
+      [buy(1, 2, 70, { cost: 20 })],
+      { q: 2, cost: 140 },
+    ],
   ])('%s', (_, ops, expected) => {
     expect(basis(ops)).toMatchObject(expected);
   });

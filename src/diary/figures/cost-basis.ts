@@ -6,7 +6,7 @@ import { type DraftOperation, simulateOperation } from '../ledger/ledger';
 import { compareByTime, getSortKeyWithinDay } from '../document/moments';
 import { isLossOperation } from '../ledger/operations';
 import { getCountableCurrency, getImpliedExchangeRates, getPriceInOperation } from '../ledger/operation-rates';
-import { toNonNegativeNumber, calculateTradeTotal } from '../ledger/trade-totals';
+import { calculateTradeTotal } from '../ledger/trade-totals';
 import { DiaryIndex } from '../document/diary-index';
 import { countEntriesBefore } from '../document/search-by-day';
 import { findViewCoveringDay } from '../days/find-views';
@@ -86,8 +86,7 @@ const UNIT_COST_RULES: Record<OperationType, UnitCostRule | null> = {
   sell: null,
   transfer: null,
   income: ({ asset }, id) => (id === asset ? 0 : null),
-  deposit: ({ asset, price, cost }, id) =>
-    (id === asset && (toNonNegativeNumber(cost) || toNonNegativeNumber(price))) || null,
+  deposit: null,
   adjust: ({ asFlow }) => (asFlow ? null : 0),
   valuation: ({ income }) => (income ? 0 : null),
   withdraw: null,
@@ -323,8 +322,11 @@ class CostReplay implements Costs {
     this.applyManualPrices(op.d, getSortKeyWithinDay(op));
     forEachNetUnitChange(moves, (id, change) => {
       if (change > UNIT_EPSILON) {
-        const unitCost = this.getUnitCost(entry, id, change);
-        this.addUnits(id, change, unitCost, op.d, getImpliedExchangeRates(this.index, entry));
+        // The exchange rates belong to the cost, too: one deposited bitcoin has cost one bitcoin.
+        const paid = op.type === 'deposit' && op.cost ? { ...entry, op: { ...op, price: op.cost } } : entry;
+        const unitCost = this.getUnitCost(paid, id, change);
+        const rates = getImpliedExchangeRates(this.index, paid);
+        this.addUnits(id, change, unitCost, op.d, rates);
       } else if (change < -UNIT_EPSILON) {
         if (op.type === 'sell' && id === op.asset) this.recordSale(op, -change);
         if ((op.type === 'sell' || op.type === 'transfer') && id === op.asset) this.addToResult(entry, -change);

@@ -204,6 +204,11 @@ describe('an operation dated in the past', () => {
   test.each<[name: string, typed: OperationDraft, kept: Stored]>([
     ['stores no price unless one was typed', back('withdraw', { asset: 'ETH', qty: 1 }), { cat: 'ETH' }],
     ['stores the price of a stablecoin', back('deposit', { asset: 'USDT', qty: 1 }), { price: 1, cat: FUND }],
+    [
+      'stores what deposited coins had cost earlier, and their price of the day',
+      back('deposit', { asset: 'ETH', qty: 1, price: 400 }),
+      { cost: 400, price: 1000, cat: 'ETH' },
+    ],
     ['stores a typed price', back('loss', { asset: 'ETH', qty: 1, price: 1800 }), { price: 1800, cat: 'ETH' }],
     [
       'doesn’t store the prices of the assets in a category',

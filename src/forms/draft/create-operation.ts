@@ -4,6 +4,7 @@ import { FORM_FIELDS } from '../../diary/document/operation-fields';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { NewOperation, Operation, OperationType } from '../../diary/types';
+import { isPriceOfEarlierDay } from './bought-earlier';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
 import { validateDraft, type ValidationProblem } from './validation';
 import {
@@ -55,6 +56,36 @@ function findPriceToStore(context: OperationContext, draft: OperationDraft): num
   return isToday(context, d) ? context.price(asset ?? '') : null;
 }
 
+/**
+ * Whether a typed price of deposited units is too far from the market to be a price of that day. A coin can rise or
+ * fall by a fifth within a day, so the previous day's price is compared, too.
+ */
+function isPriceOfEarlierPurchase(context: OperationContext, { asset = '', price }: OperationDraft): boolean {
+  const [ofDay, before] = context.dayPrices(asset);
+  const isFar = isPriceOfEarlierDay(price, ofDay) && (before === null || isPriceOfEarlierDay(price, before));
+  return isFar && !isPricedAtOneDollar(context, asset);
+}
+
+/**
+ * Returns the prices to store with a deposit. A typed price that is far from that of the day is what the units had cost
+ * earlier. The money brought in is their value on the day, whatever they had cost.
+ */
+function findPriceAndCostToStore(
+  context: OperationContext,
+  draft: OperationDraft,
+): Pick<OperationFields, 'price' | 'cost'> {
+  const { asset = '', price, found, d } = draft;
+  const { edited } = context;
+  const stored = edited?.stored.asset === asset ? edited.stored : undefined;
+  const isCost =
+    stored && edited?.opened.price === price
+      ? stored.cost
+      : price !== found && isPriceOfEarlierPurchase(context, draft);
+  if (!isCost) return { price: findPriceToStore(context, draft) };
+  const hasValue = stored?.d === d && (stored.cost || stored.found);
+  return { cost: price, price: hasValue ? stored.price : context.offer(asset) };
+}
+
 function createTradeFields(context: OperationContext, draft: OperationDraft): OperationFields {
   const { type, asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
   const { edited, catsOn } = context;
@@ -92,14 +123,16 @@ export function getFiatDepositCoinDollarPrice(context: OperationContext, draft: 
   const stored = context.edited?.stored;
   const isPriceOfOtherDay = stored?.price === stored?.found && !getStoredOfSameDay(context, draft);
   if (stored?.asset === draft.asset && isPositiveAmount(stored?.price) && !isPriceOfOtherDay)
-    return isPositiveAmount(draft.price) ? draft.price : stored.price;
+    return isPositiveAmount(draft.price) && !stored.cost ? draft.price : stored.price;
   return engine.isStable(findAsset(context, draft.asset)) ? 1 : findPriceToStore(context, { ...draft, price: null });
 }
 
+const createMovementFields = ({ asset, qty, cat }: OperationDraft): OperationFields => ({ asset, qty, cat });
+
 function deposit(context: OperationContext, draft: OperationDraft): OperationFields {
-  const { asset, qty, cat, cur, rub, rubRate, rubFee } = draft;
-  const fields = { asset, qty, cat, price: findPriceToStore(context, draft) };
-  if (!getFiatDepositCurrency(draft)) return fields;
+  const { cur, rub, rubRate, rubFee } = draft;
+  const fields = createMovementFields(draft);
+  if (!getFiatDepositCurrency(draft)) return { ...fields, ...findPriceAndCostToStore(context, draft) };
   return {
     ...fields,
     price: getFiatDepositCoinDollarPrice(context, draft),
@@ -154,8 +187,6 @@ function realloc(context: OperationContext, draft: OperationDraft): OperationFie
     prices: getStoredOfSameDay(context, draft)?.prices,
   };
 }
-
-const createMovementFields = ({ asset, qty, cat }: OperationDraft): OperationFields => ({ asset, qty, cat });
 
 const FIELDS_BY_TYPE: Record<OperationType, (context: OperationContext, draft: OperationDraft) => OperationFields> = {
   buy: createTradeFields,

@@ -6,7 +6,7 @@ import { engine } from '../../diary/engine';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
-import { shouldFetchPriceOnDay, getCachedClosingPrice } from './past-price';
+import { isAssetPriceOnDayKnown, shouldFetchPriceOnDay, getCachedClosingPrice } from './past-price';
 import { isOlderThan } from '../../foundation/time/age';
 import { getToday } from '../../foundation/time/days';
 
@@ -63,6 +63,12 @@ export function getPriceOnDayOrLatest(day: Day, assetId: string): number | null 
       ? getCachedClosingPrice(assetId, day) || engine.worthOn(assetId, day)
       : 0;
   return closed || getLatestAssetPriceInDollars(assetId) || stablecoinPrice;
+}
+
+/** Returns the dollar price on a day, or null if only that of another day is known. */
+export function getKnownPriceOnDay(day: Day, assetId: string): number | null {
+  const isKnown = day < getToday() ? isAssetPriceOnDayKnown(assetId, day) : !isQuoteMissingOrOld(assetId);
+  return isKnown ? getPriceOnDayOrLatest(day, assetId) : null;
 }
 
 /**

@@ -9,9 +9,9 @@ import { engine } from '../../diary/engine';
 import type { LedgerState, EpochMilliseconds } from '../../diary/types';
 import { listMissingStablecoinOptions } from './built-in-stablecoins';
 import type { OperationDraft, OperationContext } from './operation-draft';
-import { getSuggestedAssetPrice, getPriceOnDayOrLatest } from './market-price';
+import { getKnownPriceOnDay, getSuggestedAssetPrice, getPriceOnDayOrLatest } from './market-price';
 import { resolveOperationTime, hasValidDayFormat, type DayAndTime } from './operation-time';
-import { getToday } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 
 /**
  * Returns the ledger's state without the holdings of the given categories. A new category can have the name of a
@@ -59,6 +59,7 @@ export class OperationContextCache {
       builtins: listMissingStablecoinOptions(),
       before: removeCategoriesFromLedger(this.getHoldingsBefore(d, at), newCategories),
       price: (id) => getPriceOnDayOrLatest(d, id),
+      dayPrices: (id) => [getKnownPriceOnDay(d, id), getKnownPriceOnDay(addDays(d, -1), id)],
       offer: (id) => getSuggestedAssetPrice(d, id),
       edited: this.edited,
     };

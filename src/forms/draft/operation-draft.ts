@@ -43,6 +43,8 @@ export interface OperationContext {
    * null if no price is known.
    */
   price: (assetId: string) => number | null;
+  /** Returns the dollar prices of the operation's day and of the day before, each null if it isn't known. */
+  dayPrices: (assetId: string) => readonly [ofDay: number | null, before: number | null];
   /**
    * Returns the price in dollars that the form suggests for the day of the operation. While the price of this day must
    * still be fetched, the result is null, or one dollar for a stablecoin.

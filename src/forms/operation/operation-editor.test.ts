@@ -107,6 +107,33 @@ it.each([
   expect(stored(again).price).toEqual(expected);
 });
 
+function enterPrice(price: number, draft: OperationDraft, edited?: Operation): Operation {
+  const editor = new OperationEditor(document.createElement('div'), draft, edited);
+  editor.operationFormValues.setAmount('price', price);
+  return stored(editor);
+}
+
+it('coins that had cost less are deposited at their value of today, so nothing is earned, and withdrawn at the price that the user got', () => {
+  engine.set(createDiary({ days: [createClosedDay(addDays(getToday(), -1), { ETH: 3900 })] }));
+  quote(1.2);
+  const draft = { d: getToday(), time: '00:00', asset: 'ETH' };
+  const deposited = enterPrice(1000, { ...draft, type: 'deposit', qty: 3 });
+  expect([engine.avgPrice('ETH'), engine.flowOn(draft.d), engine.liveView(app.prices).pnl]).toEqual([1000, 12_000, 0]);
+  const shown = createDraftFromOperation(deposited);
+  expect(shown.price).toBe(1000);
+  enterPrice(1500, shown, deposited);
+  expect([engine.avgPrice('ETH'), engine.flowOn(draft.d), engine.liveView(app.prices).pnl]).toEqual([1500, 12_000, 0]);
+  enterPrice(3000, { ...draft, type: 'withdraw', time: '00:01', qty: 1 });
+  expect([engine.avgPrice('ETH'), engine.flowOn(draft.d)]).toEqual([1500, 9000]);
+});
+
+it('a typed price between yesterday’s price and the current one is the value of deposited coins', () => {
+  engine.set(createDiary({ days: [createClosedDay(addDays(getToday(), -1), { ETH: 3000 })] }));
+  quote(1.2);
+  const deposited = enterPrice(3200, { type: 'deposit', d: getToday(), time: '00:00', asset: 'ETH', qty: 3 });
+  expect([deposited.price, deposited.cost]).toEqual([3200, undefined]);
+});
+
 /** Returns the operations that were added after the first deposit. */
 const added = () => engine.get()?.ops.slice(1);
 

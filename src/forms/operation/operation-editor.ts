@@ -218,7 +218,8 @@ export class OperationEditor {
     if (hasStoredPrice) return [];
     if (isTrade(draft)) return [isAutomatic ? asset : undefined, fund];
     if (type === 'transfer') return toQty == null ? [asset, toAsset] : [];
-    return isAutomatic || price == null ? [asset] : [];
+    // A typed price of a deposit may be what the units had cost. Their value is needed then, too.
+    return isAutomatic || price == null || type === 'deposit' ? [asset] : [];
   }
 
   private save(sheet: Sheet): void {

@@ -305,13 +305,15 @@ function calculateDollarValue(context: OperationContext, draft: OperationDraft):
   return draft.qty && unitPrice ? draft.qty * unitPrice : null;
 }
 
-const createMovementLines: SummaryLineBuilder = (context, draft) => [
-  isPositiveAmount(draft.qty) && {
-    label: T('Сумма'),
-    value: formatDollars(calculateDollarValue(context, draft)),
-    total: true,
-  },
-];
+const createMovementLines: SummaryLineBuilder = (context, draft) => {
+  const { cost } = createOperationRecord(context, draft);
+  return isPositiveAmount(draft.qty)
+    ? [
+        { label: T('Сумма'), value: formatDollars(calculateDollarValue(context, draft)), total: true },
+        Boolean(cost) && { label: T('Вложено'), value: formatDollars(draft.qty * (cost ?? 0)) },
+      ]
+    : [];
+};
 
 const loss: SummaryLineBuilder = (context, draft) =>
   isPositiveAmount(draft.qty)

@@ -35,6 +35,8 @@ function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
   // Some old operations store their amounts as text.
   for (const key of AMOUNT_FIELDS) if (key !== 'sum' && op[key] != null) amounts[key] = Number(op[key]);
   if (op.times) amounts.value = engine.unitsSet(op);
+  // The user sees what the units had cost, and not their value on the day of the operation.
+  if (op.cost) amounts.price = op.cost;
   const { qty = 0 } = amounts;
   const units = getFiatDepositCurrency(op) && calculateUnitsReceivedForFiat({ ...op, ...amounts });
   // The quantity follows from the amount paid and the rate, so its field stays empty and shows the calculated value.
