@@ -3,6 +3,7 @@ import { UNIT_EPSILON, MONEY_EPSILON, snapToZero } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { type AssetCostBasis, type DatedCost, getCostBasis } from './cost-basis';
 import { hasDailyResultsInCurrency } from '../document/currencies';
+import { MIN_SPLIT_RATIO } from '../document/share-splits';
 import {
   type AssetDayCapital,
   createDollarsInvestedSinceCloseLookup,
@@ -125,16 +126,18 @@ function calculateChangeSinceClose(
   // Without a live price the holding is valued at its last close. A change of zero then means that the change is
   // unknown.
   if (!live && !earned) return { before, ...UNKNOWN_CHANGE };
+  const priceRatio = prevP ? p / (prevP * rateChange) : null;
   if (!capital.netInvested && !capital.peakInvested) {
-    // The earnings are used instead of the price, because after a split the price alone would show a loss.
     const dayPct = before ? earned / before : null;
-    return { before, dayPct, dayAbs: earned, pricePct: dayPct };
+    // The user may have entered a split as a correction of the quantity. The price alone would then show a loss.
+    const isPossibleSplit = !priceRatio || Math.max(priceRatio, 1 / priceRatio) >= MIN_SPLIT_RATIO;
+    return { before, dayPct, dayAbs: earned, pricePct: isPossibleSplit ? dayPct : priceRatio - 1 };
   }
   return {
     before,
     dayPct: calculateDayReturn(earned, before, capital.peakInvested),
     dayAbs: earned,
-    pricePct: prevP ? p / (prevP * rateChange) - 1 : (ch24 ?? null),
+    pricePct: priceRatio ? priceRatio - 1 : (ch24 ?? null),
   };
 }
 

@@ -363,12 +363,16 @@ describe('the rows of the asset tables', () => {
     expect(day(trades)).toMatchObject({ dayAbs: 210, dayPct: 0.105, pricePct: expect.closeTo(0.1, 9) });
   });
 
-  it('do not show a split as a loss: ten times the units at a tenth of the price', () => {
+  it.each([
+    ['a split isn’t shown as a loss: ten times the units at a tenth of the price', 100, 101, 100, 0.01],
+    ['found units are a gain, but no higher price', 15, 1010, 5150, 0.01],
+  ])('after a correction of the quantity, %s', (_, value, p, dayAbs, pricePct) => {
     const doc = {
-      ops: [buy(9, 10, 1000), createOperation(TODAY, 'adjust', { asset: 'BTC', value: 100 })],
+      ops: [buy(9, 10, 1000), createOperation(TODAY, 'adjust', { asset: 'BTC', value })],
       days: [createClosedDay('2024-03-09', { BTC: 1000 })],
     };
-    expect(rows(doc, { BTC: { p: 101 } })[0]).toMatchObject({ dayAbs: 100, dayPct: 0.01, pricePct: 0.01 });
+    const change = { dayAbs, dayPct: dayAbs / 10_000, pricePct: expect.closeTo(pricePct, 9) };
+    expect(rows(doc, { BTC: { p } })[0]).toMatchObject(change);
   });
 
   it('show the change of the price separately from the gain of a purchase made today', () => {
