@@ -1,7 +1,7 @@
 /** Creates the rows of the asset tables, with the value, the gain and today's change of each asset, and sorts them. */
 import { UNIT_EPSILON, MONEY_EPSILON, snapToZero } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
-import { type AssetCostBasis, type DatedCost, getCostBasis } from './cost-basis';
+import { type AssetCostBasis, type DatedCost, getAveragePrice, getCostBasis } from './cost-basis';
 import { hasDailyResultsInCurrency } from '../document/currencies';
 import { MIN_SPLIT_RATIO } from '../document/share-splits';
 import {
@@ -57,7 +57,10 @@ export interface AssetRow {
   gain: number | null;
   /** The unrealized gain as a fraction of the cost. Null if the cost is 0 or isn't known. */
   gainPct: number | null;
-  /** The average cost of one held unit, in dollars. Null if the cost isn't known. */
+  /**
+   * The average price of one held unit in the dollars that were paid, whatever the currency of `cost`. Null if the cost
+   * is 0 or isn't known.
+   */
   avg: number | null;
   /** The day since which the asset has been held without interruption. Null if that isn't known. */
   since: Day | null;
@@ -205,7 +208,7 @@ export function listAssetRows(computed: ComputedDiary, view: LiveView, currency?
         cost,
         gain,
         gainPct: gain !== null && cost && cost > MONEY_EPSILON ? gain / cost : null,
-        avg: cost === null ? null : cost / q,
+        avg: getAveragePrice(basis[id]),
         since: basis[id]?.since ?? null,
         ownAvg: basis[id]?.own ?? false,
       },

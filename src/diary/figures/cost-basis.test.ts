@@ -397,6 +397,8 @@ describe('the rows of the asset tables', () => {
     expect(row?.dayAbs).toBeCloseTo(20, 9);
     expect(row?.cost).toBeCloseTo(900, 9);
     expect(row?.gain).toBeCloseTo(20, 9);
+    // The average price is shown in dollars beside the market price, so it is what was paid in dollars.
+    expect(row?.avg).toBe(1);
     expect(rows(doc, {}, 'EUR', 92)[0]).toMatchObject({ dayPct: 0, dayAbs: 0, gain: 0 });
   });
 

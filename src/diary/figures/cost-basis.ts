@@ -393,11 +393,12 @@ export function findSaleResult(computed: ComputedDiary, operationId: string): As
   return getCosts(computed).sales.get(operationId) ?? null;
 }
 
-function getAveragePrice(entry: AssetCostBasis | undefined): number | null {
+/** The average cost of one held unit in dollars. Null if no units are held or if they cost nothing. */
+export function getAveragePrice(entry: AssetCostBasis | undefined): number | null {
   return entry && entry.q > UNIT_EPSILON && entry.cost > 0 ? entry.cost / entry.q : null;
 }
 
-/** The average cost of one held unit in dollars. Null if no units are held or if they cost nothing. */
+/** The average cost of one held unit of an asset, see `getAveragePrice`. */
 export function getAverageUnitCost(computed: ComputedDiary, assetId: string): number | null {
   return getAveragePrice(getCostBasis(computed)[assetId]);
 }
