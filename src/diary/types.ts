@@ -259,10 +259,16 @@ export interface Operation {
    */
   income?: boolean;
   /**
-   * For an operation that sets the composition of a category: the units of each asset that the category holds from then
-   * on.
+   * For an operation that sets the composition of a category: the units of each asset that the category held after the
+   * operation was entered.
    */
   parts?: Amounts;
+  /**
+   * For an operation that sets the composition of a category: the new units of the assets that the user has changed.
+   * All other assets keep what they have at that time, which an earlier operation may change afterwards. If this is
+   * missing, the category holds exactly `parts` from then on.
+   */
+  changed?: Amounts;
   /**
    * For an operation that sets which assets a category holds: whether USDT is added or removed so that the category
    * keeps its value.

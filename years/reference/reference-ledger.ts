@@ -40,7 +40,10 @@ export interface LedgerEntry {
    * set, otherwise a gain.
    */
   counted?: UnitsChange & { asMoney?: boolean };
-  /** The user has set all holdings of a category. The category `by` has paid for the difference, at these prices. */
+  /**
+   * The user has set how many units of some assets a category holds. The category `by` has paid for the difference, at
+   * these prices.
+   */
   filled?: { cat: string; units: UnitsByAsset; prices: UnitsByAsset; by: string };
   /** A category was deleted. Its holdings, and everything that is entered for it later, belong to `heir`. */
   closed?: { cat: string; heir: string };
@@ -103,11 +106,7 @@ class Holdings {
 
   fill({ cat, units, prices, by }: NonNullable<LedgerEntry['filled']>): readonly UnitsChange[] {
     const there = this.cats.get(cat) ?? {};
-    const moves = Object.keys({ ...there, ...units }).map((asset) => ({
-      asset,
-      cat,
-      units: (units[asset] ?? 0) - (there[asset] ?? 0),
-    }));
+    const moves = Object.entries(units).map(([asset, held]) => ({ asset, cat, units: held - (there[asset] ?? 0) }));
     const cost = moves.reduce((sum, { asset, units: more }) => sum + more * (prices[asset] ?? 0), 0);
     return this.moveAllToHeirs([...moves, { asset: 'USDT', cat: by, units: -cost }]);
   }

@@ -30,10 +30,8 @@ export const CATEGORY_ACTIONS = {
     const known = coins.filter((coin) => app.QZ.engine?.asset(coin));
     if (!knows || cats.length === 0 || known.length === 0) return 'has nothing to fill a category with';
     const cat = pickByFraction([COUNTED_CATEGORY, ...cats.filter((name) => name !== homes.fund)], other);
-    const held = [...assets, MAIN_STABLECOIN, ...OTHER_STABLECOINS].map(
-      (id) => [id, truth.getUnits(id, day, cat)] as const,
-    );
-    if (held.some(([id, units]) => units && isSplitMissing(truth, id, day))) return `leaves ${cat} as it is`;
+    const held = [...assets, MAIN_STABLECOIN, ...OTHER_STABLECOINS].filter((id) => truth.getUnits(id, day, cat));
+    if (held.some((id) => isSplitMissing(truth, id, day))) return `leaves ${cat} as it is`;
     const asset = pickByFraction(known, which);
     const leaveForm = app.watchPrices([asset]);
     await clock.advance(FORM_OPEN_MS);
@@ -48,7 +46,7 @@ export const CATEGORY_ACTIONS = {
     const prices = Object.fromEntries(
       Object.entries(stored.prices ?? {}).map(([id, told]) => [id, market.getConfirmedPrice(id, day, told)]),
     );
-    const filled = { cat, units: { ...Object.fromEntries(held), [asset]: units }, prices, by: homes.fund };
+    const filled = { cat, units: { [asset]: units }, prices, by: homes.fund };
     truth.entries.set(stored.id, { day, at: now, moves: [], money: 0, filled });
     done.push({ id: stored.id, typed: { type: 'compose', d: day, asset, cat } });
     return `wants ${units} ${asset} in ${cat}, for ${price} $ each from ${homes.fund}`;

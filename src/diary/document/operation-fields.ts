@@ -28,6 +28,7 @@ const FIELD_CONTENTS = {
   fromCat: 'category',
   toCat: 'category',
   parts: 'units',
+  changed: 'units',
   prices: 'prices',
 
   id: 'app',

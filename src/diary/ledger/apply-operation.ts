@@ -269,9 +269,11 @@ function valuation(run: OperationRun): number {
  * taken away so that the category's value stays the same.
  */
 function resolveComposition(run: OperationRun, old: Amounts): Amounts {
+  const { changed, parts: entered = {}, keepValue } = run.op;
   const parts = createAmounts();
-  for (const [id, units] of Object.entries(run.op.parts ?? {})) if (toNumber(units)) parts[id] = toNumber(units);
-  const missing = run.op.keepValue ? run.calculateValue(old) - run.calculateValue(parts) : 0;
+  for (const [id, units] of Object.entries(changed ? { ...old, ...changed } : entered))
+    if (toNumber(units)) parts[id] = toNumber(units);
+  const missing = keepValue ? run.calculateValue(old) - run.calculateValue(parts) : 0;
   if (Math.abs(missing) > MONEY_EPSILON) parts['USDT'] = (parts['USDT'] ?? 0) + missing;
   return parts;
 }

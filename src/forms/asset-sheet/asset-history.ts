@@ -26,7 +26,7 @@ function involvesAsset(record: JournalRecord, assetId: string): boolean {
   return (
     record.toAsset === assetId ||
     record.fund === assetId ||
-    (record.type === 'compose' && Object.hasOwn(record.parts ?? {}, assetId))
+    (record.type === 'compose' && Object.hasOwn(record.changed ?? record.parts ?? {}, assetId))
   );
 }
 

@@ -209,7 +209,7 @@ const FIELDS_BY_TYPE: Record<OperationType, (context: OperationContext, draft: O
     stablePrice: 1,
     prices: findPricesToStore(context, 'cat', draft),
   }),
-  compose: (_, { cat, parts, source }) => ({ cat, parts, source }),
+  compose: (_, { cat, parts, changed, source }) => ({ cat, parts, changed, source }),
   note: () => ({}),
 };
 

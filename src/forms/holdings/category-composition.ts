@@ -84,6 +84,7 @@ export function prepareCompositionChange(
     type: 'compose',
     cat: category.name,
     parts,
+    changed: Object.fromEntries(changedUnits),
     source,
     prices,
   };

@@ -269,6 +269,13 @@ describe('a changed composition', () => {
     expect(compose(held(), 2)).toMatchObject({ short: { need: 30, have: 0, c: FUND } });
   });
 
+  it('leaves the other assets to their own operations, also to one that is entered later for an earlier day', () => {
+    const doc = held();
+    applyHoldingsChangeToDiary(doc, compose(doc, 0.5) as HoldingsChange);
+    doc.ops.push(createOperation('2024-03-02', 'deposit', { asset: 'ETH', qty: 2, cat: 'BTC' }));
+    expect(calculateCurrentHoldingsByCategory(standing(doc))['BTC']?.a).toEqual({ BTC: 0.5, ETH: 2 });
+  });
+
   it('adds the asset USDT when the cash fund receives the difference', () => {
     const doc = held();
     doc.assets = doc.assets.filter((one) => one.id !== 'USDT');

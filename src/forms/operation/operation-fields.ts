@@ -290,7 +290,7 @@ const DIFFERENCE_SOURCE_HINTS = {
 
 function compose({ draft }: OperationFormState): Markup {
   const source = draft.source ?? 'fund';
-  const partRows = Object.entries(draft.parts ?? {}).map(
+  const partRows = Object.entries(draft.changed ?? draft.parts ?? {}).map(
     ([id, units]) => html`<div><dt>${getAssetTickerOrId(id)}</dt><dd class="num">${formatQuantity(units)}</dd></div>`,
   );
   const sources = renderSegmentedControl(

@@ -159,7 +159,7 @@ const DETAILS: Record<OperationType, (op: Operation, view: DayRates | null) => (
   realloc: (op, view) => [
     op.asset ? formatHeldUnits(op) : T('Перераспределено {v}', { v: formatConvertedDollars(op.value, view) }),
   ],
-  compose: ({ parts }) => [describeParts(parts)],
+  compose: ({ parts, changed }) => [describeParts(changed ?? parts)],
   valuation: ({ value, income }, view) => [
     T('Новая стоимость {v}', { v: formatConvertedDollars(value, view) }),
     income === true && T('разница — доход'),
