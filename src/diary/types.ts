@@ -86,7 +86,10 @@ export interface Category {
   diffSource?: 'fund' | 'income' | 'ext';
 }
 
-/** A deleted category, with the data that is needed to replay operations from before its deletion. */
+/**
+ * A deleted category, with the data that is needed to replay operations from before its deletion. A category that an
+ * asset had before it got another one is stored in the same way, although it still exists.
+ */
 export interface DeletedCategory {
   name: string;
   /** The day on which the category was deleted. */
@@ -96,7 +99,7 @@ export interface DeletedCategory {
   fund?: true;
   /**
    * The category that received the deleted category's holdings. If a late reward or an edited earlier operation leaves
-   * units in the deleted category, they move here too.
+   * units in the deleted category, they move here too. The category itself if only an asset has left it.
    */
   heir: string;
   /** The ids of the assets that belonged to the category when it was deleted. */
@@ -712,7 +715,7 @@ export interface Diary {
   stakes: Stake[];
   /** The new names of renamed categories, by former name. */
   catAlias: Record<string, string>;
-  /** The deleted categories, in the order of their deletion. */
+  /** The deleted categories and the former categories of assets, in the order of these changes. */
   formerCats?: DeletedCategory[];
   lastBackup: EpochMilliseconds | null;
   /** The id of the portfolio. If it is missing, `DEFAULT_PORTFOLIO_ID` applies. */

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { findCategory, findOrCreateCategoryByExactName, renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
 import { applyHoldingsChangeToDiary } from '../../forms/holdings/holdings-change';
+import { prepareAssetCategoryChange } from '../../forms/holdings/asset-category';
 import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
 import { deepCopy } from '../../foundation/helpers';
 import { createTestBackup, doc, op, findUnlistedCategories } from './fixture';
@@ -38,6 +39,11 @@ const CHANGES: Record<string, (diary: Diary, cat: string, pick: number, n: numbe
     const standing = { doc: diary, now: moment(n), price: () => 1 };
     if (heir)
       applyHoldingsChangeToDiary(diary, prepareCategoryDeletion(standing, cat, heir.name, pick % 2 ? 'move' : 'drop'));
+  },
+  moveAsset(diary, cat, pick, n) {
+    const asset = diary.assets[pick % diary.assets.length];
+    const standing = { doc: diary, now: moment(n), price: () => 1 };
+    if (asset) applyHoldingsChangeToDiary(diary, prepareAssetCategoryChange(standing, asset, cat));
   },
   sellOut(diary, _, pick) {
     const id = diary.assets[pick]?.id;

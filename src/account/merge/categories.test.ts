@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
+import { findAssetInDiary } from '../../diary/document/assets';
 import { findOrCreateCategoryByExactName, renameCategory } from '../../diary/document/categories';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import { replayLedger } from '../../diary/ledger/ledger';
-import type { Diary } from '../../diary/types';
+import type { Asset, Diary } from '../../diary/types';
+import { prepareAssetCategoryChange } from '../../forms/holdings/asset-category';
 import { applyHoldingsChangeToDiary } from '../../forms/holdings/holdings-change';
 import { prepareCategoryDeletion, type DeletionMode } from '../../forms/holdings/category-deletion';
 import { getHoldingsInCategory } from '../../forms/holdings/moves';
@@ -66,6 +68,31 @@ test.each<[string, Step[], Step[], Record<string, number>]>([
 ])('merging a category that was deleted %s', (_, one, other, wanted) => {
   expect(units(mergeBackups(createTestBackup(base), after(one), after(other)).db)).toEqual(wanted);
   expect(units(mergeBackups(createTestBackup(base), after(other), after(one)).db)).toEqual(wanted);
+});
+
+test('two assets that leave the same category on two devices keep their earlier operations there', () => {
+  const diary = doc('main', {
+    ...base,
+    assets: [...base.assets, { id: 'ADA', cat: 'X' }],
+    ops: [
+      op('a', { asset: 'SOL', qty: 10 }),
+      op('b', { type: 'adjust', asset: 'SOL', cat: 'X', value: 8 }),
+      op('c', { asset: 'ADA' }),
+    ],
+  });
+  const [one, other] = [
+    ['SOL', 'Y'],
+    ['ADA', 'Fund'],
+  ].map(([id = '', category = ''], hour) => {
+    const side = deepCopy(diary);
+    const context = { doc: side, now: at(hour), price: () => 1 };
+    applyHoldingsChangeToDiary(
+      side,
+      prepareAssetCategoryChange(context, findAssetInDiary(side, id) as Asset, category),
+    );
+    return createTestBackup(side);
+  });
+  expect(units(mergeBackups(createTestBackup(diary), one, other).db)).toEqual({ Y: 8, Fund: 1, all: 8 });
 });
 
 const renames =

@@ -14,6 +14,12 @@ const listRecords = (diary: UnknownRecord, key: string): UnknownRecord[] => arra
 const findRecordsByName = (diary: UnknownRecord, key: string, name: unknown): UnknownRecord[] =>
   listRecords(diary, key).filter((one) => one['name'] === name);
 
+/** Lists the deletions of categories. The records of assets that only left a category aren't deletions. */
+const listDeletions = (diary: UnknownRecord): UnknownRecord[] =>
+  listRecords(diary, 'formerCats').filter(({ name, heir }) => heir !== name);
+const findDeletions = (diary: UnknownRecord, categoryName: unknown): UnknownRecord[] =>
+  listDeletions(diary).filter(({ name }) => name === categoryName);
+
 function compareMoments(a: UnknownRecord, b: UnknownRecord): number {
   return String(a['d']).localeCompare(String(b['d'])) || Number(a['t']) - Number(b['t']);
 }
@@ -50,10 +56,8 @@ export function undoDuplicateCategoryDeletions(
 ): UnknownRecord {
   let result = merged;
   for (const { name } of listRecords(base, 'categories')) {
-    const knownDeletions = findRecordsByName(base, 'formerCats', name).length;
-    const [localDeletion, remoteDeletion] = [local, remote].map(
-      (side) => findRecordsByName(side, 'formerCats', name)[knownDeletions],
-    );
+    const knownDeletions = findDeletions(base, name).length;
+    const [localDeletion, remoteDeletion] = [local, remote].map((side) => findDeletions(side, name)[knownDeletions]);
     if (!localDeletion || !remoteDeletion || isEqualCanonicalJson(localDeletion, remoteDeletion)) continue;
     result =
       compareMoments(localDeletion, remoteDeletion) < 0
@@ -118,7 +122,7 @@ export function restoreDeletedCategoriesInUse(
     createCurrentCategoryNameLookup,
   );
   const uses = findLastUses(merged, (name) => getCurrentName?.(name) ?? getMissingName?.(name) ?? name);
-  const deletions = new Map(listRecords(merged, 'formerCats').map((deletion) => [deletion['name'], deletion]));
+  const deletions = new Map(listDeletions(merged).map((deletion) => [deletion['name'], deletion]));
   const used = [...missing].filter(([name]) => {
     const [use, deletion] = [uses.get(name), deletions.get(name)];
     return use && (!deletion || compareMoments(use, deletion) > 0);

@@ -85,9 +85,10 @@ export function convertOperationsToCombinedPortfolio(
 }
 
 /**
- * Returns the deleted categories that received rewards of a stake, by the day of the reward. The combined portfolio
- * generates the rewards again and must add them to the same categories. Otherwise the rewards would go to the category
- * that took over the deleted category's units, and would be counted twice there.
+ * Returns the former categories that received rewards of a stake, by the day of the reward. They were deleted, or an
+ * asset has left them. The combined portfolio generates the rewards again and must add them to the same categories.
+ * Otherwise the rewards would go to the category that took over the deleted category's units, and would be counted
+ * twice there.
  */
 function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake: string): Stake['paidInto'] {
   const deletedCategories = new Set(doc.formerCats?.map(({ name }) => name));

@@ -1,12 +1,13 @@
 /**
  * Determines to which categories an operation may refer, and which ones it uses if it names none. Categories that were
- * deleted after the operation are taken into account. Also creates the reallocations that empty deleted categories.
+ * deleted after the operation, and those that an asset has left since, are taken into account. Also creates the
+ * reallocations that empty deleted categories.
  */
 import type { Day, Diary, DeletedCategory, EpochMilliseconds, Operation } from '../types';
 
 /**
- * The categories that an operation uses when it names none. Deleting a category changes these defaults for later
- * operations, but never for earlier ones.
+ * The categories that an operation uses when it names none. Deleting a category, or giving an asset another one,
+ * changes these defaults for later operations, but never for earlier ones.
  */
 export interface CategoryRoles {
   /**
@@ -48,7 +49,8 @@ function restoreDeletedCategory(
 
 /**
  * Generates, for each deleted category, a transfer of everything left in it to the category that replaces it. Late
- * rewards or edited operations may otherwise leave units there.
+ * rewards or edited operations may otherwise leave units there. Nothing moves out of a category that only an asset has
+ * left, because such a category replaces itself.
  */
 export function createTransfersOutOfDeletedCategories(deletedCategories: readonly DeletedCategory[]): Operation[] {
   return deletedCategories.map(({ name, heir, d, t }, place) => ({
@@ -65,8 +67,9 @@ export function createTransfersOutOfDeletedCategories(deletedCategories: readonl
 }
 
 /**
- * Returns the default categories of operations, such as the cash fund, as they were before each deletion of a category.
- * The earliest deletion comes first. Operations from before a deletion are replayed with these older defaults.
+ * Returns the default categories of operations, such as the cash fund, as they were before each deletion of a category
+ * and each change of an asset's category. The earliest change comes first. Operations from before a change are replayed
+ * with these older defaults.
  */
 export function listDefaultCategoriesBeforeDeletions(
   deletedCategories: readonly DeletedCategory[],

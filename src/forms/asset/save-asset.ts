@@ -6,6 +6,9 @@ import { ex } from '../../market/ex';
 import { applyExchangeLetterCase } from '../../market/exchanges/exchanges';
 import type { ValidationProblem } from '../draft/validation';
 import { DEFAULT_ASSET_CATEGORY } from '../category/guess-category';
+import { prepareAssetCategoryChange } from '../holdings/asset-category';
+import { applyHoldingsChangeToDiary } from '../holdings/holdings-change';
+import { getCurrentChangeContext } from '../holdings/save-change';
 import { findAssetWithSameInstrument } from './existing-asset';
 
 /**
@@ -49,6 +52,12 @@ function findOrCreateCategory(categoryName: string): string {
   return engine.categoryCalled(engine.catAlias(categoryName)).name;
 }
 
+function changeCategory(asset: Asset, categoryName: string): void {
+  const category = findOrCreateCategory(categoryName);
+  const context = getCurrentChangeContext();
+  applyHoldingsChangeToDiary(context.doc, prepareAssetCategoryChange(context, asset, category));
+}
+
 /**
  * Saves an edited asset. Its id stays the same even if the ticker changes, because operations refer to the asset by
  * this id.
@@ -58,14 +67,14 @@ export function updateAsset(asset: Asset): void {
   const stored = engine.asset(asset.id) ?? engine.addAsset(asset);
   const getInstrument = (): string => String([engine.mk(stored), stored.tv]);
   const [previousInstrument, previousAsset] = [getInstrument(), { ...stored }];
-  Object.assign(stored, toStoredAsset(asset));
+  Object.assign(stored, toStoredAsset(asset), { cat: stored.cat });
   if (getInstrument() !== previousInstrument) {
     engine.doubtCloses((id) => id === asset.id);
     QZ.alerts?.followAsset(previousAsset, stored);
   }
   if (!stored.ex) delete stored.ex;
   for (const [key, value] of Object.entries(stored)) if (value === undefined) Reflect.deleteProperty(stored, key);
-  stored.cat = findOrCreateCategory(asset.cat);
+  changeCategory(stored, asset.cat);
   QZ.api?.recat();
   engine.rebuild();
 }
@@ -76,13 +85,8 @@ function addOrRestoreAsset(asset: Asset, builtinId?: string): Asset {
   const { name, color, cat } = asset;
   // Built-in stablecoins, the dollar and archived assets are moved to the selected category. Any other asset keeps its
   // category, and only the purchase goes into the selected one.
-  const shouldMove = builtinId !== undefined || existing.archived;
-  return Object.assign(existing, {
-    name: name || existing.name,
-    color: color || existing.color,
-    ...(shouldMove && { cat: findOrCreateCategory(cat) }),
-    archived: false,
-  });
+  if (builtinId !== undefined || existing.archived) changeCategory(existing, cat);
+  return Object.assign(existing, { name: name || existing.name, color: color || existing.color, archived: false });
 }
 
 /**

@@ -1,13 +1,14 @@
 import { array, assert, boolean, constantFrom, integer, option, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { createLiveView } from '../../diary/days/live-view';
+import { findAssetInDiary } from '../../diary/document/assets';
 import { findCategory, renameCategory } from '../../diary/document/categories';
 import { getMomentAtTimeOfDay } from '../../diary/document/moments';
-import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../diary/fixture';
 import { OPERATION_TYPE_NAMES } from '../../diary/ledger/operations';
 import { migrateDiary } from '../../diary/opening/migrate';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../../diary/rates/market-snapshot';
-import type { Category, Diary, Operation, OperationType, Stake } from '../../diary/types';
+import type { Asset, Category, Diary, Operation, OperationType, Stake } from '../../diary/types';
 import {
   applyHoldingsChangeToDiary,
   type HoldingsChange,
@@ -15,6 +16,7 @@ import {
   type ChangeContext,
 } from './holdings-change';
 import { findNewUnitsOfChangedAssets, prepareCompositionChange } from './category-composition';
+import { prepareAssetCategoryChange } from './asset-category';
 import { prepareAssetDeletionOrArchiving, hasAssetHistory } from './asset-deletion';
 import { prepareCategoryDeletion } from './category-deletion';
 import {
@@ -159,6 +161,24 @@ describe('with any random history', () => {
     );
   });
 
+  it('an asset that gets another category leaves nothing in the former one, and its earlier days stay the same', () => {
+    assert(
+      property(diaries, id, array(cat, { minLength: 1, maxLength: 3 }), (given, moved, categories) => {
+        const doc = made(given);
+        // The past of an asset changes only while no operation names a category.
+        doc.ops.push(...CATS.map((name) => createOperation('2024-03-01', 'note', { cat: name })));
+        for (const name of categories) {
+          const asset = findAssetInDiary(doc, moved) as Asset;
+          const { cat: from } = asset;
+          expectSound(doc, prepareAssetCategoryChange(standing(doc), asset, name), 'stays');
+          if (name === from) continue;
+          const { alloc } = computeDiaryOn(doc, '2024-06-01').ledger.finalState;
+          expect(alloc[from]?.a[moved] ?? 0).toEqual(near(0));
+        }
+      }),
+    );
+  });
+
   it('the cash fund pays for a new composition, or the change is refused', () => {
     assert(
       property(diaries, constantFrom('BTC', 'ETH'), id, amount, (given, name, one, units) => {
@@ -177,6 +197,28 @@ describe('with any random history', () => {
       }),
     );
   });
+});
+
+it.each<[does: string, later: Operation[], moves: number, valueThen: number | undefined]>([
+  ['follows it while no operation names a category', [], 0, 25],
+  [
+    'stays where it was if other coins would have been spent otherwise',
+    [createOperation('2024-03-02', 'buy', { asset: 'SOL', qty: 1, price: 15, fund: 'USDT', time: '18:00' })],
+    1,
+    undefined,
+  ],
+])('the history of an asset that gets another category %s', (_, later, moves, valueThen) => {
+  const doc = withOps([
+    createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1 }),
+    createOperation('2024-03-01', 'deposit', { asset: 'USDC', qty: 15 }),
+    createOperation('2024-03-02', 'sell', { asset: 'BTC', qty: 0.5, price: 30, fund: 'USDT' }),
+    ...later,
+  ]);
+  doc.assets.push(createCoin('SOL', { cat: 'BTC' }), { ...USDT, id: 'USDC', ticker: 'USDC' });
+  const change = prepareAssetCategoryChange(standing(doc), findAssetInDiary(doc, 'BTC') as Asset, 'ETH');
+  applyHoldingsChangeToDiary(doc, change);
+  expect([change.ops.length, figures(doc).past[0]?.cats?.['ETH']]).toEqual([moves, valueThen]);
+  expect(computeDiaryOn(doc, TODAY).ledger.finalState.q).toMatchObject({ BTC: 0.5, USDC: 15 });
 });
 
 function deleted(): Diary {
