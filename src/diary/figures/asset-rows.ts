@@ -12,7 +12,7 @@ import {
 import { calculateDayReturn } from '../ledger/day-return';
 import { getLastDayView } from '../days/find-views';
 import { getDayExchangeRate } from '../rates/day-in-currency';
-import type { Asset, Day, LiveHolding, LiveView } from '../types';
+import type { Allocation, Asset, Day, LiveHolding, LiveView } from '../types';
 
 /**
  * A row of the asset tables, with amounts in dollars. Gains and changes are calculated in the displayed currency and
@@ -251,6 +251,33 @@ export function listAssetsFullySoldSinceClose(
     if (!dayAbs) return [];
     const dayPct = calculateDayReturn(dayAbs, before, base.peakInvested);
     return [{ ...SOLD_HOLDING, id: asset.id, asset, cat: asset.cat, before, dayAbs, dayPct }];
+  });
+}
+
+/**
+ * Divides the row of an asset that lies in several categories into one row for each of them, in proportion to the units
+ * there. An asset that is no longer held stays in its own category.
+ */
+export function divideAssetRowsByCategory(rows: readonly AssetRow[], allocation: Allocation): AssetRow[] {
+  const holdings = Object.entries(allocation);
+  return rows.flatMap((row) => {
+    const parts = holdings.filter(([, { a }]) => Math.abs(a[row.id] ?? 0) > UNIT_EPSILON);
+    if (!row.q || parts.length === 0) return row;
+    return parts.map(([cat, { a }]): AssetRow => {
+      const part = (a[row.id] ?? 0) / row.q;
+      const take = (amount: number | null): number | null => amount && amount * part;
+      return {
+        ...row,
+        cat,
+        q: row.q * part,
+        v: row.v * part,
+        share: row.share * part,
+        before: row.before * part,
+        dayAbs: take(row.dayAbs),
+        cost: take(row.cost),
+        gain: take(row.gain),
+      };
+    });
   });
 }
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import type { AssetRow } from '../../diary/figures/asset-rows';
+import { type AssetRow, divideAssetRowsByCategory } from '../../diary/figures/asset-rows';
 import { i18n } from '../../foundation/i18n';
 import '../../lang';
 import { groupAssetRowsByCategory, searchAssetRows } from './asset-search';
@@ -39,4 +39,17 @@ test.each([
       .map(({ cat, value: worth, rows }) => `${cat} ${worth}: ${tickers(rows)}`)
       .join(', '),
   ).toBe(order);
+});
+
+test('an asset that lies in several categories counts in each with the units there', () => {
+  const bitcoin = { ...row('BTC', 'Bitcoin', 'Альта', 80), id: 'BTC', q: 4, gain: 20, dayAbs: null } as AssetRow;
+  const rows = divideAssetRowsByCategory([bitcoin], {
+    Альта: { a: {} },
+    Запас: { a: { BTC: 3 } },
+    Трейдинг: { a: { BTC: 1 } },
+  });
+  expect(groupAssetRowsByCategory(rows, 'desc')).toMatchObject([
+    { cat: 'Запас', value: 60, rows: [{ q: 3, gain: 15, dayAbs: null }] },
+    { cat: 'Трейдинг', value: 20, rows: [{ q: 1, gain: 5, dayAbs: null }] },
+  ]);
 });

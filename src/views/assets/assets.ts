@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
-import type { AssetRow } from '../../diary/figures/asset-rows';
+import { type AssetRow, divideAssetRowsByCategory } from '../../diary/figures/asset-rows';
 import type { LiveView } from '../../diary/types';
 import { correctMissedSplit, renderMissedSplitNotice } from '../../forms/asset-sheet/split-notice';
 import { isManualEntryLocked, getManualEntryLockedMessage } from '../../forms/manual-entry';
@@ -84,9 +84,13 @@ function renderCategoryGroups(
 
 function renderAssetList(allRows: readonly AssetRow[], live: LiveView): Markup {
   const sort = replaceNameSortWithValueSort();
-  const rows = query ? searchAssetRows(allRows, query) : allRows;
+  const isGrouped = sort?.group;
+  const listedRows = isGrouped
+    ? vc.assetRowsSorted(live, divideAssetRowsByCategory(allRows, engine.allocNow()))
+    : allRows;
+  const rows = query ? searchAssetRows(listedRows, query) : listedRows;
   if (rows.length === 0) return renderNothingFound(T('Ничего не найдено'));
-  if (sort?.group) return renderCategoryGroups(rows, allRows, sort.dir, live);
+  if (isGrouped) return renderCategoryGroups(rows, allRows, sort.dir, live);
   return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(allRows, live), visibleItems?.deferItem);
 }
 
@@ -132,7 +136,7 @@ function handleClick(event: Event): void {
 views['assets'] = {
   render(host) {
     screenElement = host;
-    visibleItems = new VisibleItemsRenderer('asset');
+    visibleItems = new VisibleItemsRenderer('row');
     setHtml(host, renderLayout());
     host.addEventListener('click', handleClick);
     $<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {

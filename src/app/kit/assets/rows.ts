@@ -15,7 +15,7 @@ import {
   getTickerOrId,
 } from './format-asset';
 import { getAssetSort } from './sort';
-import { renderRowImmediately } from './table';
+import { getAssetRowKey, renderRowImmediately } from './table';
 import { formatConvertedDollars, formatUnitPrice } from '../format-money';
 import { renderMoneyPill, renderPercentPill } from '../pills';
 import { formatShortQuantity, formatPercent } from '../../../foundation/text/numbers';
@@ -56,5 +56,6 @@ function renderAssetContent(row: AssetRow, live: LiveView): Markup {
 
 /** An asset as a row of the list on a phone. */
 export function renderAssetListItem(row: AssetRow, live: LiveView, renderRow = renderRowImmediately): Markup {
-  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatWeightBarLength(row.share)}">${renderRow(row.id, () => renderAssetContent(row, live))}</button>`;
+  const key = getAssetRowKey(row);
+  return html`<button type="button" class="row as" data-asset="${row.id}" data-row="${key}" style="--share:${formatWeightBarLength(row.share)}">${renderRow(key, () => renderAssetContent(row, live))}</button>`;
 }

@@ -161,7 +161,8 @@ function renderTableRow(
   formatters: AmountFormatters,
   renderRow: AssetRowRenderer,
 ): Markup {
-  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatWeightBarLength(row.share)}">${renderRow(row.id, () => renderCells(row, live, formatters))}</tr>`;
+  const key = getAssetRowKey(row);
+  return html`<tr data-asset="${row.id}" data-row="${key}" tabindex="0" style="--share:${formatWeightBarLength(row.share)}">${renderRow(key, () => renderCells(row, live, formatters))}</tr>`;
 }
 
 /**
@@ -174,11 +175,16 @@ function chooseAmountFormat(values: readonly number[], live: LiveView): { length
   return { length, sums: largest >= 1e11 ? createCompactFormatters(live) : createFullFormatters(live) };
 }
 
+/** Identifies a row. An asset that lies in several categories has a row in each of them if the rows are grouped. */
+export function getAssetRowKey({ id, cat }: AssetRow): string {
+  return `${id} ${cat}`;
+}
+
 /**
  * Decides when the content of an asset's row is rendered. Either returns the markup from `write` at once, or returns
- * null and renders the content later.
+ * null and renders the content later. `key` is the row's `data-row`.
  */
-export type AssetRowRenderer = (id: string, write: () => Markup) => Markup | null;
+export type AssetRowRenderer = (key: string, write: () => Markup) => Markup | null;
 export const renderRowImmediately: AssetRowRenderer = (_, write) => write();
 
 export interface AssetGroup {

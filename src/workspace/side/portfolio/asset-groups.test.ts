@@ -4,7 +4,7 @@ import { groupAssetRows } from './asset-groups';
 import { removeCentsFromLargeAmount } from './markup';
 
 const row = (id: string, cat: string, v: number, dayAbs: number | null, gain: number | null, kind = 'market') =>
-  ({ id, asset: { cat, kind }, v, before: v - (dayAbs ?? 0), dayAbs, gain, cost: v - (gain ?? 0) }) as AssetRow;
+  ({ id, cat, asset: { kind }, v, before: v - (dayAbs ?? 0), dayAbs, gain, cost: v - (gain ?? 0) }) as AssetRow;
 
 const ROWS = [
   row('USDT', 'Фонд', 50, 0.004, 5, 'cash'),

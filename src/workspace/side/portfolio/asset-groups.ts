@@ -51,7 +51,7 @@ export function sumGainsSincePurchase(rows: readonly AssetRow[]): GainResult {
 }
 
 function getGroupName(row: AssetRow, grouping: string): string {
-  if (grouping === 'cat') return row.asset.cat || 'Прочее';
+  if (grouping === 'cat') return row.cat || 'Прочее';
   const change = toWholeCents(grouping === 'gain' ? getMarketGain(row) : row.dayAbs);
   return change > 0 ? UP : change < 0 ? DOWN : LEVEL;
 }

@@ -1,10 +1,11 @@
 /** The open portfolio's assets in the side panel, grouped and sorted as the user chose. */
 import { isSoldOut } from '../../../app/kit/assets/format-asset';
 import { getAssetRowsIncludingSoldToday } from '../../../app/kit/assets/sort';
+import { getAssetRowKey } from '../../../app/kit/assets/table';
 import { state } from '../../../app/state';
 import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
-import type { AssetRow } from '../../../diary/figures/asset-rows';
+import { type AssetRow, divideAssetRowsByCategory } from '../../../diary/figures/asset-rows';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { ListColumns, type SortOrder } from '../../columns/list-columns';
@@ -35,7 +36,7 @@ const getSortOrder = (): SortOrder => ({
   key: getWorkspaceState().portSort ?? 'value',
   dir: getWorkspaceState().portDir ?? 'desc',
 });
-const getRowKey = ({ id }: AssetRow): string => `row:${id}`;
+const getRowKey = (row: AssetRow): string => `row:${getAssetRowKey(row)}`;
 
 function renderFootnote(): Markup {
   const text = T(
@@ -86,12 +87,13 @@ class PortfolioTable implements SidePanelContent {
     // An asset that was sold today counts for the day's change, but it has no open gain, so the grouping by gain leaves
     // it out.
     const listedRows = getGrouping() === 'gain' ? all.filter((row) => !isSoldOut(row)) : all;
+    const rows = getGrouping() === 'cat' ? divideAssetRowsByCategory(listedRows, engine.allocNow()) : listedRows;
     const columns = this.columns();
     reconcileHtml(findPart('.tp-sum'), renderPortfolioSummary(all));
     reconcileHtml(findPart('.tp-controls'), renderPortfolioControls(getGrouping(), getSortOrder()));
     reconcileHtml(findPart('.kc-head'), listedRows.length > 0 ? columns.head(getSortOrder()) : html``);
     reconcileHtml(findPart('.tp-foot'), listedRows.length > 0 ? renderFootnote() : renderNoInstrumentsNote());
-    this.drawRows(engine.sortRows(listedRows, key, dir), columns);
+    this.drawRows(engine.sortRows(rows, key, dir), columns);
   }
 
   private drawRows(sorted: readonly AssetRow[], columns: ListColumns): void {
