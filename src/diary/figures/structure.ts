@@ -50,6 +50,15 @@ export function isHundredPercent(fraction: number): boolean {
 }
 
 /**
+ * Returns the sum of target shares that counts as 100 %: their own sum if only rounding keeps it from that. Three
+ * shares of 33.3 % then stand for thirds. Otherwise all three would always be above their target.
+ */
+export function getWholeShare(targetShares: readonly number[]): number {
+  const total = sum(targetShares);
+  return isHundredPercent(total) ? total : 1;
+}
+
+/**
  * Whether the target shares of categories may be used. This is always so in an ordinary portfolio. A combined portfolio
  * takes them from several portfolios, and the user can't edit them there, so they must add up to 100 %.
  */
@@ -69,10 +78,11 @@ export function compareAllocationWithPlan(
 ): { total: number; rows: AllocationRow[] } {
   const values = new Map(Object.entries(view?.cats ?? {}));
   const total = sum([...values.values()]);
+  const wholeShare = getWholeShare(doc.categories.map(({ plan }) => plan || 0));
   const row = (name: string, plan: number): AllocationRow => {
     const value = values.get(name) ?? 0;
     const share = total > 0 ? value / total : 0;
-    const planValue = plan * Math.max(0, total);
+    const planValue = (plan / wholeShare) * Math.max(0, total);
     return {
       name,
       value,

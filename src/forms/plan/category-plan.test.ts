@@ -26,6 +26,12 @@ test('the differences of all assets from the plan add up to that of their catego
     ['USDT', -100],
   ]);
   expect(compareAssetValuesWithPlan({ plan: 0, planValue: 0, value: 600 }, { ETH: 1 }, items).base).toBe(600);
+  const thirds = compareAssetValuesWithPlan(
+    { plan: 0, planValue: 0, value: 1500 },
+    { ETH: 0.333, A: 0.333, B: 0.333 },
+    [],
+  );
+  expect(thirds.list.map(({ target }) => target)).toEqual([500, 500, 500].map((target) => expect.closeTo(target)));
 });
 
 test('the plan leaves out deleted assets, and archived ones unless they are held', () => {
@@ -44,6 +50,11 @@ test('percentages that are split equally add up to 100', () => {
 test.each<[given: Record<string, number>, stored: Record<string, number> | undefined]>([
   [{ A: 30 }, { A: 0.3, B: 0.525, C: 0.175 }],
   [{ A: 100.0004 }, { A: 1 }],
+  [{ A: 99.99 }, { A: 0.9999 }],
+  [
+    { X: 33.3, Y: 33.3, Z: 33.3 },
+    { X: 0.333, Y: 0.333, Z: 0.333 },
+  ],
   [
     { B: 12.3456, C: 40 },
     { B: 0.12346, C: 0.4 },

@@ -1,7 +1,13 @@
 /** The plan inside a category: the planned weight of each asset. */
 import { findAssetInDiary } from '../../diary/document/assets';
 import { createAmounts } from '../../diary/document/computed-diary';
-import { type AllocationRow, type CompositionItem, arePlannedWeightsUsable } from '../../diary/figures/structure';
+import {
+  type AllocationRow,
+  type CompositionItem,
+  arePlannedWeightsUsable,
+  getWholeShare,
+  isHundredPercent,
+} from '../../diary/figures/structure';
 import type { Amounts, Diary } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { round } from '../../foundation/helpers';
@@ -48,10 +54,11 @@ export function compareAssetValuesWithPlan(
   const valueByAsset = new Map<string, number>();
   for (const { id, v } of items) valueByAsset.set(id, (valueByAsset.get(id) ?? 0) + v);
   const shares = new Map(Object.entries(plan));
+  const wholeShare = getWholeShare([...shares.values()]);
   const list = [...new Set([...sortLargestFirst(shares), ...sortLargestFirst(valueByAsset)])].map(
     (id): AssetPlanRow => {
       const [v, share] = [valueByAsset.get(id) ?? 0, shares.get(id) ?? 0];
-      return { id, v, plan: share, target: share * base, share: value > 0 ? v / value : 0 };
+      return { id, v, plan: share, target: (share / wholeShare) * base, share: value > 0 ? v / value : 0 };
     },
   );
   return { base, sum: sum(list, (row) => row.plan), list };
@@ -81,7 +88,8 @@ export function splitPercentEqually(count: number): number[] {
 
 /**
  * Returns the planned percentages of a category's assets. Assets without a planned percentage share what is missing to
- * 100%, in proportion to their value. If no asset has a planned percentage, the result is empty.
+ * 100%, in proportion to their value. Nothing is missing if the percentages only were rounded, such as three times
+ * 33.3%. If no asset has a planned percentage, the result is empty.
  */
 export function distributeRemainingPercent(
   percentByAsset: ReadonlyMap<string, number>,
@@ -89,10 +97,10 @@ export function distributeRemainingPercent(
 ): Map<string, number> {
   const shares = new Map(percentByAsset);
   if (percentByAsset.size === 0) return shares;
-  const remainingPercent = Math.max(0, 100 - sum([...percentByAsset.values()]));
+  const planned = sum([...percentByAsset.values()]);
   const others = [...valueByAsset].filter(([id]) => !percentByAsset.has(id));
   const total = sum(others, ([, v]) => v);
-  if (total > 0 && remainingPercent > 1e-9)
-    for (const [id, v] of others) shares.set(id, (remainingPercent * v) / total);
+  if (total > 0 && planned < 100 && !isHundredPercent(planned / 100))
+    for (const [id, v] of others) shares.set(id, ((100 - planned) * v) / total);
   return shares;
 }

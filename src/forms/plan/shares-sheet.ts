@@ -2,6 +2,7 @@
 import { app } from '../../app/app';
 import { formatMoneyToCents } from '../../app/kit/format-money';
 import { engine } from '../../diary/engine';
+import { getWholeShare } from '../../diary/figures/structure';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -99,7 +100,8 @@ export function openPlannedSharesSheet(categoryName: string): void {
       T('Сумма долей'),
       rows.map(({ share }) => share),
     );
-    const listed = rows.map((row, index) => renderRow(row, index, base));
+    const wholeShare = getWholeShare(rows.map(({ share }) => (share.value ?? 0) / 100));
+    const listed = rows.map((row, index) => renderRow(row, index, base / wholeShare));
     numbers.draw(
       html`<div class="form"><dl class="slip">${figures}${sum}</dl><ul class="plan-rows">${listed}</ul>${renderAddAssetField(rows)}</div>`,
     );

@@ -37,7 +37,7 @@ test.each<[plans: number[], says: string[], silent: string[]]>([
     ['[neg]', 'Сумма плана'],
   ],
   [[0.708, 0.29], ['[neg]+1,4%', '[pos]−1,2%', 'Сумма плана: 99,8%'], []],
-  [[0.6955, 0.304], ['В норме'], ['Докупить', 'Сократить', 'Сумма плана']],
+  [[0.695, 0.304], ['В норме'], ['Докупить', 'Сократить', 'Сумма плана']],
 ])(
   'the planned shares %j are compared with the real ones, with advice on what to buy or sell',
   (plans, says, silent) => {

@@ -2,7 +2,7 @@
 import { formatMoneyToCents } from '../../app/kit/format-money';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
-import type { CompositionItem } from '../../diary/figures/structure';
+import { type CompositionItem, getWholeShare } from '../../diary/figures/structure';
 import type { LiveView } from '../../diary/types';
 import { getAssetTickerOrId } from '../../forms/draft/asset-ticker';
 import { T } from '../../foundation/i18n';
@@ -27,10 +27,10 @@ function renderHeldAsset({ id: assetId, q: units, p, v: value }: CompositionItem
 function renderPlannedAsset(
   assetId: string,
   share: number,
-  { plan, planValue, value }: CategoryAllocation,
+  { plan, planValue, value, shares }: CategoryAllocation,
   live: LiveView,
 ): Markup {
-  const missingValue = share * (plan > 0 ? planValue : value);
+  const missingValue = (share / getWholeShare(Object.values(shares))) * (plan > 0 ? planValue : value);
   const planned = T('в плане {p}%', { p: formatNumber(share * 100, 1) });
   const buy =
     missingValue >= MIN_REBALANCING_GAP &&
