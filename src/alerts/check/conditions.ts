@@ -3,7 +3,7 @@ import type { NotificationText, StoredAlertRule, AlertType } from '../../diary/d
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { formatUsd, formatMoney } from '../../foundation/text/money';
-import { formatPrice, formatNumber, formatPercent } from '../../foundation/text/numbers';
+import { formatPrice, formatNumber, formatPercent, formatWeightAsPercentNumber } from '../../foundation/text/numbers';
 import { getUnambiguousRuleAssetId, isRuleForOtherPortfolio, getRuleTicker } from '../rules/rule-subject';
 import {
   describeAlertRule,
@@ -104,7 +104,7 @@ const plan = createPortfolioCondition((rule, live, context) => {
     title: T('«{c}» отклонилась от плана', { c: T(farthestRow.name) }),
     body: T('Факт {f}, план {p}', {
       f: `${formatNumber(farthestRow.share * 100, 1)}%`,
-      p: `${formatNumber(farthestRow.plan * 100, 0)}%`,
+      p: `${formatWeightAsPercentNumber(farthestRow.plan)}%`,
     }),
   };
 });

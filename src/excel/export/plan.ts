@@ -30,7 +30,7 @@ type Line = [label: string, fmt: string, of: (row: AllocationRow, rate: number) 
  * to 100 %.
  */
 const LINES: readonly Line[] = [
-  [SHEET_LABELS.plan, '0%', ({ plan }) => plan, true],
+  [SHEET_LABELS.plan, '0.0%', ({ plan }) => plan, true],
   ['Соотношение (факт)', '0.0%', ({ share }) => share, true],
   ['Отклонение (%)', withRedNegatives('0.0%'), ({ plan, share }) => plan - share, false],
   ['Цена на данный момент (дол)', DOLLAR_FORMAT, ({ value }) => value, true],

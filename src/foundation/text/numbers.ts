@@ -109,6 +109,11 @@ export function formatPercent(fraction: OptionalNumber, decimals = 2, sign = tru
   return text === MISSING ? text : `${text}%`;
 }
 
+/** Formats a planned weight as a number of percent, with a decimal only if it has one: 0.125 gives "12,5". */
+export function formatWeightAsPercentNumber(weight: number): string {
+  return formatNumber(weight * 100, 1, { trim: true });
+}
+
 /** The sign of a formatted number. 0 if the text shows zero, also after rounding, or a dash for a missing number. */
 export function getFormattedNumberSign(text: string): -1 | 0 | 1 {
   if (!/[1-9]/.test(text)) return 0;

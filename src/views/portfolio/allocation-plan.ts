@@ -14,7 +14,7 @@ import {
   renderPlanWarning,
 } from './plan-comparison';
 import type { CategoryAllocation } from './category-allocations';
-import { formatNumber, formatPercent } from '../../foundation/text/numbers';
+import { formatNumber, formatPercent, formatWeightAsPercentNumber } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
 import { getSignClass } from '../../foundation/helpers';
 
@@ -32,7 +32,7 @@ function renderCategoryRow(group: CategoryAllocation, scale: number, hasPlan: bo
   const renderAmount = (label: string, dollars: number): Markup =>
     html`<span>${translateWithMarkup('{a}: {b}', { a: label, b: html`<b class="num">${formatMoneyToCents(dollars, live)}</b>` })}</span>`;
   return html`<li><button type="button" class="plan-row" data-editplan>
-    <span class="plan-top">${renderColorSwatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${formatPortfolioWeight(share)}</b>${hasPlan && html`<small> / ${formatPortfolioWeight(plan, 0)}</small>`}</span></span>
+    <span class="plan-top">${renderColorSwatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${formatPortfolioWeight(share)}</b>${hasPlan && html`<small> / ${formatWeightAsPercentNumber(plan)}%</small>`}</span></span>
     ${renderPlanBar(color, scale, share, plan > 0 ? plan : null)}
     <span class="plan-line">${renderAmount(T('Факт'), value)}${plan > 0 && renderAmount(T('План'), planValue)}</span>${hasPlan && renderDeviation(group, live)}</button>
     ${known && renderSmallIconButton(html`data-delcat="${name}"`, 'trash', T('Удалить категорию'))}</li>`;

@@ -14,7 +14,7 @@ import { formatPercent } from '../../foundation/text/numbers';
 /** The least difference in dollars for which buying or selling is suggested. */
 export const MIN_REBALANCING_GAP = 1;
 
-export const formatPortfolioWeight = (weight: number, decimals = 1): string => formatPercent(weight, decimals, false);
+export const formatPortfolioWeight = (weight: number): string => formatPercent(weight, 1, false);
 
 /**
  * Returns a text that says for how much money to buy or sell, and its CSS class. If the difference is less than a

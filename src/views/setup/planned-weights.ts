@@ -1,15 +1,9 @@
-/** Calculates and formats the planned weights of categories, which are their target shares of the portfolio. */
+/** Calculates the planned weights of categories, which are their target shares of the portfolio. */
 import { clamp } from '../../foundation/helpers';
-import { formatNumber } from '../../foundation/text/numbers';
 
 /** The number of steps of 5% from 0 to 100%. */
 const STEPS_PER_WHOLE = 20;
 const SUM_TOLERANCE = 0.0005;
-
-export function formatWeightAsPercentNumber(weight: number): string {
-  const value = Math.round(weight * 1000) / 10;
-  return formatNumber(value, value % 1 ? 1 : 0);
-}
 
 /** Converts a typed percentage into a fraction from 0 to 1. Anything that isn't a number counts as 0. */
 export function convertPercentToWeight(percent: number | null): number {

@@ -9,6 +9,7 @@ import type { NumberField, NumberFields } from '../../forms/fields/number-field'
 import { createNumberFormatter } from '../../forms/fields/number-format';
 import { T } from '../../foundation/i18n';
 import type { Markup, MarkupPart } from '../../foundation/text/markup';
+import { formatWeightAsPercentNumber } from '../../foundation/text/numbers';
 import { STARTING_CASH_ASSET, replaceStartingDeposit } from './starting-deposit';
 import {
   saveCategoryRows,
@@ -16,7 +17,7 @@ import {
   type SetupCategoryRow,
   createCategoryRowsFromDiary,
 } from './category-rows';
-import { isPlanCompleteOrEmpty, formatWeightAsPercentNumber, convertPercentToWeight } from './planned-weights';
+import { isPlanCompleteOrEmpty, convertPercentToWeight } from './planned-weights';
 import { toast } from '../../foundation/ui/toasts';
 import { sum } from '../../foundation/lists';
 

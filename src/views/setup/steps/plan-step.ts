@@ -3,12 +3,12 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { sanitizeColor, renderColorSwatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
+import { formatWeightAsPercentNumber } from '../../../foundation/text/numbers';
 import { renderBackAndNextButtons, renderSetupStepButton, renderSetupStepHeading } from '../step-markup';
 import { getCategoryRowName, type SetupCategoryRow } from '../category-rows';
 import {
   isPlanCompleteOrEmpty,
   getEqualWeightFraction,
-  formatWeightAsPercentNumber,
   getRemainingWeightFraction,
   changeWeightFractionBySteps,
 } from '../planned-weights';
