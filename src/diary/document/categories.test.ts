@@ -14,6 +14,7 @@ import {
   getCashFundName,
   CATEGORY_COLORS,
   renameCategory,
+  isBotCategoryName,
 } from './categories';
 import { computeDiaryOn, createCoin, createDiary, createOperation } from '../fixture';
 import type { Diary } from '../types';
@@ -172,4 +173,11 @@ describe('assets', () => {
     expect(assets.map(isDollarEquivalent)).toEqual([true, false, false, false]);
     expect(assets.map(isStablecoin)).toEqual([true, true, true, false]);
   });
+});
+
+it.each([
+  [true, ['Торговый бот', 'Боты', 'Торговые роботы', 'Grid-bot', 'BOTS', 'КриптоБот']],
+  [false, ['Заработок', 'Субботний портфель', 'Робототехника', 'Robotics', null]],
+])('only a category that is named after a bot is a trading bot (%s)', (isBot, names) => {
+  expect(names.map(isBotCategoryName)).toEqual(names.map(() => isBot));
 });

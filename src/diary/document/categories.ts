@@ -142,9 +142,12 @@ export function listManualCategories(doc: Diary): string[] {
   return doc.categories.filter((one) => one.manual).map((one) => one.name);
 }
 
-/** Whether the name of a category suggests that it is a trading bot's account. */
+/**
+ * Whether the name of a category suggests that it is a trading bot's account. Words such as «Заработок» and "Robotics"
+ * only contain the same letters.
+ */
 export function isBotCategoryName(name: unknown): boolean {
-  return typeof name === 'string' && /бот|bot/i.test(name);
+  return typeof name === 'string' && /(?<!\p{L})бот|робот(?!от)|(?:бот|bots?)(?!\p{L})/iu.test(name);
 }
 
 /** Renames a key of a record and keeps its position. If the new key exists already, `join` merges the two values. */
