@@ -1,4 +1,5 @@
 /** Collects the prices and portfolio figures that are needed to check alert rules. */
+import { areCategoriesEnabled } from '../../app/pages/tabs';
 import { engine } from '../../diary/engine';
 import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { LiveView } from '../../diary/types';
@@ -30,6 +31,6 @@ export function createRuleCheckContext(displayedView: LiveView | null): RuleChec
     getDrawingLines: (rule) => getDrawingLines(rule, now),
     isStockSplitSuspected: isRuleStockSplitSuspected,
     adjustClosingPriceForSplit,
-    listPlanRows: (view) => engine.allocation(view).rows,
+    listPlanRows: (view) => (areCategoriesEnabled() ? engine.allocation(view).rows : []),
   };
 }

@@ -84,7 +84,7 @@ function renderCategoryGroups(
 
 function renderAssetList(allRows: readonly AssetRow[], live: LiveView): Markup {
   const sort = replaceNameSortWithValueSort();
-  const isGrouped = sort?.group;
+  const isGrouped = sort?.group && app.categoriesOn();
   const listedRows = isGrouped
     ? vc.assetRowsSorted(live, divideAssetRowsByCategory(allRows, engine.allocNow()))
     : allRows;

@@ -14,6 +14,7 @@ import { isWideScreen } from '../../wide';
 import { toWholeCents, getDisplayCurrencySign } from '../format-money';
 import { getHeldAssetRows } from '../today-change';
 import { renderChoiceChips } from '../../../foundation/ui/choices';
+import { areCategoriesEnabled } from '../../pages/tabs';
 import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 import { scrollToHorizontalCenter } from '../../../foundation/ui/scroll-to-center';
 
@@ -51,7 +52,7 @@ function renderGroupButton(on: boolean): Markup {
  */
 export function renderAssetSortBar(sort: AssetSort, { noGroup = false }: { noGroup?: boolean } = {}): Markup {
   const choices = !isWideScreen() && renderChoiceChips(listAssetSortOptions(), sort.key, 'sort');
-  const group = !noGroup && renderGroupButton(sort.group);
+  const group = !noGroup && areCategoriesEnabled() && renderGroupButton(sort.group);
   return choices || group ? html`<div class="sort-bar">${choices}${group}</div>` : html``;
 }
 

@@ -2,6 +2,7 @@
 import { isSoldOut } from '../../../app/kit/assets/format-asset';
 import { getAssetRowsIncludingSoldToday } from '../../../app/kit/assets/sort';
 import { getAssetRowKey } from '../../../app/kit/assets/table';
+import { areCategoriesEnabled } from '../../../app/pages/tabs';
 import { state } from '../../../app/state';
 import { bindButtonClicks } from '../../../charts/widgets/chart-controls';
 import { engine } from '../../../diary/engine';
@@ -31,7 +32,8 @@ import { openDropdownMenu } from '../../../foundation/ui/menus/menus';
 import { vibrate, requireElement } from '../../../foundation/ui/elements';
 import { reconcileHtml } from '../../../foundation/ui/reconcile-html';
 
-const getGrouping = (): string => getWorkspaceState().portGroup ?? 'none';
+const listGroupings = () => PORTFOLIO_GROUPINGS.filter(([id]) => id !== 'cat' || areCategoriesEnabled());
+const getGrouping = (): string => listGroupings().find(([id]) => id === getWorkspaceState().portGroup)?.[0] ?? 'none';
 const getSortOrder = (): SortOrder => ({
   key: getWorkspaceState().portSort ?? 'value',
   dir: getWorkspaceState().portDir ?? 'desc',
@@ -148,7 +150,7 @@ class PortfolioTable implements SidePanelContent {
   private openMenu(name: string, button: HTMLElement): void {
     vibrate();
     if (name === 'tpgroup')
-      openDropdownMenu(button, PORTFOLIO_GROUPINGS, getGrouping(), (portGroup) => this.changeSettings({ portGroup }));
+      openDropdownMenu(button, listGroupings(), getGrouping(), (portGroup) => this.changeSettings({ portGroup }));
     else openDropdownMenu(button, PORTFOLIO_SORTINGS, getSortOrder().key, (key) => this.sortBy(key));
   }
 }
