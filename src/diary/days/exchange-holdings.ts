@@ -6,6 +6,7 @@ import { isCryptoExchange, createMarketKey } from '../rates/market-snapshot';
 import { listStakes } from '../staking/stakes';
 import { calculateStakePlan } from '../staking/plan';
 import type { Asset, Day } from '../types';
+import { sum } from '../../foundation/lists';
 
 export interface ExchangeHolding {
   /** The exchange on which the units are held, or null if it isn't known. */
@@ -49,32 +50,48 @@ function sumUnitsByExchange({ ledger }: ComputedDiary, assetId: string): Map<str
   return unitsByExchange;
 }
 
-/** The units of an asset by exchange, largest first. Their sum equals the units held. */
+/** The staked units of an asset by exchange. */
+function sumStakedUnitsByExchange({ index }: ComputedDiary, assetId: string, today: Day): Map<string, number> {
+  const stakedUnits = new Map<string, number>();
+  for (const stake of listStakes(index, assetId)) {
+    const plan = stake.ex ? calculateStakePlan(stake, today) : null;
+    if (stake.ex && plan && plan.status !== 'ended')
+      stakedUnits.set(stake.ex, (stakedUnits.get(stake.ex) ?? 0) + plan.principal);
+  }
+  return stakedUnits;
+}
+
+/** Returns the units by exchange, reduced in proportion if they are more than `available`. */
+function limitUnits(unitsByExchange: ReadonlyMap<string, number>, available: number): ExchangeHolding[] {
+  const known = [...unitsByExchange].filter(([, q]) => q >= UNIT_EPSILON);
+  const total = sum(known, ([, q]) => q);
+  const scale = total > available + 1e-9 ? available / total : 1;
+  return known.map(([ex, q]) => ({ ex, q: q * scale }));
+}
+
+/**
+ * The units of an asset by exchange, largest first. Their sum equals the units held. Staked units are on the exchange
+ * of their stake, wherever they were bought. The operations tell where the other units are.
+ */
 export function listHoldingsByExchange(computed: ComputedDiary, assetId: string, today: Day): ExchangeHolding[] {
   const asset = computed.index.findAsset(assetId);
   if (!asset) return [];
-  const held = Math.max(0, computed.ledger.finalState.q[assetId] ?? 0);
-  const unitsByExchange = sumUnitsByExchange(computed, assetId);
-  for (const stake of listStakes(computed.index, assetId)) {
-    const plan = stake.ex ? calculateStakePlan(stake, today) : null;
-    if (stake.ex && plan && plan.status !== 'ended') {
-      unitsByExchange.set(stake.ex, Math.max(unitsByExchange.get(stake.ex) ?? 0, plan.principal));
-    }
-  }
-
-  const known = [...unitsByExchange].filter(([, q]) => q >= UNIT_EPSILON);
-  const sum = known.reduce((total, [, q]) => total + q, 0);
-  const scale = sum > held + 1e-9 ? held / sum : 1;
-  const list: ExchangeHolding[] = known.map(([ex, q]) => ({ ex, q: q * scale }));
-
   const home = getDefaultExchangeOfHolding(asset);
-  const rest = held - sum * scale;
-  if (rest > UNIT_EPSILON) {
-    const atHome = list.find(({ ex }) => ex === home);
-    if (atHome) atHome.q += rest;
-    else list.push({ ex: home, q: rest });
-  }
-  return list.toSorted((a, b) => b.q - a.q || Number(b.ex === home) - Number(a.ex === home));
+  const held = Math.max(0, computed.ledger.finalState.q[assetId] ?? 0);
+  const stakedUnits = sumStakedUnitsByExchange(computed, assetId, today);
+  const otherUnits = sumUnitsByExchange(computed, assetId);
+  for (const [ex, q] of stakedUnits) otherUnits.set(ex, (otherUnits.get(ex) ?? 0) - q);
+  const staked = limitUnits(stakedUnits, held);
+  const unstaked = held - sum(staked, ({ q }) => q);
+  const known = [...staked, ...limitUnits(otherUnits, unstaked)];
+  const rest = held - sum(known, ({ q }) => q);
+  const unitsByExchange = new Map<string | null, number>();
+  for (const { ex, q } of rest > UNIT_EPSILON ? [...known, { ex: home, q: rest }] : known)
+    unitsByExchange.set(ex, (unitsByExchange.get(ex) ?? 0) + q);
+  // An asset that was sold completely keeps its exchanges, because the forms suggest the first one.
+  return [...unitsByExchange]
+    .flatMap(([ex, q]) => (q >= UNIT_EPSILON || held === 0 ? { ex, q } : []))
+    .toSorted((a, b) => b.q - a.q || Number(b.ex === home) - Number(a.ex === home));
 }
 
 /**

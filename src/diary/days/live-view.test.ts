@@ -5,7 +5,7 @@ import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperati
 import { createLiveView, storeLatestPricesInDiary } from './live-view';
 import { listHoldingsByExchange, getMarketKeyOfAsset, getPrimaryExchange } from './exchange-holdings';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
-import type { Baseline, Diary, LiveView, PriceTable } from '../types';
+import type { Baseline, Diary, LiveView, PriceTable, Stake } from '../types';
 
 const TODAY = '2024-03-10';
 
@@ -198,6 +198,17 @@ describe('the stored live data of today', () => {
 const buy = (qty: number, ex?: string) =>
   createOperation('2024-03-01', 'buy', { asset: 'BTC', qty, price: 1, fund: 'ext', ...(ex && { ex }) });
 
+const stakeAt = (ex: string, qty: number): Stake => ({
+  id: `${ex}-${qty}`,
+  asset: 'BTC',
+  qty,
+  apr: 0,
+  term: 0,
+  start: '2024-03-01',
+  payout: 'M',
+  ex,
+});
+
 describe('the exchanges where an asset is held', () => {
   it.each<[name: string, doc: Partial<Diary>, expected: object[]]>([
     [
@@ -226,11 +237,20 @@ describe('the exchanges where an asset is held', () => {
       'a stake lies on its exchange',
       {
         ops: [buy(10)],
-        stakes: [{ id: 's', asset: 'BTC', qty: 3, apr: 0, term: 0, start: '2024-03-01', payout: 'M', ex: 'gate' }],
+        stakes: [stakeAt('gate', 3)],
       },
       [
         { ex: 'mexc', q: 7 },
         { ex: 'gate', q: 3 },
+      ],
+    ],
+    [
+      'staked units have left the exchange where they were bought',
+      { ops: [buy(10, 'okx')], stakes: [stakeAt('gate', 2), stakeAt('gate', 3), stakeAt('htx', 1)] },
+      [
+        { ex: 'gate', q: 5 },
+        { ex: 'okx', q: 4 },
+        { ex: 'htx', q: 1 },
       ],
     ],
     [
