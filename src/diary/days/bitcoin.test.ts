@@ -19,7 +19,7 @@ const bought = createOperation('2024-03-05', 'deposit', { asset: 'BTC', qty: 100
 const holding = (ops: Operation[], days: DayRecord[], asset = FUND): ComputedDiary =>
   computeDiaryOn(createDiary({ assets: [{ ...USDT }, { ...asset }], ops, days }), TODAY);
 
-describe('an exchange-traded fund with the ticker BTC', () => {
+describe('an asset with the id BTC that isn’t bitcoin, such as an exchange-traded fund,', () => {
   it('is not valued at bitcoin’s price on days that were closed before the fund was entered', () => {
     const days = ['2024-03-05', '2024-03-06'].map((d) => createClosedDay(d, {}, { btcPx: 50_000 }));
     const { views } = holding([bought], days);
@@ -29,8 +29,11 @@ describe('an exchange-traded fund with the ticker BTC', () => {
     ]);
   });
 
-  it('is converted to bitcoin at bitcoin’s own price, now and at each close', () => {
-    const computed = holding([bought], [createClosedDay('2024-03-05', { BTC: 40 }, { btcPx: 50_000 })]);
+  it.each([
+    ['a fund', FUND],
+    ['a coin that the user has selected in place of bitcoin', createCoin('BTC', { ticker: 'LTC', sym: 'LTCUSDT' })],
+  ])('is converted to bitcoin at bitcoin’s own price, now and at each close: %s', (_, asset) => {
+    const computed = holding([bought], [createClosedDay('2024-03-05', { BTC: 40 }, { btcPx: 50_000 })], asset);
     const live = createLiveView(
       computed,
       { BTC: { p: 42, ch24: 0.05 }, __BTC: { p: 60_000 } },

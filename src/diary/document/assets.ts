@@ -63,10 +63,13 @@ export const BITCOIN_PRICE_KEY = '__BTC';
 /**
  * Whether an asset is bitcoin itself. Only an asset with the id "BTC" can be. If TradingView provides its price, its
  * symbol must be one for the price of bitcoin, such as "BITSTAMP:BTCUSD" or the future "CME:BTC1!". A listed fund with
- * the ticker "BTC" therefore isn't bitcoin.
+ * the ticker "BTC" therefore isn't bitcoin. Nor is an asset that the user has changed into another coin, because it
+ * keeps its id.
  */
-export function isBitcoin(asset: Pick<Asset, 'id' | 'source' | 'tv'>): boolean {
-  return asset.id === 'BTC' && (!isPricedByTradingView(asset) || /:(BTC|XBT)(\d|[A-Z]{3})/i.test(asset.tv ?? ''));
+export function isBitcoin(asset: Pick<Asset, 'id' | 'source' | 'tv'> & Partial<Pick<Asset, 'sym'>>): boolean {
+  if (asset.id !== 'BTC') return false;
+  if (isPricedByTradingView(asset)) return /:(BTC|XBT)(\d|[A-Z]{3})/i.test(asset.tv ?? '');
+  return !asset.sym || /^BTC/i.test(asset.sym);
 }
 
 /** Whether an asset has the ticker of a known stablecoin, in dollars or in another currency. */
