@@ -47,7 +47,11 @@ export function getNonDollarFiatCurrency(asset: QuotedAsset | null | undefined):
   return (asset && isPricedByTradingView(asset) && /^FX_IDC:([A-Z]{3})USD$/.exec(asset.tv ?? '')?.[1]) || null;
 }
 
-const getAssetCurrency = (asset: QuotedAsset): string =>
+/**
+ * Returns the currency in which an asset is quoted. For a national currency that is held as an asset, this is the
+ * currency itself.
+ */
+export const getAssetCurrency = (asset: QuotedAsset): string =>
   getNonDollarFiatCurrency(asset) ?? convertToMajorCurrencyUnit(1, asset.cur).cur;
 
 /**

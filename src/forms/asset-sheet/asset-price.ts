@@ -1,9 +1,9 @@
 /** The top of an asset's sheet: its price, the change of the day and the source of the price. */
 import { app } from '../../app/app';
-import { isFiatAssetInDisplayCurrency } from '../../app/kit/format-money';
 import { getHeldAssetRows } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
 import { isPricedByCryptoExchange } from '../../diary/document/price-sources';
+import { getAssetCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { Asset } from '../../diary/types';
@@ -82,10 +82,10 @@ function describePriceSource(asset: Asset): MarkupPart[] {
 export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
   const badge = renderAssetIcon(asset);
   const [mainSource, ...details] = describePriceSource(asset);
-  // The change is that of the price in dollars, as in the asset's chart. Only if the asset is the display currency
-  // itself, such as euros, the change of its price in this currency is shown.
-  const { p = 0, pricePct = null } =
-    (isFiatAssetInDisplayCurrency(asset) ? row : row && findHeldAssetRow(asset, null)) ?? {};
+  // The change is that of the price in dollars, as in the asset's chart. For an asset quoted in the display currency,
+  // such as a share in rubles, and for this currency itself, it is the change in this currency.
+  const isQuotedInDisplayCurrency = getAssetCurrency(asset) === app.displayCur();
+  const { p = 0, pricePct = null } = (isQuotedInDisplayCurrency ? row : row && findHeldAssetRow(asset, null)) ?? {};
   return (price) => {
     const change = pricePct !== null && price && p ? adjustChangeToPrice(price, pricePct, p) : pricePct;
     const pill = row && vc.pctPill(change);

@@ -2,12 +2,13 @@
 import { expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { getRealTimePriceFeed } from '../../market/ticks/real-time-price';
 import { mountAssetBody } from './asset-body';
+import { createPriceRenderer, findHeldAssetRow } from './asset-price';
 
 it('the asset sheet shows the price and change of the chart’s real-time feed, and the last quote when that feed stops', () => {
   vi.useFakeTimers({ now: Date.parse('2024-03-12T12:00Z') });
@@ -30,5 +31,21 @@ it('the asset sheet shows the price and change of the chart’s real-time feed, 
   QZ.emit('live', app.live);
   expect(shown()).toEqual(['200,00\u00a0$', '+25,00%']);
   body.destroy();
+  vi.useRealTimers();
+});
+
+it('a share quoted in rubles has the change of its ruble price if amounts are shown in rubles', () => {
+  vi.useFakeTimers({ now: Date.parse('2024-03-12T12:00Z') });
+  const share = createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', logo: 'sber' });
+  const ops = [createOperation('2024-03-10', 'deposit', { asset: 'SBER', qty: 1, price: 3.75 })];
+  const doc = createDiary({ assets: [share], ops, days: [createClosedDay('2024-03-11', { SBER: 3.75 }, { fx: 80 })] });
+  Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 79, ts: Date.now() }, curList: ['RUB', 'USD'] });
+  engine.set(doc);
+  const change = (displayCur: string, price: number) => {
+    doc.settings.displayCur = displayCur;
+    app.live = engine.liveView({ SBER: { p: price } });
+    return /[+−][\d,]+%/.exec(String(createPriceRenderer(share, findHeldAssetRow(share))(price)))?.[0];
+  };
+  expect([change('RUB', 297 / 79), change('USD', 297 / 79)]).toEqual(['−1,00%', '+0,25%']);
   vi.useRealTimers();
 });
