@@ -677,6 +677,14 @@ describe('a share’s missing closing prices come from the archive’s daily can
     expect(doc.days.map(({ assets }) => assets?.['AAPL']?.p)).toEqual([204 / 100, 205 / 125]);
   });
 
+  it('a share whose symbol the user has typed gets them in the currency of its quote', async () => {
+    const days = [createClosedDay('2024-03-04', { AAPL: 204 }, { fx: 100 })];
+    const { app, closes, market } = await archived(holding([deposit, share], { days }), '2024-03-11T00:00Z');
+    market.shareCurrency = 'RUB';
+    await app.tvTick();
+    expect((await closes())[0]).toBe(204 / 100);
+  });
+
   it('a price is converted at the day’s newest exchange rate, also if that changes while another share’s rate is requested', async () => {
     const days = [createClosedDay('2024-03-04', {}, { fx: 100, fxAway: { RUB: 3 } })];
     const doc = holding([deposit, share, { ...share, id: 'other', asset: 'VOD' }], { days });

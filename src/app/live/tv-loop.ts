@@ -3,15 +3,18 @@
  * come from TradingView. Yahoo Finance replaces it for the list of quotes when TradingView has no recent quote.
  */
 import { isOlderThan } from '../../foundation/time/age';
+import { convertToMajorCurrencyUnit, getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
-import type { EpochMilliseconds } from '../../diary/types';
+import type { Asset, EpochMilliseconds } from '../../diary/types';
 import { emit } from '../../foundation/bus';
 import { waitAtMost, getBackoffDelay } from '../../foundation/time/waiting';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem, TradingViewQuote } from '../../market/types';
 import { yahoo } from '../../market/shares/yahoo';
 import { correctYesterdaysStockClosingPrices } from '../days/closing-price-corrections';
+import { areAutomaticDiaryEditsAllowed } from '../automatic-edits';
 import { getQuoteList } from '../quotes/quote-list';
+import { saveDiaryLater } from '../save';
 import { state } from '../state';
 import { recordMarketPollTimes } from './polled-markets';
 import { isRunningInBackground } from './background';
@@ -86,6 +89,27 @@ function storeQuote(ticker: string, quote: TradingViewQuote, now: EpochMilliseco
   addPriceSample(ticker, quote, now);
 }
 
+/** Whether an asset is quoted in another currency, or in another unit such as pence, than the diary has stored. */
+function hasWrongCurrency(asset: Asset): boolean {
+  const quoted = state.tvq[asset.tv ?? '']?.cur;
+  if (!quoted || getNonDollarFiatCurrency(asset)) return false;
+  const [now, stored] = [convertToMajorCurrencyUnit(1, quoted), convertToMajorCurrencyUnit(1, asset.cur)];
+  return now.cur !== stored.cur || now.p !== stored.p;
+}
+
+/**
+ * Corrects the currency of assets whose symbol the user has typed, because only a quote tells in which currency they
+ * are traded. Their past closing prices were converted from the wrong one, so they are looked up again.
+ */
+function correctAssetCurrencies(): void {
+  const corrected = areAutomaticDiaryEditsAllowed() ? listStocks().filter(hasWrongCurrency) : [];
+  if (corrected.length === 0) return;
+  for (const asset of corrected) asset.cur = state.tvq[asset.tv ?? '']?.cur;
+  engine.doubtCloses((id) => corrected.some((asset) => asset.id === id));
+  engine.rebuild();
+  saveDiaryLater();
+}
+
 async function fetchTradingViewQuotes(): Promise<void> {
   const tickers = listTradingViewTickers();
   if (tickers.length === 0) return;
@@ -93,6 +117,7 @@ async function fetchTradingViewQuotes(): Promise<void> {
   const now = Date.now();
   for (const [ticker, quote] of Object.entries(answers)) storeQuote(ticker, quote, now);
   savePriceSamplesIfDue();
+  correctAssetCurrencies();
   correctYesterdaysStockClosingPrices();
   updateAssetPrices();
   refreshLiveFigures();
