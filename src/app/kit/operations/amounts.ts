@@ -9,6 +9,7 @@ import { getNonDollarFiatCurrency } from '../../../diary/document/asset-currency
 import { getDepositCurrency } from '../fiat-deposits';
 import { convertDollars, getRatesOfPastDay } from '../format-money';
 import type { JournalRecord } from './journal';
+import { getToday } from '../../../foundation/time/days';
 
 export interface OpAmount {
   /** The amount with its sign, in dollars unless `cur` is set. */
@@ -21,22 +22,19 @@ export interface OpAmount {
   cur?: string;
 }
 
-function isCash(id: string | undefined): boolean {
-  return engine.asset(id)?.kind === 'cash';
-}
-
 /**
- * Returns the dollar price at which the journal values an operation's asset: the current price, or undefined if it is
- * unknown. For euros and other national currencies, and for a coin chosen as display currency, returns the price at the
- * time of the operation, so that an income of 100 euros is always shown as 100 euros.
+ * Returns the dollar price at which the journal values an operation's asset: the price of the operation's day, or the
+ * current one for an operation of today. For euros and other national currencies, and for a coin chosen as display
+ * currency, today's operations also have the price that the ledger uses, so that an income of 100 euros is always shown
+ * as 100 euros.
  */
-function getJournalPrice(op: Operation): number | undefined {
-  const { asset = '' } = op;
+function getJournalPrice(op: Operation): number {
+  const { asset = '', d } = op;
   const heldAsset = engine.asset(asset);
   // A stock may have the same ticker as the display currency, and isn't money then.
   const isStock = heldAsset !== null && engine.isTv(heldAsset) && !isBitcoin(heldAsset);
   const isMoney = getNonDollarFiatCurrency(heldAsset) || (asset === getDisplayCurrency() && !isStock);
-  return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
+  return (d >= getToday() && !isMoney && state.prices[asset]?.p) || engine.opPrice(op, asset);
 }
 
 /** The dollar price of one unit in a deposit or withdrawal. The ledger uses the same price. */
@@ -45,10 +43,10 @@ function getCashFlowPrice(op: Operation): number {
   return engine.unitWorth(price, engine.isStable(engine.asset(asset)), () => engine.opPrice(op, asset));
 }
 
-/** The dollar value of units that were earned or lost: at the price in the operation, or else at the current price. */
+/** The dollar value of units that were earned or lost: at the price in the operation, or else at that of its day. */
 function getGainedValue(op: Operation): number {
-  const { asset = '', price, qty = 0 } = op;
-  return qty * (price || getJournalPrice(op) || engine.opPrice(op, asset));
+  const { price, qty = 0 } = op;
+  return qty * (price || getJournalPrice(op));
 }
 
 const createPositiveAmount = (v: number): OpAmount => ({ v, cls: 'pos' });
@@ -78,13 +76,9 @@ const toOperation = (record: Exclude<JournalRecord, StakeChangeRecord>): Operati
 
 /** The amount that an operation added or took away; null for operations that only move or change something. */
 export function getOperationAmount(record: JournalRecord): OpAmount | null {
-  if (record.type === 'stake-end') {
-    const { asset, earned } = record;
-    const price = isCash(asset) ? 1 : getJournalPrice(toOperation(record)) || engine.lastPrice(asset) || 0;
-    return { v: earned * price, cls: 'pos' };
-  }
   if (record.type === 'stake-change') return null;
-  return AMOUNT_BY_TYPE[record.type]?.(record) ?? null;
+  const op = toOperation(record);
+  return AMOUNT_BY_TYPE[op.type]?.(op) ?? null;
 }
 
 /**

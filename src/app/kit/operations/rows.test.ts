@@ -124,8 +124,8 @@ describe('an operation’s row shows', () => {
       '09:05 · Перераспределено 50,00 $',
     ],
     ['realloc', { fromCat: 'BTC', toCat: 'ETH', asset: 'BTC', qty: 1 }, 'BTC → ETH', '09:05 · 1 BTC'],
-    // An income without a price is valued at the asset's current price, or else at the price on the day of the income.
-    ['income', { asset: 'BTC', qty: 0.5 }, 'Доход BTC', '09:05 · 0,5 BTC', '+30 000,00 $'],
+    // An income without a price is valued at the price of its day, whatever the asset costs now.
+    ['income', { asset: 'BTC', qty: 0.5 }, 'Доход BTC', '09:05 · 0,5 BTC', '+25 000,00 $'],
     ['income', { asset: 'ETH', qty: 1 }, 'Доход ETH', '09:05 · 1 ETH', '+2 000,00 $'],
     ['income', { asset: 'GONE', qty: 1 }, 'Доход GONE', '09:05 · 1', '0,00 $'],
     ['loss', { asset: 'USDT', qty: 3 }, 'Убыток USDT', '09:05 · 3 USDT', '−3,00 $'],
@@ -176,7 +176,7 @@ describe('an operation’s row shows', () => {
     expect(read(end, true)).toEqual([
       'Стейкинг BTC завершён',
       '4 мар, 10:00 · 1 BTC · 4,50% · 03.12.2023 — 4 мар · 30 дн. · досрочно · OKX',
-      '+6 000,00 $',
+      '+5 000,00 $',
       '+0,1 BTC',
     ]);
     expect(String(renderOperationRow(end))).toContain('data-stakeend="s1"');
