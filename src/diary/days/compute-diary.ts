@@ -16,7 +16,7 @@ import type { BitcoinAndUsdcPrices } from '../rates/market-snapshot';
 import { fillExchangeRatesBeforeFirstKnown, setDayResultsByCurrency } from '../rates/day-in-currency';
 import { getCurrentExchangeRate } from '../rates/current-rates';
 import { HoldingsCursor } from '../ledger/holdings-cursor';
-import type { Day, DayRecord, DayView, Diary, LedgerReplay } from '../types';
+import type { Day, DayRecord, DayView, Diary, LedgerEntry, LedgerReplay } from '../types';
 import { getToday } from '../../foundation/time/days';
 
 /**
@@ -186,6 +186,16 @@ export function recomputeChangedDays(
 }
 
 /**
+ * Whether the price of an asset in an operation may follow from the exchange rate of the day, because it was bought
+ * with a national currency or converted into it.
+ */
+function isPricedByExchangeRate(index: DiaryIndex, { op }: LedgerEntry): boolean {
+  const { type, asset = '', toAsset = '', rubRate } = op;
+  const isInCurrency = (id: string): boolean => type === 'transfer' && index.getNonDollarFiatCurrency(id) !== null;
+  return Boolean(rubRate) || isInCurrency(asset) || isInCurrency(toAsset);
+}
+
+/**
  * Whether a newly closed day is later than all other days and leaves their figures unchanged. The day can then be added
  * without recomputing the whole diary.
  */
@@ -202,6 +212,9 @@ function canAppendWithoutRebuild(
     !prev.fxGuess &&
     (doc.days.at(-1)?.d ?? '') < day.d &&
     ![...ledger.assetsAwaitingClose].some((id) => index.hasPriceOn(id, day)) &&
+    !ledger.steps
+      .slice(countEntriesBefore(ledger.steps, day.d))
+      .some(({ entries }) => entries.some((entry) => isPricedByExchangeRate(index, entry))) &&
     !canChangeEarlierPriceEstimates(computed, day) &&
     rebuildDay === today &&
     String(currencyCodes) === String(listCurrenciesWithDailyResults(doc.settings)) &&

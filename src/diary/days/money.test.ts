@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import { getNetInflowInCurrency } from '../rates/day-in-currency';
-import type { Diary } from '../types';
+import type { Diary, NewOperation, OperationType } from '../types';
 import { withExchangeRateAndConvertedPrices } from './merge-day-records';
 import type { ComputedDiary } from '../document/computed-diary';
 import { updateDayRecords } from '../document/update-day-records';
@@ -86,16 +86,32 @@ it('a withdrawal of dollars and an equal deposit of tenge on one day count as an
   expect(all.slice(1).map(({ cur: currency }) => currency['KZT']?.pnl)).toEqual([expect.closeTo(24_000, 4), 0]);
 });
 
-it('a deposit without a price is valued at the exchange rate of its day, also when the day is closed later', () => {
-  const doc = holding([createClosedDay('2024-03-04', {}, { fxs: { KZT: 500 } })]);
-  doc.ops.push(createOperation('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000 }));
-  const computed = appendClosedDayToDocument(
-    computeDiaryOn(doc, TODAY),
-    createClosedDay('2024-03-05', {}, { fxs: { KZT: 520 } }),
-    NO_BITCOIN_AND_USDC_PRICES,
-    TODAY,
-  );
-  expect(computed.views[1]?.flow).toBe(1_000_000 / 520);
+it.each<Partial<NewOperation>>([
+  { asset: 'KZT', qty: 1_000_000 },
+  { asset: 'ETH', qty: 500, cur: 'KZT', rub: 1_000_000, rubRate: 2000 },
+])(
+  'a deposit without a price is valued at the exchange rate of its day, also when the day is closed later: %o',
+  (fields) => {
+    const doc = holding([createClosedDay('2024-03-04', {}, { fxs: { KZT: 500 } })]);
+    doc.ops.push(createOperation('2024-03-05', 'deposit', fields));
+    const computed = appendClosedDayToDocument(
+      computeDiaryOn(doc, TODAY),
+      createClosedDay('2024-03-05', {}, { fxs: { KZT: 520 } }),
+      NO_BITCOIN_AND_USDC_PRICES,
+      TODAY,
+    );
+    expect(computed.views[1]?.flow).toBeCloseTo(1_000_000 / 520, 9);
+  },
+);
+
+it.each<[string, OperationType, Partial<NewOperation>]>([
+  ['deposited for', 'deposit', { asset: 'ETH', qty: 500, cur: 'KZT', rub: 1_000_000, rubRate: 2000 }],
+  ['converted from', 'transfer', { asset: 'KZT', qty: 1_000_000, toAsset: 'ETH', toQty: 500 }],
+])('an asset %s tenge is worth what was paid until its market price is known', (_, type, fields) => {
+  const days = [4, 5, 6].map((n) => createClosedDay(`2024-03-0${n}`, n === 6 ? { ETH: 9 } : {}, { fxs: { KZT: 500 } }));
+  const doc = holding(days);
+  doc.ops.push(createOperation('2024-03-05', type, fields));
+  expect(computeDiaryOn(doc, TODAY).views.map(({ pnl }) => pnl)).toEqual([0, 0, 500 * (9 - 2000 / 500)]);
 });
 
 it('tenge for which an asset was sold have cost what they were worth, also while the asset’s price of that day is unknown', () => {

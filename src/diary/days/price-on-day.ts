@@ -4,10 +4,12 @@
  * operations, because editing one operation would then change how much money another one brought in.
  */
 import type { ComputedDiary } from '../document/computed-diary';
+import type { DiaryIndex } from '../document/diary-index';
 import { countEntriesBefore, findLastIndexUpTo } from '../document/search-by-day';
 import type { DayPrice } from '../document/interpolate-price';
 import { SPLIT_TOLERANCE_DAYS, MIN_SPLIT_RATIO } from '../document/share-splits';
 import { getOrCompute } from '../document/get-or-compute';
+import { getPriceInConversion } from '../ledger/operation-rates';
 import { hasFinalPrice, getKnownPrice } from './merge-day-records';
 import { addDays } from '../../foundation/time/days';
 import type { Day, DayRecord, LedgerEntry, OperationType, PriceTable } from '../types';
@@ -37,12 +39,23 @@ function getEntryPrice({ op, flow }: LedgerEntry): number {
   return Number(op.price) || counted;
 }
 
-function collectPaidPrices({ ledger }: ComputedDiary): ReadonlyMap<string, DayPrice[]> {
+/**
+ * The asset whose market price follows from an operation, and this price; 0 if it doesn't follow. A conversion from or
+ * into money tells what the other asset cost, because the value of money is known.
+ */
+function getPaidPrice(index: DiaryIndex, entry: LedgerEntry): readonly [id: string, price: number] {
+  const { type, asset = '', toAsset = '' } = entry.op;
+  if (type !== 'transfer') return [asset, IS_PRICE_PER_UNIT[type] ? getEntryPrice(entry) : 0];
+  const isMoney = (id: string): boolean => index.isCash(id) || index.getNonDollarFiatCurrency(id) !== null;
+  const [money, id] = isMoney(asset) ? [asset, toAsset] : [toAsset, asset];
+  return [id, isMoney(money) ? getPriceInConversion(index, entry, id, money) : 0];
+}
+
+function collectPaidPrices({ ledger, index }: ComputedDiary): ReadonlyMap<string, DayPrice[]> {
   const paidPrices = new Map<string, DayPrice[]>();
   for (const { d, entries } of ledger.steps) {
     for (const entry of entries) {
-      const { asset, type } = entry.op;
-      const p = asset && IS_PRICE_PER_UNIT[type] ? getEntryPrice(entry) : 0;
+      const [asset, p] = getPaidPrice(index, entry);
       if (!asset || !(p > 0 && p < Infinity)) continue;
       const known = paidPrices.get(asset);
       const last = known?.at(-1);

@@ -4,6 +4,7 @@ import { type DayPrice, interpolatePrice } from './interpolate-price';
 import { getNonDollarFiatCurrency, getUnitsPerDollarOrZero } from './asset-currency';
 import { type CategoryRoles, listDefaultCategoriesBeforeDeletions, isDeletionAtOrAfter } from './category-roles';
 import { EnteredSplits } from './share-splits';
+import { findLastIndexUpTo } from './search-by-day';
 import type { Asset, Day, DayRecord, Diary, Operation } from '../types';
 import { areArraysShallowEqual } from '../../foundation/lists';
 
@@ -179,14 +180,26 @@ export class DiaryIndex implements CategoryRoles {
   }
 
   /**
-   * The price of an asset in an operation that states none: the closing price of the day, or else a price estimated
-   * from the closing prices before and after the day. If there are no closing prices, the last live price is used.
-   * Returns 0 when that is unknown, too.
+   * How many units of a national currency one dollar cost on a day, or 0 if the day was closed without a rate. A day
+   * that isn't closed has the rate of the last closed day before it, or else that of the first closed day. Use this
+   * method only for the replay of operations. Once the days are computed, `getExchangeRatesOnDay` has their rates.
    */
-  getDefaultPrice(id: string, day: Day): number {
+  getExchangeRate(currency: string, day: Day): number {
+    const closed = this.days[findLastIndexUpTo(this.days, day)];
+    const known = closed?.d === day ? undefined : this.doc.settings.ratesBefore?.[day]?.[currency];
+    return known?.rate || getUnitsPerDollarOrZero(closed ?? this.days[0] ?? {}, currency);
+  }
+
+  /**
+   * The price of an asset in an operation that states none: the closing price of the day, or else the price that was
+   * paid, or else a price estimated from the closing prices before and after the day. If there are no closing prices,
+   * the last live price is used. Returns 0 when that is unknown, too.
+   */
+  getDefaultPrice(id: string, day: Day, paidPrice = 0): number {
     const closes = this.listCloses(id);
     if ((closes.at(-1)?.d ?? '') < day) this.assetsAwaitingClose.add(id);
-    const price = this.interpolatePriceOn(id, closes, day);
+    const paid = paidPrice ? [{ d: day, p: paidPrice }] : undefined;
+    const price = this.interpolatePriceOn(id, closes, day, paid);
     if (!price && day < this.firstUnpricedDay) this.firstUnpricedDay = day;
     return price || this.getLastLivePrice(id, day);
   }

@@ -121,6 +121,17 @@ describe('the cost of an asset', () => {
     expect(['BTC', 'USDT'].map((id) => given[id]?.cc['EUR'])).toEqual([expect.closeTo(500), expect.closeTo(300)]);
   });
 
+  it('of a coin deposited for rubles is what was paid, while dollars cost the rate of their day', () => {
+    const paid = { qty: 2, cur: 'RUB', rub: 9000 };
+    const ops = [
+      createOperation('2024-03-01', 'deposit', { ...paid, asset: 'BTC', price: 50 }),
+      createOperation('2024-03-01', 'deposit', { ...paid, asset: 'USDT', price: 1 }),
+    ];
+    const days = [createClosedDay('2024-03-01', { BTC: 50 }, { fx: 80 })];
+    expect(basis(ops, 'BTC', { days })).toMatchObject({ cost: 100, cc: { RUB: 9000, BTC: 2 } });
+    expect(basis(ops, 'USDT', { days })).toMatchObject({ cost: 2, cc: { RUB: 160 } });
+  });
+
   it("follows the user's own average price from its moment on", () => {
     const doc = createDiary({
       ops: [buy(1, 10, 100), buy(10, 10, 90, { time: '09:00' }), buy(10, 5, 80, { time: '15:00' })],

@@ -5,7 +5,12 @@ import { getOrCompute } from '../document/get-or-compute';
 import { type DraftOperation, simulateOperation } from '../ledger/ledger';
 import { compareByTime, getSortKeyWithinDay } from '../document/moments';
 import { isLossOperation } from '../ledger/operations';
-import { getCountableCurrency, getImpliedExchangeRates, getPriceInOperation } from '../ledger/operation-rates';
+import {
+  getCountableCurrency,
+  getExchangeRatesOfCost,
+  getImpliedExchangeRates,
+  getPriceInOperation,
+} from '../ledger/operation-rates';
 import { calculateTradeTotal } from '../ledger/trade-totals';
 import { DiaryIndex } from '../document/diary-index';
 import { countEntriesBefore } from '../document/search-by-day';
@@ -325,7 +330,7 @@ class CostReplay implements Costs {
         // The exchange rates belong to the cost, too: one deposited bitcoin has cost one bitcoin.
         const paid = op.type === 'deposit' && op.cost ? { ...entry, op: { ...op, price: op.cost } } : entry;
         const unitCost = this.getUnitCost(paid, id, change);
-        const rates = getImpliedExchangeRates(this.index, paid);
+        const rates = getExchangeRatesOfCost(this.index, paid, change * unitCost);
         this.addUnits(id, change, unitCost, op.d, rates);
       } else if (change < -UNIT_EPSILON) {
         if (op.type === 'sell' && id === op.asset) this.recordSale(op, -change);

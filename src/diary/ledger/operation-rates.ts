@@ -21,7 +21,12 @@ export const getCountableCurrency = (index: DiaryIndex, id: string): string | nu
  * Returns the dollar price of an asset in a conversion. Both sides of a conversion have the same value, which follows
  * from the price of `pricedAsset`.
  */
-function getPriceInConversion(index: DiaryIndex, { op, moves }: LedgerEntry, id: string, pricedAsset: string): number {
+export function getPriceInConversion(
+  index: DiaryIndex,
+  { op, moves }: LedgerEntry,
+  id: string,
+  pricedAsset: string,
+): number {
   return Math.abs(
     (getNetUnitChange(moves, pricedAsset) * getOperationPrice(index, op, pricedAsset)) / getNetUnitChange(moves, id),
   );
@@ -53,6 +58,22 @@ export function getImpliedExchangeRates(index: DiaryIndex, entry: LedgerEntry): 
     if (currency && price > 0 && price < Infinity) (rates.found ??= createAmounts())[currency] ??= 1 / price;
   });
   return rates.found ?? null;
+}
+
+/**
+ * The exchange rates at which the cost of received units is converted; `dollars` is this cost in dollars. Shares that
+ * were deposited for 62,000 rubles have cost exactly 62,000 rubles. Stablecoins have the rate of the day, because an
+ * exchanger asks more than that, and every deposit of them would begin with a loss.
+ */
+export function getExchangeRatesOfCost(
+  index: DiaryIndex,
+  entry: LedgerEntry,
+  dollars: number,
+): Readonly<Amounts> | null {
+  const rates = getImpliedExchangeRates(index, entry);
+  const { type, asset = '', cur, rub } = entry.op;
+  const paid = type === 'deposit' && cur && !index.isStable(asset) ? toNonNegativeNumber(rub) : 0;
+  return paid && cur && dollars > 0 ? createAmounts({ ...rates, [cur]: paid / dollars }) : rates;
 }
 
 /** Money brought in or taken out by an operation that has exchange rates of its own, in dollars. */

@@ -81,12 +81,22 @@ export function isLossOperation({ type }: Pick<Operation, 'type'>): boolean {
   return IS_LOSS[type];
 }
 
+/** The dollar price of one unit of a deposit that was paid in a national currency, such as shares bought for rubles. */
+function getPriceFromPaidCurrency(index: DiaryIndex, { cur, rubRate, d }: Operation): number {
+  const rate = cur && toNonNegativeNumber(rubRate) ? index.getExchangeRate(cur, d) : 0;
+  return rate && toNonNegativeNumber(rubRate) / rate;
+}
+
 /** The dollar price of an asset in an operation, or 0 if none is known. */
 export function getOperationPrice(index: DiaryIndex, op: Operation, assetId: string): number {
   const fixed = toNonNegativeNumber(op.prices?.[assetId]);
   if (fixed) return fixed;
   if (index.isCash(assetId)) return 1;
-  return (assetId === op.asset && toNonNegativeNumber(op.price)) || index.getDefaultPrice(assetId, op.d);
+  if (assetId !== op.asset) return index.getDefaultPrice(assetId, op.d);
+  const stated = toNonNegativeNumber(op.price);
+  if (stated) return stated;
+  const paidPrice = getPriceFromPaidCurrency(index, op);
+  return index.getDefaultPrice(assetId, op.d, paidPrice);
 }
 
 /**

@@ -14,7 +14,7 @@ import {
   tuple,
 } from 'fast-check';
 import { expect, test } from 'vitest';
-import { createOperation } from '../../diary/fixture';
+import { createClosedDay, createOperation } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
 import { isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { OperationDraft, OperationContext } from '../draft/operation-draft';
@@ -134,4 +134,17 @@ test('the summary shows the same figures as the portfolio after saving', () => {
     { numRuns: 300 },
   );
   expect(kept).toBeGreaterThan(300);
+});
+
+test('a share bought with rubles on a day without a known price counts at what was paid, as its summary says', () => {
+  const doc = createTestDiary();
+  doc.days = [createClosedDay('2026-03-08', {}, { fx: 80 }), createClosedDay('2026-03-09', { NEW: 15 }, { fx: 80 })];
+  engine.set(doc);
+  const draft = createTestDraft('deposit', { asset: 'NEW', d: '2026-03-08', cur: 'RUB', rub: 8000, rubRate: 800 });
+  const context = createOperationContext(draft, { doc });
+  const { lines } = summarizeOperation(context, fillInOperationDefaults(context, draft));
+  const { op } = validateAndCreateOperation(draft, context);
+  if (op) engine.addOp(op);
+  const counted = lines.find(({ label }) => label === 'В учёт, $')?.value ?? '';
+  expect([textOf(counted), engine.flowOn('2026-03-08')]).toEqual([formatUsd(100), 100]);
 });

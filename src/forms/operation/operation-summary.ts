@@ -276,9 +276,20 @@ function createExchangeRateLines(dollars: number | null, paid: number, cur: stri
   ];
 }
 
+/**
+ * The dollar price at which the diary will count a coin or share that was bought with a national currency. On an
+ * earlier day whose price nobody knows, it follows from what was paid.
+ */
+function getCountedDepositPrice(context: OperationContext, draft: OperationDraft): number | null {
+  const { asset = '', d } = draft;
+  const stored = getFiatDepositCoinDollarPrice(context, draft);
+  if (stored !== null || isAssetPriceOnDayKnown(asset, d)) return stored ?? context.price(asset);
+  return engine.opPrice({ id: '', t: context.at, ...createOperationRecord(context, draft) }, asset) || null;
+}
+
 const createFiatDepositLines: SummaryLineBuilder = (context, draft, enteredDraft) => {
   const { cur = '', asset, qty, rub, rubFee } = draft;
-  const price = getFiatDepositCoinDollarPrice(context, draft) ?? context.price(asset ?? '');
+  const price = getCountedDepositPrice(context, draft);
   if (!isPositiveAmount(qty) || !isPositiveAmount(rub)) return [];
   const rate = calculateMissingDepositExchangeRate(enteredDraft);
   const usd = price === null ? null : qty * price;
