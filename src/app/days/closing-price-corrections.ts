@@ -18,8 +18,7 @@ function findMoreReliableClosingPrices(): KnownClosingPrice[] {
   if (!day || day.d !== addDays(getToday(), -1)) return [];
   return listMissingPricesOfLastClosedDay().flatMap(({ id }) => {
     const [stock, known] = [engine.asset(id), getKnownPrice(day, id)];
-    const midnightPrice =
-      stock && isPricedByStockExchange(stock) ? getStockClosingPriceInDollars(stock, day.d, day) : null;
+    const midnightPrice = isPricedByStockExchange(stock) ? getStockClosingPriceInDollars(stock, day.d, day) : null;
     return midnightPrice && !(known && !isMoreReliableClosingPrice(midnightPrice, known))
       ? [{ ...midnightPrice, d: day.d, id }]
       : [];

@@ -186,12 +186,13 @@ export function recomputeChangedDays(
 }
 
 /**
- * Whether the price of an asset in an operation may follow from the exchange rate of the day, because it was bought
- * with a national currency or converted into it.
+ * Whether the price of an asset in an operation may follow from the exchange rate of the day, because the asset is
+ * quoted in another currency than the dollar, or was bought with a national currency or converted into it.
  */
 function isPricedByExchangeRate(index: DiaryIndex, { op }: LedgerEntry): boolean {
   const { type, asset = '', toAsset = '', rubRate } = op;
-  const isInCurrency = (id: string): boolean => type === 'transfer' && index.getNonDollarFiatCurrency(id) !== null;
+  const isInCurrency = (id: string): boolean =>
+    Boolean(index.getForeignQuoteCurrency(id) ?? (type === 'transfer' && index.getNonDollarFiatCurrency(id)));
   return Boolean(rubRate) || isInCurrency(asset) || isInCurrency(toAsset);
 }
 

@@ -45,10 +45,11 @@ function getCurrentPrice(
   day: Day,
   market: BitcoinAndUsdcPrices,
 ): number {
+  const getRate = (currency: string): number | null => getCurrentExchangeRate(computed, currency, market);
   const heldCurrency = computed.index.getNonDollarFiatCurrency(id);
-  const units = heldCurrency && getCurrentExchangeRate(computed, heldCurrency, market);
+  const units = heldCurrency && getRate(heldCurrency);
   if (units) return 1 / units;
-  return computed.index.isCash(id) ? 1 : prices[id]?.p || getPriceInDollarsOnDay(computed, id, day);
+  return computed.index.isCash(id) ? 1 : prices[id]?.p || getPriceInDollarsOnDay(computed, id, day, getRate);
 }
 
 function valueAssets(

@@ -125,6 +125,22 @@ it('tenge for which an asset was sold have cost what they were worth, also while
   expect([KZT?.cost, ETH?.sold?.proceeds.cost]).toEqual([2000, 2000]);
 });
 
+it('a share that is quoted in tenge doesn’t follow the dollar on days without a price, nor today without a quote', () => {
+  const days = [500, 520, 480, 510].map((KZT, i) =>
+    createClosedDay(`2024-03-0${3 + i}`, i % 3 === 0 ? { KSPI: 50_000 / KZT } : {}, { fxs: { KZT } }),
+  );
+  const doc = holding(days);
+  doc.assets.push(createCoin('KSPI', { source: 'tv', tv: 'KASE:KSPI', cur: 'KZT', sym: null }));
+  doc.ops = [
+    createOperation('2024-03-03', 'deposit', { asset: 'KSPI', qty: 10, price: 100 }),
+    // Nobody knows what the share cost on this day.
+    createOperation('2024-03-04', 'deposit', { asset: 'KSPI', qty: 10 }),
+  ];
+  const computed = computeDiaryOn(doc, TODAY);
+  const views = [...computed.views, createLiveView(computed, {}, TODAY, NO_BITCOIN_AND_USDC_PRICES)];
+  expect(views.map(tengeOf)).toEqual([500_000, ...Array(4).fill(expect.closeTo(1_000_000, 6))]);
+});
+
 it('a closed day without an exchange rate uses the last rate received on that day, and so does the next morning', () => {
   const days = [
     createClosedDay('2024-03-05', {}, { fx: 90, fxs: { KZT: 500 } }),

@@ -10,6 +10,7 @@ import type { DayPrice } from '../document/interpolate-price';
 import { SPLIT_TOLERANCE_DAYS, MIN_SPLIT_RATIO } from '../document/share-splits';
 import { getOrCompute } from '../document/get-or-compute';
 import { getPriceInConversion } from '../ledger/operation-rates';
+import type { CurrentRateLookup } from '../rates/day-in-currency';
 import { hasFinalPrice, getKnownPrice } from './merge-day-records';
 import { addDays } from '../../foundation/time/days';
 import type { Day, DayRecord, LedgerEntry, OperationType, PriceTable } from '../types';
@@ -83,19 +84,25 @@ const getKnownPrices = (computed: ComputedDiary, assetId: string): readonly DayP
 
 /**
  * Returns the dollar price of one unit of an asset on a day, estimated from other days if necessary. Returns 0 if no
- * price was ever known.
+ * price was ever known. For today, `getCurrentRate` returns the exchange rates, which the diary doesn't store yet.
  */
-export function getPriceInDollarsOnDay(computed: ComputedDiary, assetId: string, day: Day): number {
+export function getPriceInDollarsOnDay(
+  computed: ComputedDiary,
+  assetId: string,
+  day: Day,
+  getCurrentRate?: CurrentRateLookup,
+): number {
   const { index } = computed;
   if (index.isCash(assetId)) return 1;
   // The live view calls this for every asset without a quote. If the newest close isn't after the day, the full list of
   // closes isn't needed.
   const last = index.findLastClose(assetId);
   const closes = last && last.d <= day ? [last] : index.listCloses(assetId);
-  return (
-    index.interpolatePriceOn(assetId, closes, day, getPaidPrices(computed, assetId)) ||
-    index.getLastLivePrice(assetId, day)
-  );
+  const paid = getPaidPrices(computed, assetId);
+  // A share that is quoted in rubles doesn't follow the dollar on days without a price.
+  const currency = index.getForeignQuoteCurrency(assetId);
+  const rate = (currency && getCurrentRate?.(currency)) || undefined;
+  return index.interpolatePriceOn(assetId, closes, day, paid, currency, rate) || index.getLastLivePrice(assetId, day);
 }
 
 /**

@@ -77,8 +77,8 @@ const journal = record({
   report: option(constantFrom('2024-01-11', '2024-03-05')),
   gone: boolean(),
   unquoted: boolean(),
-  money: option(constantFrom('RUB', 'PLN')),
-}).map(({ doc, long, report, gone, unquoted, money }) => {
+  listed: option(constantFrom('FX_IDC:RUBUSD', 'FX_IDC:PLNUSD', 'MOEX:ETH')),
+}).map(({ doc, long, report, gone, unquoted, listed }) => {
   if (long) longAgo(doc);
   if (report) reported(doc, report);
   if (gone) {
@@ -86,9 +86,9 @@ const journal = record({
     doc.formerCats = [{ name: 'Трейдинг', d, t: getStartOfDay(d), heir: 'BTC', assets: ['ETH'], manual: ['Трейдинг'] }];
   }
   const [, , ether] = doc.assets;
-  if (money && ether) {
-    Object.assign(ether, { source: 'tv', tv: `FX_IDC:${money}USD`, cur: 'USD', sym: null });
-    doc.settings.curList = [money];
+  if (listed && ether) {
+    Object.assign(ether, { source: 'tv', tv: listed, cur: listed.startsWith('MOEX') ? 'RUB' : 'USD', sym: null });
+    doc.settings.curList = [listed.includes('PLN') ? 'PLN' : 'RUB'];
   }
   // Without some closing prices, days are valued at prices interpolated between other days and operations, including
   // later ones.

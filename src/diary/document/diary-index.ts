@@ -1,7 +1,8 @@
 import { BITCOIN_PRICE_KEY, isBitcoin, isDollarEquivalent } from './assets';
 import { getCashFundName, isManualCategory } from './categories';
-import { type DayPrice, interpolatePrice } from './interpolate-price';
-import { getNonDollarFiatCurrency, getUnitsPerDollarOrZero } from './asset-currency';
+import { type DayPrice, interpolatePrice, type PriceAdjustment } from './interpolate-price';
+import { getAssetCurrency, getNonDollarFiatCurrency, getUnitsPerDollarOrZero } from './asset-currency';
+import { isPricedByStockExchange } from './price-sources';
 import { type CategoryRoles, listDefaultCategoriesBeforeDeletions, isDeletionAtOrAfter } from './category-roles';
 import { EnteredSplits } from './share-splits';
 import { findLastIndexUpTo } from './search-by-day';
@@ -167,16 +168,30 @@ export class DiaryIndex implements CategoryRoles {
   /**
    * Returns the price of an asset on `day`, interpolated if neither list has a price of that day. `others` is only used
    * for days that `closes` lacks. Both lists contain the prices as they were on their own days, not adjusted for later
-   * share splits.
+   * share splits. With a `currency`, the price in this currency is interpolated instead of the one in dollars, and
+   * converted at `rateOfDay`.
    */
-  interpolatePriceOn(id: string, closes: readonly DayPrice[], day: Day, others?: readonly DayPrice[]): number {
+  interpolatePriceOn(
+    id: string,
+    closes: readonly DayPrice[],
+    day: Day,
+    others?: readonly DayPrice[],
+    currency: string | null = null,
+    rateOfDay = currency ? this.getExchangeRate(currency, day) : 0,
+  ): number {
     const { splits: units } = this;
-    return interpolatePrice(
-      closes,
-      day,
-      others,
-      units.hasSplit(id) ? (price) => units.adjustPrice(id, price, day) : undefined,
-    );
+    const adjustPrice: PriceAdjustment = (price) => {
+      const rate = currency && price.d !== day ? this.getExchangeRate(currency, price.d) : 0;
+      return units.adjustPrice(id, price, day) * (rate && rateOfDay ? rate / rateOfDay : 1);
+    };
+    return interpolatePrice(closes, day, others, currency || units.hasSplit(id) ? adjustPrice : undefined);
+  }
+
+  /** The currency in which an asset is quoted on a stock exchange. Null if it is the dollar, or if there is none. */
+  getForeignQuoteCurrency(id: string): string | null {
+    const asset = this.findAsset(id);
+    const currency = isPricedByStockExchange(asset) ? getAssetCurrency(asset) : 'USD';
+    return currency === 'USD' ? null : currency;
   }
 
   /**
@@ -193,13 +208,14 @@ export class DiaryIndex implements CategoryRoles {
   /**
    * The price of an asset in an operation that states none: the closing price of the day, or else the price that was
    * paid, or else a price estimated from the closing prices before and after the day. If there are no closing prices,
-   * the last live price is used. Returns 0 when that is unknown, too.
+   * the last live price is used. Returns 0 when that is unknown, too. With a `currency`, the price in this currency is
+   * estimated instead of the one in dollars.
    */
-  getDefaultPrice(id: string, day: Day, paidPrice = 0): number {
+  getDefaultPrice(id: string, day: Day, paidPrice = 0, currency: string | null = null): number {
     const closes = this.listCloses(id);
     if ((closes.at(-1)?.d ?? '') < day) this.assetsAwaitingClose.add(id);
     const paid = paidPrice ? [{ d: day, p: paidPrice }] : undefined;
-    const price = this.interpolatePriceOn(id, closes, day, paid);
+    const price = this.interpolatePriceOn(id, closes, day, paid, currency);
     if (!price && day < this.firstUnpricedDay) this.firstUnpricedDay = day;
     return price || this.getLastLivePrice(id, day);
   }

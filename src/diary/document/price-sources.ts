@@ -11,7 +11,7 @@ export function isPricedByCryptoExchange(asset: Asset | null): asset is Asset {
  * Whether TradingView quotes the asset, such as a share, a fund or a metal. False for a currency, whose price is its
  * exchange rate.
  */
-export function isPricedByStockExchange(asset: Asset | null): boolean {
+export function isPricedByStockExchange(asset: Asset | null): asset is Asset {
   return isPricedByTradingView(asset) && !getNonDollarFiatCurrency(asset);
 }
 

@@ -253,6 +253,20 @@ it.each<[deed: string, sales: Operation[], averagePrice?: number]>([
 });
 
 it.each([
+  ['confirmed', 3],
+  ['entered in the dollars of today', 3.75],
+])('a share for which 300 rubles were paid has cost 300 rubles when this price is %s', (_, price) => {
+  const doc = {
+    assets: [createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null })],
+    ops: [buy(1, 1, 3, { asset: 'SBER' })],
+    days: [createClosedDay('2024-03-01', {}, { fx: 100 }), createClosedDay('2024-03-09', {}, { fx: 80 })],
+  };
+  const { computed, view } = computeLiveView(doc, { SBER: { p: 4 } }, 80);
+  setManualAveragePrice(computed, 'SBER', price, new Date(2024, 2, 10, 12).getTime());
+  expect(listAssetRows(computed, view, 'RUB')[0]).toMatchObject({ cost: expect.closeTo(300 / 80) });
+});
+
+it.each([
   ['RUB', 9600, 50],
   ['RUB', 9600, 200],
   ['USDC', 120, 50],

@@ -262,9 +262,12 @@ class CostReplay implements Costs {
       const costInItself = entry.cc[currency];
       const paid = entry.q * next.avg;
       // The price tells how many dollars were paid, and not when. So the purchases keep the exchange rates of their
-      // days.
-      if (entry.cost > 0) addShare(entry, entry, paid / entry.cost - 1);
-      else this.addCost(entry, paid, next.d);
+      // days. But who enters another price for a share that is quoted in rubles has paid rubles, and has converted them
+      // into dollars at the rate of the day on which the price was entered.
+      const isConverted =
+        this.index.getForeignQuoteCurrency(next.id) !== null && Math.abs(paid - entry.cost) > entry.cost * 1e-4;
+      if (entry.cost > 0 && !isConverted) addShare(entry, entry, paid / entry.cost - 1);
+      else this.addCost(Object.assign(entry, createNoCost()), paid, next.d);
       // One bitcoin has cost one bitcoin, however many dollars that was.
       if (costInItself) entry.cc[currency] = costInItself;
       entry.own = true;

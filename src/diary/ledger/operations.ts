@@ -96,7 +96,7 @@ export function getOperationPrice(index: DiaryIndex, op: Operation, assetId: str
   const stated = toNonNegativeNumber(op.price);
   if (stated) return stated;
   const paidPrice = getPriceFromPaidCurrency(index, op);
-  return index.getDefaultPrice(assetId, op.d, paidPrice);
+  return index.getDefaultPrice(assetId, op.d, paidPrice, index.getForeignQuoteCurrency(assetId));
 }
 
 /**

@@ -10,6 +10,16 @@ vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 const field = (key: string) => document.querySelector(`[data-f=${key}]`) as HTMLInputElement;
 
+it('a sale doesn’t suggest what was once paid as the price if no quote was ever known', () => {
+  const bought = createOperation(addDays(getToday(), -900), 'deposit', { asset: 'BTC', qty: 5, price: 8000 });
+  engine.set(createDiary({ ops: [bought] }));
+  app.prices = {};
+  app.live = engine.liveView({});
+  document.body.innerHTML = '<div id="sheet-root"></div>';
+  runAssetAction('sell', createCoin('BTC'), null);
+  expect([app.live?.a['BTC']?.p, field('price').value]).toEqual([8000, '']);
+});
+
 it.each(['buy', 'sell', 'deposit', 'withdraw', 'income', 'loss'])(
   'the form opened by the action "%s" offers the live price for today and none for an earlier day',
   (action) => {

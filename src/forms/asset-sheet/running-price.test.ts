@@ -8,7 +8,7 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { getRealTimePriceFeed } from '../../market/ticks/real-time-price';
 import { mountAssetBody } from './asset-body';
-import { createPriceRenderer, findHeldAssetRow } from './asset-price';
+import { createPriceRenderer, findHeldAssetRow, getLatestDollarPrice } from './asset-price';
 
 it('the asset sheet shows the price and change of the chart’s real-time feed, and the last quote when that feed stops', () => {
   vi.useFakeTimers({ now: Date.parse('2024-03-12T12:00Z') });
@@ -47,5 +47,8 @@ it('a share quoted in rubles has the change of its ruble price if amounts are sh
     return /[+−][\d,]+%/.exec(String(createPriceRenderer(share, findHeldAssetRow(share))(price)))?.[0];
   };
   expect([change('RUB', 297 / 79), change('USD', 297 / 79)]).toEqual(['−1,00%', '+0,25%']);
+  // Without a quote, the price is the one that the portfolio's value contains: still 300 rubles.
+  app.live = engine.liveView({});
+  expect(getLatestDollarPrice(share, null)).toBeCloseTo(300 / 79);
   vi.useRealTimers();
 });

@@ -23,7 +23,11 @@ export function getLatestAssetPriceInDollars(assetId: string | null | undefined)
   const units = currency && engine.rate(currency);
   if (units) return 1 / units;
   const closed = engine.lastClosed()?.a?.[asset.id];
-  return app.prices[asset.id]?.p || (closed ? closed.p : engine.lastPrice(asset.id)) || null;
+  const lastKnown = closed ? closed.p : engine.lastPrice(asset.id);
+  // The portfolio's value contains the last known price at the current exchange rate. If no price was ever known, it
+  // contains what was paid, which says nothing about a sale today.
+  const counted = lastKnown && app.live?.a[asset.id]?.p;
+  return app.prices[asset.id]?.p || counted || lastKnown || null;
 }
 
 /** Whether the asset has a market but no current quote. Its last known price may then be old. */
