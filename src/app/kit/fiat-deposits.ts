@@ -1,6 +1,8 @@
 /** Deposits that were paid in a fiat currency, and their gain or loss since, from exchange rates and from prices. */
 import { engine } from '../../diary/engine';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
+import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
+import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Asset, Operation } from '../../diary/types';
 import { getDisplayCurrency } from '../rates/display-currency';
 import { state } from '../state';
@@ -88,11 +90,20 @@ const SUMS = [
   'total',
 ] as const satisfies (keyof DepositSums)[];
 
+/**
+ * The asset's current price for one unit of the deposit's day, which a later share split may have divided. Without a
+ * quote, for example of a delisted share, this is the last known price.
+ */
+function getCurrentPriceOfDepositedUnit({ asset = '', d }: Operation): number {
+  const p = state.prices[asset]?.p || state.live?.a[asset]?.p || engine.lastPrice(asset) || 0;
+  return requireComputedDiary().index.splits.adjustPrice(asset, { d: AFTER_ALL_DAYS, p }, d);
+}
+
 function createDepositRow(op: Operation, fx: number): DepositRow {
   const id = op.asset ?? '';
   const [qty, rub, bought] = [op.qty ?? 0, op.rub ?? 0, engine.opPrice(op, id) || 1];
   const usd0 = qty * bought;
-  const usdNow = qty * (state.prices[id]?.p || bought);
+  const usdNow = qty * (getCurrentPriceOfDepositedUnit(op) || bought);
   const rubNow = usdNow * fx;
   return {
     op,

@@ -308,4 +308,12 @@ it('the result of deposits in rubles is split into the effects of exchange rate 
   engine.addOp(createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.1, cur: 'RUB', rub: 320_000 }));
   expect(getFiatDeposits().rows[0]).toMatchObject({ usd0: 4000, rate: 80 });
   expect(getFiatDeposits('EUR')).toMatchObject({ n: 1, fx: 0, rubNow: 0, total: -20 });
+  // A share split changes nothing: there are ten times as many units at a tenth of the price.
+  const before = getFiatDeposits();
+  engine.addOp(createOperation('2024-03-05', 'adjust', { asset: 'BTC', value: 4, times: 10 }));
+  state.prices['BTC'] = { p: 6000 };
+  expect(getFiatDeposits()).toEqual(before);
+  // Without a quote, the last closing price of 40,000 dollars counts, and not the price that was paid.
+  delete state.prices['BTC'];
+  expect(getFiatDeposits()).toMatchObject({ usdNow: 0.3 * 40_000 });
 });
