@@ -91,7 +91,7 @@ function getTradingViewQuote(item: QuoteItem): QuoteDisplay {
   const quote = state.tvq[ticker];
   const last = state.tvLast[item.sym];
   if (quote?.p == null && last?.p)
-    return { p: last.p, ch: null, spark: null, text: tv.fmt(last), sub: formatRelativeTime(last.ts) };
+    return { p: last.p, ch: null, spark: null, text: tv.fmt(last, item.type), sub: formatRelativeTime(last.ts) };
   const samples = state.tvSpark[ticker] ?? [];
   return {
     p: quote?.p ?? null,

@@ -208,13 +208,15 @@ it('prices are converted to dollars and formatted', async () => {
       tv.fmt({ p: 12, cur: 'USD' }, 'economic'),
       tv.fmt({ p: 12, cur: 'usdt' }),
       tv.fmt({ p: 12, cur: 'RUB' }),
+      tv.fmt({ p: 0.0647, cur: 'RUB' }, 'stock'),
       tv.fmt({ p: 12, cur: 'eur' }),
+      tv.fmt({ p: 1.0842, cur: 'USD' }, 'forex'),
       // A change is formatted with as many decimals as the price beside it.
       tv.fmt({ p: 0.0015, cur: 'USD' }, 'stock', 223.45),
       tv.fmt({ p: null, cur: '' }),
       tv.fmt(null),
     ].map((text) => text.replaceAll(nbsp, ' ')),
-  ).toEqual(['9,5000', '12,00', '12,00 $', '12,00 ₽', '12,00 EUR', '0,00 $', '—', '—']);
+  ).toEqual(['9,5000', '12,00', '12,00 $', '12,00 ₽', '0,0647 ₽', '12,00 EUR', '1,0842 $', '0,00 $', '—', '—']);
 });
 
 describe('in a native host', () => {

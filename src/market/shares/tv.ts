@@ -7,7 +7,7 @@ import { screenerMarketsByTicker, notFoundTimesByTicker, fetchQuotesFromTradingV
 import { isCoinInstrument, searchTradingViewInstruments } from './search';
 import { mountTradingViewChart } from './widget';
 import type { TradingViewQuote } from '../types';
-import { formatPrice, formatNumber } from '../../foundation/text/numbers';
+import { formatPrice, formatNumber, getPriceDecimals } from '../../foundation/text/numbers';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 
 export type { TradingViewSearchResult } from './search';
@@ -43,10 +43,13 @@ function fmt(
   if (quote?.p == null) return '—';
   const { p } = quote;
   if (kind === 'index' || kind === 'economic') return formatNumber(p, Math.abs(like) >= 10 ? 2 : 4);
+  // The rate of the euro in dollars moves by less than a cent, so it has the four decimals of a price below 1.
+  const isExchangeRate = kind === 'forex' || kind === 'currency';
+  const reference = isExchangeRate && Math.abs(like) < 10 ? Math.min(Math.abs(like), 0.1) : like;
   const currency = getQuoteCurrency(quote);
-  if (currency === 'USD' || currency === 'USDT') return formatUsd(p, false, like);
-  if (currency === 'RUB') return formatMoney(p, 'RUB', { dec: 2 });
-  return `${formatPrice(p, like)} ${currency}`;
+  if (currency === 'USD' || currency === 'USDT') return formatUsd(p, false, reference);
+  if (currency === 'RUB') return formatMoney(p, 'RUB', { dec: getPriceDecimals(reference) });
+  return `${formatPrice(p, reference)} ${currency}`;
 }
 
 export const tv = {

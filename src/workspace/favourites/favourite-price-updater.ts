@@ -33,11 +33,12 @@ interface FavouriteRow {
 const MIN_COMPACT_PRICE = 1e9;
 
 /**
- * Formats a price change with as many decimals as the price has. A price of a billion or more is abbreviated in the
- * list, so its change is abbreviated too.
+ * Formats a price change with as many decimals as the price has in `priceText`, because an exchange rate has more than
+ * a share. A price of a billion or more is abbreviated in the list, so its change is abbreviated too.
  */
-function formatPriceChange(change: number, price: number): string {
-  if (price < MIN_COMPACT_PRICE) return formatNumber(change, getPriceDecimals(price), { sign: true });
+function formatPriceChange(change: number, price: number, priceText = ''): string {
+  const decimals = /[.,](\d+)\D*$/.exec(priceText)?.[1]?.length ?? getPriceDecimals(price);
+  if (price < MIN_COMPACT_PRICE) return formatNumber(change, decimals, { sign: true });
   return `${change > 0 ? '+' : ''}${formatCompactAmount(change)}`;
 }
 
@@ -47,7 +48,7 @@ export function formatFavouritePriceColumns({ text, ch, p }: FavouritePrice): Re
   return {
     price: isFiniteNumber(p) && p >= MIN_COMPACT_PRICE ? formatCompactAmount(p) : text || '—',
     chg: formatPercent(ch),
-    abs: hasChange ? formatPriceChange(p - p / (1 + ch), p) : '—',
+    abs: hasChange ? formatPriceChange(p - p / (1 + ch), p, text) : '—',
   };
 }
 

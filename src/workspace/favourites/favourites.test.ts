@@ -159,6 +159,10 @@ test.each([
   expect(formatFavouritePriceColumns(price)).toEqual({ price: '—', chg, abs }),
 );
 
+test('the change of an exchange rate has as many decimals as the rate', () => {
+  expect(formatFavouritePriceColumns({ text: '1,1596 $', p: 1.1596, ch: 0.0012 }).abs).toBe('+0,0014');
+});
+
 test('the capitalisation of a whole market is shortened', () => {
   const texts = Object.values(
     formatFavouritePriceColumns({ text: '4 946 038 434 195,49', p: 4_946_038_434_195.49, ch: 0.01 }),
