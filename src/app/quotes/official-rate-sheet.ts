@@ -21,8 +21,8 @@ const HISTORY_DAYS = 731;
 const SHOWN_DAYS = 92;
 
 /**
- * Caches the official rates of the last two years, so that they are fetched only once a day. The key is the day on
- * which they were fetched.
+ * Caches the official rates of the last two years, so that they are fetched again only for a new rate. The key is the
+ * day on which they were fetched.
  */
 const histories = new Map<Day, readonly DailyRate[]>();
 
@@ -52,7 +52,9 @@ function renderRateHeader(): Markup {
 async function fetchHistory(): Promise<readonly DailyRate[]> {
   const today = getToday();
   const known = histories.get(today);
-  if (known) return known;
+  // In the afternoon, the bank sets the next day's rate, which the sheet shows above the chart.
+  const shownDay = getOfficialDollarRateInRubles()?.date ?? '';
+  if (known?.some(({ d }) => d >= shownDay)) return known;
   const rates = await cbr.dynamic(addDays(today, -HISTORY_DAYS), addDays(today, 1));
   histories.set(today, rates);
   return rates;
