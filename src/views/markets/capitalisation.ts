@@ -19,7 +19,7 @@ import { type ChartRenderer, MarketPage } from './kit/market-page';
 import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
 import { TopCoinsCard, openTopCoinsHelp } from './top-coins-card';
 import { formatPercent, formatNumber } from '../../foundation/text/numbers';
-import { formatDate } from '../../foundation/time/date-text';
+import { formatDate, formatDateWithYearUnlessCurrent } from '../../foundation/time/date-text';
 import { isFiniteNumber } from '../../foundation/type-guards';
 
 const historyRange = createChoiceSetting('mkCapRange', HISTORY_RANGES, 'ALL');
@@ -51,7 +51,7 @@ function renderStatistics(rows: readonly DayValue[]): Markup | false {
   const [day, most] = findLowestAndHighest(rows).highest;
   const since = historyRange.now() === 'ALL' && html`<span>${T('История с {d}', { d: formatDate(first[0]) })}</span>`;
   return html`<p class="mk-facts"><span>${T('За период')} ${renderBoldNumberColoredBySign(formatPercent(last[1] / first[1] - 1))}</span>
-    <span>${T('Максимум')} <b class="num">${formatLargeDollars(most * 1e9)}</b> · ${formatDate(day, 'short')}</span>${since}</p>`;
+    <span>${T('Максимум')} <b class="num">${formatLargeDollars(most * 1e9)}</b> · ${formatDateWithYearUnlessCurrent(day)}</span>${since}</p>`;
 }
 
 function createCapitalisationPlot(rows: readonly DayValue[]): PlotOptions {

@@ -18,7 +18,7 @@ import { renderMarketCard, type LabelledFigure, renderMarketFigures, renderChoic
 import { type ChartRenderer, MarketPage } from './kit/market-page';
 import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
 import { formatNumber } from '../../foundation/text/numbers';
-import { formatDate } from '../../foundation/time/date-text';
+import { formatDate, formatDateWithYearUnlessCurrent } from '../../foundation/time/date-text';
 import { sum } from '../../foundation/lists';
 import { clamp } from '../../foundation/helpers';
 import { isFiniteNumber } from '../../foundation/type-guards';
@@ -100,7 +100,7 @@ function createIndexPlot(rows: readonly DayValue[]): PlotOptions {
 }
 
 const renderValueWithDay = ([day, value]: DayValue): Markup =>
-  html`${renderColoredFearAndGreedValue(value)} · ${formatDate(day, 'short')}`;
+  html`${renderColoredFearAndGreedValue(value)} · ${formatDateWithYearUnlessCurrent(day)}`;
 
 function renderStatistics(rows: readonly DayValue[]): Markup | false {
   if (rows.length === 0) return false;
