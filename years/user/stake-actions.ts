@@ -34,12 +34,23 @@ function getStakedUnits(day: string, { entry, qty }: { entry: LedgerEntry | unde
   return qty * (1 + entry.every.growth) ** Math.max(0, times);
 }
 
-/** Ends all stakes of an asset if its remaining units, `staying`, are fewer than the staked ones. */
+/**
+ * Ends the stakes of an asset for which too few of its remaining units, `staying`, are left. The largest stakes keep
+ * their units. A hundredth may be missing because of fees.
+ */
 export function endUncoveredStakes(portfolio: Portfolio, asset: string, staying: number, day: string): void {
-  const all = portfolio.stakes.filter((one) => one.asset === asset);
-  const needed = all.map(({ id, qty }) => getStakedUnits(day, { entry: portfolio.truth.entries.get(id), qty }));
-  if (staying > 1e-9 && staying >= needed.reduce((sum, units) => sum + units, 0) - 1e-9) return;
-  for (const earning of all) endStakeOn(portfolio, earning, day);
+  const needed = portfolio.stakes
+    .filter((one) => one.asset === asset)
+    .map((earning) => {
+      const entry = portfolio.truth.entries.get(earning.id);
+      return { earning, units: getStakedUnits(day, { entry, qty: earning.qty }) };
+    })
+    .toSorted((a, b) => b.units - a.units);
+  let unstaked = staying;
+  for (const { earning, units } of needed) {
+    if (unstaked > 1e-9 && unstaked >= units * 0.99) unstaked -= units;
+    else endStakeOn(portfolio, earning, day);
+  }
 }
 
 export const STAKE_ACTIONS = {

@@ -13,6 +13,12 @@ import type { Day, Diary, EpochMilliseconds, Operation, Stake } from '../types';
 import { createUniqueId } from '../../foundation/helpers';
 import { addDays, getStartOfDay } from '../../foundation/time/days';
 
+/**
+ * If the portfolio has less than this part of the staked units, they count as missing. The part is less than 1, because
+ * a fee may have been paid in the asset.
+ */
+export const MIN_COVERAGE_OF_STAKE = 0.99;
+
 /** The stakes of the diary, or of one asset, in current units. */
 export function listStakes({ doc, splits }: StakingContext, asset?: string | null): Stake[] {
   const wanted = asset ? doc.stakes.filter((stake) => stake.asset === asset) : doc.stakes;

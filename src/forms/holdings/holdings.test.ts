@@ -255,17 +255,28 @@ describe('after the cash fund is deleted', () => {
   });
 });
 
-it('a stake continues while other categories hold enough of its asset', () => {
+it.each<[name: string, stakes: Stake[], withoutBitcoin: string[], withoutEther: string[]]>([
+  ['a stake continues while other categories hold enough of its asset', [WEEKLY], [], ['s']],
+  ['a stake continues although a fee has made its units a little fewer', [{ ...WEEKLY, qty: 10.15 }], [], ['s']],
+  [
+    'only those stakes end for which too few units remain',
+    [{ ...WEEKLY, id: 'small', qty: 1 }, WEEKLY],
+    ['small'],
+    ['s'],
+  ],
+])('%s', (_, stakes, withoutBitcoin, withoutEther) => {
   const doc = withOps(
     [
       createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty: 10, price: 9 }),
       createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty: 1, price: 9, cat: 'BTC' }),
     ],
-    { stakes: [WEEKLY] },
+    { stakes },
   );
   const ended = (name: string) =>
-    prepareCategoryDeletion(standing(doc), name, FUND, 'drop').stakes?.map((one) => one.ended);
-  expect([ended('BTC'), ended('ETH')]).toEqual([[], [TODAY]]);
+    prepareCategoryDeletion(standing(doc), name, FUND, 'drop').stakes?.map((one) => [one.id, one.ended]);
+  expect([ended('BTC'), ended('ETH')]).toEqual(
+    [withoutBitcoin, withoutEther].map((ids) => ids.map((id) => [id, TODAY])),
+  );
 });
 
 const used = (fields: Partial<Diary>): boolean => hasAssetHistory(createDiary(fields), 'ETH');

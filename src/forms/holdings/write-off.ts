@@ -3,6 +3,7 @@ import { DiaryIndex } from '../../diary/document/diary-index';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { convertStakeToCurrentUnits } from '../../diary/staking/stake-splits';
 import { calculateStakePlan } from '../../diary/staking/plan';
+import { MIN_COVERAGE_OF_STAKE } from '../../diary/staking/stakes';
 import type { NewOperation, Stake } from '../../diary/types';
 import { getCurrentDay, getNextOperationTime, type ChangeContext } from './holdings-change';
 
@@ -35,9 +36,9 @@ export function createWriteOffWithdrawals(
 }
 
 /**
- * If fewer units of an asset remain than its stakes need, returns copies of all its stakes that haven't ended yet, with
- * today as their last day. Otherwise they would earn rewards on units that don't exist. Returns an empty list if enough
- * units remain. The diary isn't changed here.
+ * Finds the stakes of an asset for which too few units remain after a withdrawal. Otherwise they would earn rewards on
+ * units that don't exist. The largest stakes keep their units, so that a small withdrawal doesn't end them all. Returns
+ * copies of the stakes that end, with today as their last day. The diary isn't changed here.
  */
 export function listStakesEndedByMissingUnits(
   context: ChangeContext,
@@ -49,11 +50,16 @@ export function listStakesEndedByMissingUnits(
   const runningStakes = context.doc.stakes
     .filter((stake) => stake.asset === assetId)
     .map((stake) => ({ stake, plan: calculateStakePlan(convertStakeToCurrentUnits(stake, units), today) }))
-    .filter(({ plan }) => plan.status !== 'ended');
-  const stakedUnits = runningStakes.reduce((sum, { plan }) => sum + plan.principal, 0);
-  if (remainingUnits > UNIT_EPSILON && remainingUnits >= stakedUnits - 1e-9) return [];
+    .filter(({ plan }) => plan.status !== 'ended')
+    .toSorted((a, b) => b.plan.principal - a.plan.principal);
   // The stake ends at the time of the withdrawal. If the user deletes the withdrawal, the app finds the stake by this
   // time and restores it.
   const { t: endedAt } = getNextOperationTime(context);
-  return runningStakes.map(({ stake }) => ({ ...stake, ended: today, endedAt }));
+  let unstakedUnits = remainingUnits;
+  return runningStakes.flatMap(({ stake, plan: { principal } }) => {
+    if (unstakedUnits <= UNIT_EPSILON || unstakedUnits < principal * MIN_COVERAGE_OF_STAKE)
+      return { ...stake, ended: today, endedAt };
+    unstakedUnits -= principal;
+    return [];
+  });
 }

@@ -1,15 +1,10 @@
 /** Reads stakes, free units and prices from the diary for the staking screens. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
+import { MIN_COVERAGE_OF_STAKE } from '../../diary/staking/stakes';
 import type { Operation, Stake, StakePlan } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { getToday } from '../../foundation/time/days';
-
-/**
- * If the portfolio has less than this part of the staked units, the user is warned. The part is less than 1, because a
- * fee may have been paid in the asset.
- */
-const MIN_COVERAGE = 0.99;
 
 const cachedPlans = new WeakMap<Stake, { key: string; plan: StakePlan }>();
 
@@ -57,5 +52,5 @@ export function findOperationEmptyingRunningStake(stake: Stake): Operation | nul
 
 export function isStakeLargerThanHoldings(stake: Stake): boolean {
   const { status, principal } = getStakeRewardsAndStatus(stake);
-  return status !== 'ended' && getUnstakedUnits(stake.asset, stake.id) < principal * MIN_COVERAGE;
+  return status !== 'ended' && getUnstakedUnits(stake.asset, stake.id) < principal * MIN_COVERAGE_OF_STAKE;
 }
