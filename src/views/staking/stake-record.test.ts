@@ -2,6 +2,7 @@ import { array, assert, boolean, constantFrom, integer, property, record } from 
 import { expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { calculateStakePlan } from '../../diary/staking/plan';
+import { createStakeVersion } from '../../diary/staking/schedule';
 import type { Asset, Stake } from '../../diary/types';
 import { NumberFields } from '../../forms/fields/number-field';
 import { StakeEditorModel } from './stake-editor';
@@ -117,6 +118,29 @@ test('a changed comment isn’t logged, and a finished stake keeps its rewards',
     calculateStakePlan(finished, TODAY).pays,
   );
 });
+
+test.each<[correction: Partial<Stake>, earned: number]>([
+  [{ start: '2024-01-02' }, 81.5],
+  [{ qty: 2000 }, 90],
+])(
+  'an ended stake that is corrected to %o still earns on its increased deposit only from the day of the increase',
+  (correction, earned) => {
+    const daily: Stake = { ...OLD, payout: 'D', compound: false, apr: 73 };
+    const ended = {
+      ...daily,
+      qty: 1500,
+      ended: '2024-03-11',
+      vers: [createStakeVersion(daily, START), createStakeVersion({ ...daily, qty: 1500 }, '2024-03-01')],
+      rates: [
+        { d: START, apr: 36.5 },
+        { d: '2024-03-06', apr: 73 },
+      ],
+    };
+    expect(calculateStakePlan(ended, TODAY).earned).toBeCloseTo(82.5, 9);
+    const corrected = saved(ended, correction);
+    expect(calculateStakePlan(corrected, TODAY).earned).toBeCloseTo(earned, 9);
+  },
+);
 
 test('the largest possible deposit doesn’t include compounded rewards twice', () => {
   const edit = createStakeEdit(OLD, TODAY);

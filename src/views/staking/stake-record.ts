@@ -1,4 +1,5 @@
 /** Converts the input of the stake form into the record that is stored. */
+import { findLastIndexUpTo } from '../../diary/document/search-by-day';
 import { calculateStakePlan } from '../../diary/staking/plan';
 import { STAKE_VERSION_FIELDS, getPayoutIntervalDays, createStakeVersion } from '../../diary/staking/schedule';
 import type { Day, EpochMilliseconds, Stake, StakeChange } from '../../diary/types';
@@ -71,6 +72,26 @@ function addVersion(old: Stake, changed: Stake, today: Day): NonNullable<Stake['
   return isBack ? earlier : [...earlier, createStakeVersion(changed, today)];
 }
 
+/**
+ * Returns a history whose first day was corrected. What applied on the new first day now applies from it on, and later
+ * entries stay.
+ */
+function moveFirstDay<Entry extends { d: Day }>(history: readonly Entry[], firstDay: Day): Entry[] {
+  const [first, ...later] = history.slice(Math.max(0, findLastIndexUpTo(history, firstDay)));
+  return first ? [{ ...first, d: firstDay }, ...later] : [];
+}
+
+/**
+ * Returns the versions of an ended stake's terms after a correction. A new value replaces the old one only where the
+ * old one applied, so that a deposit that was increased later still counts from its own day.
+ */
+function correctVersions(old: Stake, corrected: Stake): NonNullable<Stake['vers']> {
+  return moveFirstDay(old.vers ?? [], corrected.start).map((version) => {
+    const replaced = STAKE_VERSION_FIELDS.filter((key) => normalizeValue(version[key]) === normalizeValue(old[key]));
+    return { ...version, ...Object.fromEntries(replaced.map((key) => [key, corrected[key] ?? null])) };
+  });
+}
+
 function normalizeStake(draft: Stake): Stake {
   const term = clamp(Math.round(draft.term), 0, MAX_TERM_DAYS);
   const stake = { ...draft, term, autoRenew: term > 0 && Boolean(draft.autoRenew) };
@@ -96,10 +117,12 @@ export function createStakeFromDraft(draft: Stake, edit: StakeEdit | null): Stak
     if (hasNewTerms) stake.vers = addVersion(old, stake, today);
     return stake;
   }
+  // Only for a running stake, the form says that the current terms then apply from its start.
+  if (edit.isRunning) delete stake.vers;
+  else if (old.vers) stake.vers = correctVersions(old, stake);
   const hasNewStart = stake.start !== old.start;
-  // Editing only the comment of an ended stake must not change its rewards, so its earlier terms are kept.
-  if (edit.isRunning || hasNewTerms || hasNewStart) delete stake.vers;
-  if (hasNewRate || hasNewStart) delete stake.rates;
+  if (hasNewRate || (hasNewStart && edit.isRunning)) delete stake.rates;
+  else if (hasNewStart && old.rates) stake.rates = moveFirstDay(old.rates, stake.start);
   return stake;
 }
 
