@@ -139,6 +139,7 @@ test.each<[correction: Partial<Stake>, earned: number]>([
     expect(calculateStakePlan(ended, TODAY).earned).toBeCloseTo(82.5, 9);
     const corrected = saved(ended, correction);
     expect(calculateStakePlan(corrected, TODAY).earned).toBeCloseTo(earned, 9);
+    expect(corrected.log?.[0]?.fix).toBe(true);
   },
 );
 

@@ -129,7 +129,7 @@ export function createStakeFromDraft(draft: Stake, edit: StakeEdit | null): Stak
 /** Returns a copy of the stake with a log entry about the edit, or the same stake if no logged field has changed. */
 export function copyStakeWithChangeLogEntry(
   stake: Stake,
-  { old, isRunning, fromToday, today }: StakeEdit,
+  { old, fromToday, today }: StakeEdit,
   now: EpochMilliseconds,
 ): Stake {
   const hasCustomPeriod = old.payout === 'N' || stake.payout === 'N';
@@ -138,7 +138,7 @@ export function copyStakeWithChangeLogEntry(
   );
   if (keys.length === 0) return stake;
   const entry: StakeChange = { t: now, d: today, ch: keys.map((key) => [key, old[key] ?? null, stake[key] ?? null]) };
-  if (isRunning && !fromToday) entry.fix = true;
+  if (!fromToday) entry.fix = true;
   return { ...stake, log: [...(old.log ?? []), entry] };
 }
 

@@ -179,6 +179,7 @@ describe('an operation’s row shows', () => {
       '+5 000,00 $',
       '+0,1 BTC',
     ]);
+    expect(read({ ...end, term: 0 }, true)[1]).toBe('4 мар, 10:00 · 1 BTC · 4,50% · 03.12.2023 — 4 мар · OKX');
     expect(String(renderOperationRow(end))).toContain('data-stakeend="s1"');
     expect(read({ ...stake, id: 'c', type: 'stake-change', ch: [], fix: false, auto: true })).toEqual([
       'Стейкинг BTC: изменение',

@@ -120,7 +120,7 @@ function stakeEndDetails(record: StakeEndRecord): (string | false)[] {
     `${formatNumber(apr, Number.isInteger(apr) ? 0 : 2)}%`,
     `${formatDateWithYearUnlessCurrent(record.start)} — ${formatDateWithYearUnlessCurrent(record.d)}`,
     term > 0 && T('{n} дн.', { n: term }),
-    record.early && T('досрочно'),
+    term > 0 && record.early && T('досрочно'),
     Boolean(record.ex) && ex.name(record.ex ?? ''),
   ];
 }
