@@ -34,7 +34,7 @@ export function isStakeEndedByWithdrawal(computed: ComputedDiary, stake: Stake, 
 /**
  * Returns all stakes of the diary after an operation was edited, or deleted if `editedOperation` is null. If the
  * operation was the withdrawal that ended a stake, the stake resumes when all withdrawn units are back. Otherwise the
- * stake stays ended, and its stored end time becomes that of the edited withdrawal. A stake that was ended by several
+ * stake stays ended, and its end moves to the day and time of the edited withdrawal. A stake that was ended by several
  * withdrawals together isn't changed.
  */
 export function getAllStakesAfterOperationEdit(
@@ -55,7 +55,7 @@ export function getAllStakesAfterOperationEdit(
     const { ended: day, endedAt, ...running } = stake;
     const back = (after[stake.asset] ?? 0) - (ledger.finalState.q[stake.asset] ?? 0);
     return back < (taken.get(operationId) ?? 0) * FULL_RETURN_SHARE
-      ? { ...running, ended: day, endedAt: editedOperation?.t ?? endedAt }
+      ? { ...running, ended: editedOperation?.d ?? day, endedAt: editedOperation?.t ?? endedAt }
       : running;
   });
 }

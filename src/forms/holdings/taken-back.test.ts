@@ -84,6 +84,13 @@ it.each<[name: string, deed: Deed, days: number, undone: boolean, edit?: typeof 
   expect(outcome()).toEqual(expected);
 });
 
+it('a stake ends on the day to which the withdrawal that ended it is moved', () => {
+  engine.set(createDiary({ ops: [ethers('ETH', 10)], stakes: [STAKE] }));
+  const [written] = done(deleteAsset) as [Operation];
+  engine.updateOp({ ...written, d: '2024-03-09', t: written.t - 4 * DAY });
+  expect([requireOpenDiary().stakes[0]?.ended, engine.stakeOps().at(-1)?.d]).toEqual(['2024-03-09', '2024-03-09']);
+});
+
 it('a stake stays ended until all its coins are back, and only then the deletion counts as undone', () => {
   engine.set(createDiary({ ops: [ethers('ETH', 6), ethers('BTC', 4)], stakes: [STAKE] }));
   const takenBack = done(deleteAsset).map((written) => {
