@@ -207,3 +207,9 @@ export function calculateStakePlan(stake: Stake, untilDay: Day): StakePlan {
   if (!stake.start || !(deposit > 0)) return { ...plan, status: 'ended' };
   return planTerms(run);
 }
+
+/** The first day of the lock-up period that is running on a day, or null if there is none. */
+export function getStartOfLockUpPeriod(stake: Stake, day: Day): Day | null {
+  const { status, lockEnd } = calculateStakePlan(stake, day);
+  return status === 'locked' && lockEnd ? addDays(lockEnd, -getTermDays(stake.term)) : null;
+}

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { calculateStakePlan } from '../../diary/staking/plan';
 import { createStakeVersion } from '../../diary/staking/schedule';
-import type { Asset, Stake } from '../../diary/types';
+import type { Asset, Stake, StakePlan } from '../../diary/types';
 import { NumberFields } from '../../forms/fields/number-field';
 import { StakeEditorModel } from './stake-editor';
 import {
@@ -23,6 +23,9 @@ function saved(old: Stake, changes: Partial<Stake>, fromToday = true): Stake {
   edit.fromToday &&= fromToday;
   return copyStakeWithChangeLogEntry(createStakeFromDraft({ ...old, ...changes }, edit), edit, 7);
 }
+
+/** The expected payouts, whose units may differ by a rounding error. */
+const closeTo = ({ pays }: StakePlan): unknown[] => pays.map((pay) => ({ ...pay, q: expect.closeTo(pay.q, 9) }));
 
 test('a stake’s term and payout interval are stored in whole days, without settings that don’t apply to its terms', () => {
   expect(createStakeFromDraft({ ...OLD, term: 45.4, payout: 'N', every: 0.2 }, null)).toMatchObject({
@@ -57,10 +60,24 @@ test('a change from today keeps all payouts made so far, whatever the old and ne
     property(terms, terms, integer({ min: 1, max: 400 }), (before, after, age) => {
       const old = { ...OLD, ...before, start: addDays(TODAY, -age) };
       if (!createStakeEdit(old, TODAY).isRunning) return;
-      const { pays } = calculateStakePlan(old, TODAY);
-      expect(calculateStakePlan(saved(old, after), TODAY).pays.slice(0, pays.length)).toEqual(pays);
+      const paid = closeTo(calculateStakePlan(old, TODAY));
+      expect(calculateStakePlan(saved(old, after), TODAY).pays.slice(0, paid.length)).toEqual(paid);
     }),
   );
+});
+
+test.each<[name: string, terms: Partial<Stake>, change: Partial<Stake>, until: string]>([
+  ['is now renewed', { term: 180 }, { autoRenew: true }, '2024-06-28'],
+  ['is longer', { term: 180 }, { term: 365 }, '2024-06-28'],
+  ['isn’t renewed anymore', { term: 60, autoRenew: true }, { autoRenew: false }, '2024-04-28'],
+])('the payouts of a lock-up period stay on their days if it %s from today on', (_, terms, change, until) => {
+  const old = { ...OLD, ...terms };
+  expect(calculateStakePlan(saved(old, change), until).pays).toEqual(closeTo(calculateStakePlan(old, until)));
+});
+
+test('a new rate that is entered together with a new term applies from today', () => {
+  const changed = saved({ ...OLD, term: 180, compound: false }, { term: 365, apr: 24 });
+  expect(calculateStakePlan(changed, '2024-04-15').pays.at(-1)).toMatchObject({ d: '2024-04-15', q: 20 });
 });
 
 test('of two changes on the same day, only the later one applies', () => {

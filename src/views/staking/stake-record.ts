@@ -1,9 +1,10 @@
 /** Converts the input of the stake form into the record that is stored. */
 import { findLastIndexUpTo } from '../../diary/document/search-by-day';
-import { calculateStakePlan } from '../../diary/staking/plan';
+import { calculateStakePlan, getStartOfLockUpPeriod } from '../../diary/staking/plan';
 import { STAKE_VERSION_FIELDS, getPayoutIntervalDays, createStakeVersion } from '../../diary/staking/schedule';
-import type { Day, EpochMilliseconds, Stake, StakeChange } from '../../diary/types';
+import type { Day, EpochMilliseconds, Stake, StakeChange, StakeVersion } from '../../diary/types';
 import { clamp } from '../../foundation/helpers';
+import { addDays } from '../../foundation/time/days';
 
 /** The stake before the edit, and whether the edit applies only from today. */
 export interface StakeEdit {
@@ -24,12 +25,16 @@ export interface StakeEdit {
 const MAX_TERM_DAYS = 36_500;
 const RATE_TOLERANCE = 1e-9;
 const UNIT_TOLERANCE = 1e-8;
+/** The terms that decide which rewards a stake pays during a lock-up period, and when. */
+const REWARD_FIELDS = ['qty', 'payout', 'every', 'compound'] as const;
 const LOGGED_FIELDS = ['qty', 'apr', 'payout', 'every', 'compound', 'term', 'autoRenew', 'start', 'ex'] as const;
 
-/** Returns the versions of the stake's terms that began before today. The first version is always included. */
-function getEarlierVersions(stake: Stake, today: Day): NonNullable<Stake['vers']> {
+/** Returns the stake as it was before all changes of its terms that apply from today. */
+function undoChangesOfToday(stake: Stake, today: Day): Stake & { vers: StakeVersion[] } {
   const versions = stake.vers?.length ? stake.vers : [createStakeVersion(stake, stake.start)];
-  return versions.filter(({ d }, index) => index === 0 || d < today);
+  const vers = versions.filter(({ d }, index) => index === 0 || d < today);
+  const { d: _, ...terms } = vers.at(-1) ?? createStakeVersion(stake, stake.start);
+  return Object.assign({ ...stake, vers }, terms);
 }
 
 /**
@@ -37,9 +42,7 @@ function getEarlierVersions(stake: Stake, today: Day): NonNullable<Stake['vers']
  * user has entered a wrong term today that ends the stake, the term can therefore still be corrected from today on.
  */
 export function createStakeEdit(stake: Stake, today: Day): StakeEdit {
-  const versions = getEarlierVersions(stake, today);
-  const { d: _, ...terms } = versions.at(-1) ?? createStakeVersion(stake, stake.start);
-  const { status } = calculateStakePlan(Object.assign({ ...stake, vers: versions }, terms), today);
+  const { status } = calculateStakePlan(undoChangesOfToday(stake, today), today);
   const isRunning = stake.start < today && status !== 'ended' && status !== 'future';
   return { old: stake, isRunning, fromToday: isRunning, today };
 }
@@ -48,6 +51,14 @@ export function createStakeEdit(stake: Stake, today: Day): StakeEdit {
 function normalizeValue(value: Stake[(typeof LOGGED_FIELDS)[number]]): string {
   if (value == null || value === '' || value === false) return '';
   return String(Number.isFinite(Number(value)) ? Number(value) : value);
+}
+
+function hasSameTerms(
+  version: Partial<StakeVersion> | undefined,
+  stake: Stake,
+  fields: readonly (typeof STAKE_VERSION_FIELDS)[number][],
+): boolean {
+  return fields.every((key) => normalizeValue(version?.[key]) === normalizeValue(stake[key]));
 }
 
 /**
@@ -62,14 +73,27 @@ export function getStakeRatesWithNewRate(stake: Stake, firstDay: Day, apr: numbe
 
 /**
  * Returns all versions of the stake's terms, with the changed terms valid from today. If the terms are the same as
- * before, no version is added, because each version starts its own payout schedule.
+ * before, no version is added, because each version starts its own payout schedule. For the same reason, a change of
+ * only the lock-up period or its renewal applies to the running period from its first day, so that the payouts stay on
+ * their days. A new rate needs a new schedule, because each payout has the rate of the day on which its period began.
  */
-function addVersion(old: Stake, changed: Stake, today: Day): NonNullable<Stake['vers']> {
-  const earlier = getEarlierVersions(old, today);
-  const isBack = STAKE_VERSION_FIELDS.every(
-    (key) => normalizeValue(earlier.at(-1)?.[key]) === normalizeValue(changed[key]),
-  );
-  return isBack ? earlier : [...earlier, createStakeVersion(changed, today)];
+function addVersion(changed: Stake, { old, today }: StakeEdit): StakeVersion[] {
+  const before = undoChangesOfToday(old, today);
+  const { vers: versions } = before;
+  const termStart = getStartOfLockUpPeriod(before, today);
+  const applyFrom = (day: Day): StakeVersion[] => {
+    const earlier = versions.filter(({ d }) => d < day);
+    const isBack = (day === today || day === termStart) && hasSameTerms(earlier.at(-1), changed, STAKE_VERSION_FIELDS);
+    return isBack ? earlier : [...earlier, createStakeVersion(changed, day)];
+  };
+  const hasNewRate = changed.rates?.at(-1)?.d === today;
+  if (!termStart || hasNewRate || !hasSameTerms(before, changed, REWARD_FIELDS)) return applyFrom(today);
+  // Only the terms from the stake's start begin a new payout schedule with each renewal.
+  const scheduleStart = versions.slice(1).at(-1)?.d ?? termStart;
+  const vers = applyFrom(scheduleStart);
+  // The change can't apply to the running period if this would already be over with its new length.
+  const { lockEnd } = calculateStakePlan({ ...changed, vers }, today);
+  return lockEnd === addDays(termStart, changed.term) ? vers : applyFrom(today);
 }
 
 /**
@@ -110,11 +134,10 @@ export function createStakeFromDraft(draft: Stake, edit: StakeEdit | null): Stak
   if (!edit) return stake;
   const { old, today } = edit;
   const hasNewRate = Math.abs(stake.apr - old.apr) > RATE_TOLERANCE;
-  const hasNewTerms = STAKE_VERSION_FIELDS.some((key) => normalizeValue(stake[key]) !== normalizeValue(old[key]));
   if (edit.fromToday) {
     Object.assign(stake, { start: old.start, asset: old.asset });
     if (hasNewRate) stake.rates = getStakeRatesWithNewRate(old, today, stake.apr);
-    if (hasNewTerms) stake.vers = addVersion(old, stake, today);
+    if (!hasSameTerms(old, stake, STAKE_VERSION_FIELDS)) stake.vers = addVersion(stake, edit);
     return stake;
   }
   // Only for a running stake, the form says that the current terms then apply from its start.
