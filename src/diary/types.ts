@@ -499,8 +499,8 @@ export interface Stake {
   /** The exchange on which the units are staked. */
   ex?: string | null;
   /**
-   * The exchange's staking product from which the stake takes its yearly rate. `at` is when the product was chosen.
-   * `checked` exists only in old documents.
+   * The exchange's staking product from which the stake takes its yearly rate. `at` is when the product was chosen, or
+   * when its rate was taken over after a renewal of the term. `checked` exists only in old documents.
    */
   src?: {
     ex: string;

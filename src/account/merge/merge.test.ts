@@ -254,6 +254,12 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     { assets: [{ ...sol, cat: 'Y' }] },
     { assets: [{ ...sol, cat: 'Y' }] },
   ],
+  'the user’s edit of a stake is preferred to the rate of a renewed term, which the app takes by itself': [
+    { assets: [sol], stakes: [{ id: 'k', asset: 'SOL', qty: 1, src: { days: 30, at: 1 } }] },
+    { assets: [sol], stakes: [{ id: 'k', asset: 'SOL', qty: 1, src: { days: 30, at: 2 } }] },
+    { assets: [sol], stakes: [{ id: 'k', asset: 'SOL', qty: 5, src: { days: 30, at: 1 } }] },
+    { assets: [sol], stakes: [{ id: 'k', asset: 'SOL', qty: 5, src: { days: 30, at: 1 } }] },
+  ],
   'a category’s planned share and colour can come from different sides, also if both sides have created it': [
     { categories: [{ name: 'X', plan: 0.1, color: 'a' }] },
     { categories: [{ name: 'X', plan: 0.2, color: 'a' }, ...made('b', 0)] },

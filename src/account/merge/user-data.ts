@@ -37,7 +37,7 @@ export function extractUserEnteredStakeFields(stake: unknown): UnknownRecord {
   const byHand = arrayOrEmpty(log).filter((change) => !recordOrEmpty(change)['auto']);
   const journal = byHand.length > 0 && { log: byHand };
   return isRecord(src)
-    ? { ...omitKeys(own, ['apr', 'rates']), ...journal, src: omitKeys(src, ['checked', 'id']) }
+    ? { ...omitKeys(own, ['apr', 'rates']), ...journal, src: omitKeys(src, ['checked', 'id', 'at']) }
     : { ...own, ...journal };
 }
 

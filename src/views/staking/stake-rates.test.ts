@@ -1,7 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { createDiary } from '../../diary/fixture';
+import { calculateStakePlan } from '../../diary/staking/plan';
 import type { Stake } from '../../diary/types';
-import type { EarnProduct } from '../../market/rates/earn';
-import { updateStakeRate } from './stake-rates';
+import { earn, type EarnProduct } from '../../market/rates/earn';
+import { refreshStakeRates, updateStakeRate } from './stake-rates';
+import { store } from '../../foundation/store';
+import { addDays, getStartOfDay, getToday } from '../../foundation/time/days';
+import { sleep } from '../../foundation/time/waiting';
 
 const TODAY = '2024-03-15';
 
@@ -45,3 +51,40 @@ test.each([{ apr: 5.0000005 }, { apr: 0 }, { id: 'other', days: 60 }])(
     expect(stake).toEqual(follower());
   },
 );
+
+test('a stake with a fixed term takes a new rate only after a renewal', () => {
+  const stake = { ...follower(), term: 30, autoRenew: true };
+  if (stake.src) stake.src.at = getStartOfDay(stake.start);
+  const offers = [
+    ['2024-01-20', 6],
+    ['2024-02-02', 7],
+    ['2024-02-20', 8],
+    ['2024-03-01', 7],
+    ['2024-03-20', 9],
+  ] as const;
+  const changes = offers.filter(([day, apr]) => updateStakeRate(stake, [product({ apr })], day, getStartOfDay(day)));
+  expect(changes).toEqual([['2024-02-02', 7]]);
+});
+
+test('a renewed term that pays at its end pays the new rate, also if the app notices the renewal days later', () => {
+  const stake = { ...follower(), term: 30, autoRenew: true, payout: 'Y' };
+  updateStakeRate(stake, [product({ apr: 10 })], '2024-02-05', getStartOfDay('2024-02-05'));
+  const rewards = calculateStakePlan(stake, '2024-03-01').pays.map(({ q }) => (q * 365) / 30);
+  expect(rewards).toEqual([50, 100].map((units) => expect.closeTo(units, 0)));
+});
+
+test('a renewed stake whose rate has stayed the same is saved, so that it keeps this rate until its term ends', async () => {
+  vi.spyOn(earn, 'mexc').mockResolvedValue([product({})]);
+  const save = vi.spyOn(store, 'save').mockReturnValue();
+  const renewed = { ...follower(addDays(getToday(), -40)), apr: 6, term: 30, autoRenew: true };
+  engine.set(createDiary({ stakes: [renewed] }));
+  const refresh = async () => {
+    // The time of the next refresh is a later one.
+    await sleep(2);
+    return [await refreshStakeRates(), save.mock.calls.length];
+  };
+  expect([await refresh(), await refresh()]).toEqual([
+    [0, 1],
+    [0, 1],
+  ]);
+});

@@ -1,10 +1,12 @@
 /** Updates the interest rates of stakes that follow a staking product of an exchange. */
+import { saveDiaryLater } from '../../app/save';
 import { engine } from '../../diary/engine';
+import { calculateStakePlan, getStartOfLockUpPeriod } from '../../diary/staking/plan';
 import type { Day, EpochMilliseconds, Stake } from '../../diary/types';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { listCurrentStakes } from './stake-holdings';
 import { getStakeRatesWithNewRate } from './stake-record';
-import { getToday } from '../../foundation/time/days';
+import { getStartOfDay, getToday } from '../../foundation/time/days';
 
 const RATE_TOLERANCE = 1e-6;
 
@@ -30,9 +32,19 @@ export function updateStakeRate(
   now: EpochMilliseconds,
 ): boolean {
   const product = stake.src && findCurrentProduct(stake.src, products);
-  if (!stake.src || !product || !(product.apr > 0) || Math.abs(product.apr - stake.apr) < RATE_TOLERANCE) return false;
+  if (!stake.src || !product || !(product.apr > 0)) return false;
+  const termStart = stake.src.flex ? null : getStartOfLockUpPeriod(stake, today);
+  if (termStart) {
+    // Until a fixed term ends, the exchange pays the rate of its first day, whatever it offers for new stakes.
+    if (stake.src.at >= getStartOfDay(termStart)) return false;
+    stake.src.at = now;
+  }
+  if (Math.abs(product.apr - stake.apr) < RATE_TOLERANCE) return false;
   const hasStarted = stake.start <= today;
-  const rates = getStakeRatesWithNewRate(stake, hasStarted ? today : stake.start, product.apr);
+  // A renewal may be noticed days later. The next reward then still has the new rate, and earlier ones don't change.
+  const lastPayout = termStart ? calculateStakePlan(stake, today).pays.findLast(({ d }) => d >= termStart) : null;
+  const firstDay = hasStarted ? (lastPayout?.d ?? termStart ?? today) : stake.start;
+  const rates = getStakeRatesWithNewRate(stake, firstDay, product.apr);
   if (rates.length > 1) stake.rates = rates;
   else delete stake.rates;
   if (hasStarted) (stake.log ??= []).push({ t: now, d: today, ch: [['apr', stake.apr, product.apr]], auto: true });
@@ -49,9 +61,10 @@ export async function refreshStakeRates(isForced = false): Promise<number> {
   if (listStakesWithExchangeRate().length === 0) return 0;
   const products = await earn.mexc(isForced);
   // The stakes are read again, because one may have been edited, or another portfolio opened, during the request.
-  const changed = listStakesWithExchangeRate().filter((stake) =>
-    updateStakeRate(stake, products, getToday(), Date.now()),
-  );
+  const [stakes, now] = [listStakesWithExchangeRate(), Date.now()];
+  const changed = stakes.filter((stake) => updateStakeRate(stake, products, getToday(), now));
   for (const stake of changed) engine.saveStake(stake);
+  // A renewed term keeps its rate also if the rate is the same as before, so this is saved, too.
+  if (stakes.some(({ src }) => src?.at === now)) saveDiaryLater();
   return changed.length;
 }
