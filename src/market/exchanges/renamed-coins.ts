@@ -52,6 +52,11 @@ export function getTickerAt(ticker: string, time = Date.now(), exchange?: Exchan
   return (exchange && coin.exceptions?.[exchange]) ?? coin.after;
 }
 
+/** Whether two tickers stand for the same coin, which may have been renamed. */
+export function isSameCoin(ticker: string, otherTicker: string): boolean {
+  return getTickerAt(ticker) === getTickerAt(otherTicker);
+}
+
 /** Returns the symbol under which an exchange trades a pair at a moment. */
 export function getPairSymbolAt(exchange: ExchangeId, symbol: string, time = Date.now()): string {
   const coin = getCoinOfPair(exchange, symbol).toUpperCase();

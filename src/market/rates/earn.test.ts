@@ -115,4 +115,5 @@ test('a coin’s staking products are listed with flexible ones first and sold-o
     'sold out',
   ]);
   expect(earn.forCoin(list, 'TON')).toEqual([]);
+  expect(earn.forCoin([product('renamed', { cur: 'POL' })], 'MATIC')).toHaveLength(1);
 });

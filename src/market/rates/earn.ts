@@ -7,6 +7,7 @@ import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { getValueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
 import { parseNumber, parseText } from '../exchanges/adapters/adapter';
+import { getTickerAt } from '../exchanges/renamed-coins';
 
 export interface EarnProduct {
   id: string;
@@ -78,12 +79,13 @@ async function mexc(force = false): Promise<EarnProduct[]> {
 }
 
 /**
- * Returns the tickers under which the exchange may list a coin's products. A tokenised share has "ON" at the end of its
- * ticker, which the exchange may leave out. Short tickers such as "TON" are ordinary coins.
+ * Returns the tickers under which the exchange may list a coin's products. A coin may have a new ticker. A tokenised
+ * share has "ON" at the end of its ticker, which the exchange may leave out. Short tickers such as "TON" are ordinary
+ * coins.
  */
 function listTickerSpellings(ticker: string): string[] {
   const name = ticker.toUpperCase();
-  return name.length > 3 && name.endsWith('ON') ? [name, name.slice(0, -2)] : [name];
+  return [name, name.length > 3 && name.endsWith('ON') ? name.slice(0, -2) : getTickerAt(name, Date.now(), 'mexc')];
 }
 
 function forCoin(list: readonly EarnProduct[], ticker: string): EarnProduct[] {

@@ -3,6 +3,7 @@ import { saveDiaryLater } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { calculateStakePlan, getStartOfLockUpPeriod } from '../../diary/staking/plan';
 import type { Day, EpochMilliseconds, Stake } from '../../diary/types';
+import { isSameCoin } from '../../market/exchanges/renamed-coins';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { listCurrentStakes } from './stake-holdings';
 import { getStakeRatesWithNewRate } from './stake-record';
@@ -20,7 +21,7 @@ function listStakesWithExchangeRate(): Stake[] {
  */
 function findCurrentProduct(src: NonNullable<Stake['src']>, products: readonly EarnProduct[]): EarnProduct | undefined {
   const isSameKind = ({ cur: currency, flex, days, newUser }: EarnProduct): boolean =>
-    currency === src.cur && flex === src.flex && (flex || days === src.days) && !newUser;
+    isSameCoin(currency, src.cur) && flex === src.flex && (flex || days === src.days) && !newUser;
   return products.find(({ id }) => id === src.id) ?? products.find(isSameKind);
 }
 
