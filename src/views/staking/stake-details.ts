@@ -13,7 +13,7 @@ import { formatNumericDate } from './stake-texts';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fitMarkedTexts } from '../../foundation/ui/fit-text';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { getToday } from '../../foundation/time/days';
+import { addDays, getToday } from '../../foundation/time/days';
 
 type StakeEnd = Pick<Stake, 'ended' | 'endedAt'>;
 
@@ -76,11 +76,13 @@ async function endStake(stake: Stake, plan: StakePlan, sheet: Sheet): Promise<vo
 
 /**
  * Opens the form for a new stake with the same terms. If the old stake had compound interest, its rewards are added to
- * the new deposit.
+ * the new deposit. The new stake starts when the old one ended, or today if its term would be over already.
  */
 function renewStake(stake: Stake, plan: StakePlan): void {
   const { asset, apr, term, payout, every, compound, autoRenew, note } = stake;
-  const start = engine.stakeEndDay(stake, plan);
+  const today = getToday();
+  const end = engine.stakeEndDay(stake, plan) ?? today;
+  const start = addDays(end, term) > today ? end : today;
   openStakeForm(null, { asset, qty: plan.principal, apr, term, payout, every, compound, autoRenew, note, start });
 }
 
