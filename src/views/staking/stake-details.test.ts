@@ -1,11 +1,17 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary } from '../../diary/fixture';
 import { $, $$ } from '../../foundation/ui/elements';
 import { addDays, getToday } from '../../foundation/time/days';
 import { openStakeDetails } from './stake-details';
+import { openStakeForm } from './stake-form';
+
 const ago = (days: number): string => addDays(getToday(), -days);
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="sheet-root"></div>';
+});
 
 it.each([
   ['on the day on which the old one ended', 40, ago(10)],
@@ -14,10 +20,20 @@ it.each([
   engine.set(
     createDiary({ stakes: [{ id: 's', asset: 'ETH', qty: 1, apr: 5, term: 30, start: ago(age), payout: 'D' }] }),
   );
-  document.body.innerHTML = '<div id="sheet-root"></div>';
   openStakeDetails('s');
   $$('button')
     .find(({ textContent }) => textContent?.trim() === 'Продлить')
     ?.click();
   expect($<HTMLInputElement>('[data-f="start"]')?.value).toBe(start);
+});
+
+it('the details and the form of a stake show the same yearly reward, which includes that of compounded rewards', () => {
+  const stake = { id: 's', asset: 'ETH', qty: 1, apr: 5, term: 0, start: ago(500), payout: 'D', compound: true };
+  engine.set(createDiary({ stakes: [stake] }));
+  openStakeDetails('s');
+  openStakeForm(stake);
+  const rewards = $$('dt').flatMap(({ textContent, nextElementSibling }) =>
+    textContent === 'Доход в год' ? parseFloat(nextElementSibling?.textContent.replace('≈ 0,', '0.') ?? '') : [],
+  );
+  expect(rewards).toEqual([0.0549, 0.0549].map((units) => expect.closeTo(units, 4)));
 });

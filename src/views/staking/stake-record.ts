@@ -1,5 +1,6 @@
 /** Converts the input of the stake form into the record that is stored. */
 import { findLastIndexUpTo } from '../../diary/document/search-by-day';
+import { UNIT_TOLERANCE } from '../../diary/figures/shortfalls';
 import { calculateStakePlan, getStartOfLockUpPeriod } from '../../diary/staking/plan';
 import { STAKE_VERSION_FIELDS, getPayoutIntervalDays, createStakeVersion } from '../../diary/staking/schedule';
 import type { Day, EpochMilliseconds, Stake, StakeChange, StakeVersion } from '../../diary/types';
@@ -24,7 +25,6 @@ export interface StakeEdit {
  */
 const MAX_TERM_DAYS = 36_500;
 const RATE_TOLERANCE = 1e-9;
-const UNIT_TOLERANCE = 1e-8;
 /** The terms that decide which rewards a stake pays during a lock-up period, and when. */
 const REWARD_FIELDS = ['qty', 'payout', 'every', 'compound'] as const;
 const LOGGED_FIELDS = ['qty', 'apr', 'payout', 'every', 'compound', 'term', 'autoRenew', 'start', 'ex'] as const;

@@ -1,7 +1,7 @@
 /** Shows the expected rewards in the stake form while the user fills it in. */
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
-import { UNIT_EPSILON } from '../../diary/ledger/allocation';
+import { UNIT_TOLERANCE } from '../../diary/figures/shortfalls';
 import { hasValidDayFormat } from '../../forms/draft/operation-time';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -27,10 +27,10 @@ function renderLine(label: string, value: string, className = ''): Markup {
 
 function renderLines(stake: Stake): Markup {
   const { asset } = stake;
-  const { pays, next, earned, termEnd } = engine.stakePlan(stake);
+  const { pays, next, earned, principal, termEnd } = engine.stakePlan(stake);
   const first = pays[0] ?? next;
   const apy = engine.stakeApy(stake);
-  const yearlyReward = stake.qty * apy;
+  const yearlyReward = principal * apy;
   return html`<dl class="slip stk-slip">${[
     renderLine(
       T('Доход в год'),
@@ -67,7 +67,7 @@ export function renderStakingCalculator(stake: Stake, availableUnits: number): M
       d: formatNumericDate(importDay),
     });
   const depositWarning =
-    stake.qty - availableUnits > UNIT_EPSILON &&
+    stake.qty - availableUnits > UNIT_TOLERANCE &&
     T('Депозит больше, чем есть свободных {t}', { t: engine.asset(stake.asset)?.ticker ?? '' });
   return html`${renderLines(stake)}${importNote && html`<p class="hint">${importNote}</p>`}${depositWarning && renderStakingWarning(depositWarning)}`;
 }
