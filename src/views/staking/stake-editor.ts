@@ -1,10 +1,11 @@
 /** The state of the stake form, and how each input changes it. */
 import { engine } from '../../diary/engine';
 import type { Asset, Stake } from '../../diary/types';
+import { getLastKnownPriceOrZero } from '../../forms/draft/market-price';
 import { type NumberField, type NumberFields } from '../../forms/fields/number-field';
 import { createNumberFormatter } from '../../forms/fields/number-format';
 import { earn, type EarnProduct } from '../../market/rates/earn';
-import { getUnstakedUnits, getAssetPriceInDollars } from './stake-holdings';
+import { getUnstakedUnits } from './stake-holdings';
 import { createStakeFromDraft, type StakeEdit, createStakeEdit, calculateMaxStakeDeposit } from './stake-record';
 import { getErrorMessage, deepCopy } from '../../foundation/helpers';
 import { getToday } from '../../foundation/time/days';
@@ -20,7 +21,7 @@ export function listStakeableAssets(): Asset[] {
 
 function findLargestHolding(): string {
   const units = engine.qtyNow();
-  const getValue = ({ id }: Asset): number => (units[id] ?? 0) * getAssetPriceInDollars(id);
+  const getValue = ({ id }: Asset): number => (units[id] ?? 0) * getLastKnownPriceOrZero(id);
   return listStakeableAssets().toSorted((a, b) => getValue(b) - getValue(a))[0]?.id ?? '';
 }
 

@@ -1,5 +1,4 @@
-/** Reads stakes, free units and prices from the diary for the staking screens. */
-import { app } from '../../app/app';
+/** Reads stakes and free units from the diary for the staking screens. */
 import { engine } from '../../diary/engine';
 import { MIN_COVERAGE_OF_STAKE } from '../../diary/staking/stakes';
 import type { Operation, Stake, StakePlan } from '../../diary/types';
@@ -23,13 +22,6 @@ export function getStakeRewardsAndStatus(stake: Stake): StakePlan {
 /** Returns the stakes that haven't ended, of one asset or of all. */
 export function listCurrentStakes(assetId?: string): Stake[] {
   return engine.stakes(assetId).filter((stake) => getStakeRewardsAndStatus(stake).status !== 'ended');
-}
-
-/** Returns the price of an asset in dollars, or 0 if it is unknown. */
-export function getAssetPriceInDollars(assetId: string): number {
-  const asset = engine.asset(assetId);
-  if (!asset) return 0;
-  return asset.kind === 'cash' ? 1 : app.prices[assetId]?.p || engine.lastPrice(assetId) || 0;
 }
 
 /** Returns the units of an asset that aren't staked. The units of the stake `exceptStakeId` count as free. */

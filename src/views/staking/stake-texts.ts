@@ -3,11 +3,11 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Stake, StakePlan } from '../../diary/types';
+import { getLastKnownPriceOrZero } from '../../forms/draft/market-price';
 import { i18n, T } from '../../foundation/i18n';
 import { renderAssetIcon, icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
-import { getAssetPriceInDollars } from './stake-holdings';
 import { lowercaseFirstLetter } from '../../foundation/text/letter-case';
 import { formatQuantity, formatNumber } from '../../foundation/text/numbers';
 import { formatDate } from '../../foundation/time/date-text';
@@ -43,7 +43,7 @@ export function formatInDisplayCurrency(dollars: number): string {
 
 /** Formats the value of the units in the display currency. Returns an empty text if the asset has no price. */
 export function formatValueOfUnits(units: number, assetId: string): string {
-  const unitPrice = getAssetPriceInDollars(assetId);
+  const unitPrice = getLastKnownPriceOrZero(assetId);
   return unitPrice ? formatInDisplayCurrency(units * unitPrice) : '';
 }
 

@@ -2,17 +2,13 @@
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Stake } from '../../diary/types';
+import { getLastKnownPriceOrZero } from '../../forms/draft/market-price';
 import { isManualEntryLocked } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
-import {
-  listCurrentStakes,
-  findOperationEmptyingRunningStake,
-  getStakeRewardsAndStatus,
-  getAssetPriceInDollars,
-} from './stake-holdings';
+import { listCurrentStakes, findOperationEmptyingRunningStake, getStakeRewardsAndStatus } from './stake-holdings';
 import {
   joinWithMiddleDots,
   getInterestTypeLabel,
@@ -58,7 +54,7 @@ export function renderStakingFigure(label: string, value: string, className = ''
 }
 
 function getStakedValue(stake: Stake): number {
-  return getStakeRewardsAndStatus(stake).principal * getAssetPriceInDollars(stake.asset);
+  return getStakeRewardsAndStatus(stake).principal * getLastKnownPriceOrZero(stake.asset);
 }
 
 function renderTotals(stakes: readonly Stake[]): Markup {
@@ -69,7 +65,7 @@ function renderTotals(stakes: readonly Stake[]): Markup {
     (stake) => (getStakedValue(stake) * engine.stakeAprAt(stake, today)) / 100 / 365,
   );
   const yearlyIncome = sum(stakes, (stake) => getStakedValue(stake) * engine.stakeApy(stake));
-  const earned = sum(stakes, (stake) => getStakeRewardsAndStatus(stake).earned * getAssetPriceInDollars(stake.asset));
+  const earned = sum(stakes, (stake) => getStakeRewardsAndStatus(stake).earned * getLastKnownPriceOrZero(stake.asset));
   return html`<dl class="stk-facts stk-sums">${[
     renderStakingFigure(T('Доход в день'), `+${formatInDisplayCurrency(dailyIncome)}`, 'pos'),
     renderStakingFigure(T('В стейкинге'), formatInDisplayCurrency(sum(stakes, getStakedValue))),
