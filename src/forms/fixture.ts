@@ -57,6 +57,7 @@ export function createOperationContext(
   const at = resolveOperationTime({ d, time }, now, edited && { d: edited.d, time: edited.time ?? '', t: edited.t });
   const price = (id: string): number | null =>
     id.startsWith('USD') ? 1 : d < TODAY ? (PRICES[id] ?? 0) / 2 || null : (PRICES[id] ?? null);
+  const computed = computeDiaryOn(doc, TODAY);
   const context: OperationContext = {
     doc,
     catsOn,
@@ -66,7 +67,8 @@ export function createOperationContext(
     cats: listCategoriesAt(doc, { d, t: at }),
     fresh: [],
     builtins: [],
-    before: getHoldingsBeforeOperation(computeDiaryOn(doc, TODAY), { id: edited?.id, d, t: at }),
+    before: getHoldingsBeforeOperation(computed, { id: edited?.id, d, t: at }),
+    latest: getHoldingsBeforeOperation(computed, { id: edited?.id, d: TODAY, t: now }),
     price,
     dayPrices: (id) => [price(id), null],
     offer: price,

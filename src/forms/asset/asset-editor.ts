@@ -28,12 +28,7 @@ import { getCalculatedAmountField } from '../draft/trade-amounts';
 import { validateAndCreateOperation } from '../draft/create-operation';
 import { getFiatDollarPriceOnDay } from '../draft/market-price';
 import { prefetchPastClosingPrice } from '../draft/past-price';
-import {
-  findDefaultPaymentSource,
-  EXTERNAL_FUNDS,
-  type PaymentSource,
-  listPaymentSourcesOrDestinations,
-} from '../draft/payment';
+import { EXTERNAL_FUNDS, type PaymentSource, listPaymentSourcesOrDestinations } from '../draft/payment';
 import { findShortageOfUnitsOrMoney } from '../draft/shortage';
 import { confirmLaterShortfalls } from '../draft/later-shortfalls';
 import {
@@ -309,10 +304,7 @@ export class AssetEditor {
       asset: asset.id,
       cat: (context.catsOn && asset.cat) || undefined,
     };
-    const draft = fillInOperationDefaults(
-      context,
-      typed.fund ? typed : { ...typed, ...findDefaultPaymentSource(context, typed) },
-    );
+    const draft = fillInOperationDefaults(context, typed);
     // If the portfolio's coins can't pay for the purchase, it is paid from outside, unless the user selects another
     // source.
     if (!typed.fund && findShortageOfUnitsOrMoney(context, draft))

@@ -1,7 +1,7 @@
 import { describe, expect, it, test } from 'vitest';
 import { createOperation } from '../../diary/fixture';
 import { getMomentAtTimeOfDay } from '../../diary/document/moments';
-import type { Operation } from '../../diary/types';
+import type { Diary, Operation } from '../../diary/types';
 import type { OperationDraft } from './operation-draft';
 import { createTestDraft, FUND, createOperationContext, createTestDiary, type ContextOptions, TODAY } from '../fixture';
 import { validateAndCreateOperation } from './create-operation';
@@ -30,6 +30,19 @@ function back(type: OperationDraft['type'], fields: Partial<OperationDraft>): Op
 /** Creates a draft that buys one ETH for `sum` dollars in the category "ETH". */
 function fromEth(sum: number, more: Partial<OperationDraft> = {}): OperationDraft {
   return createTestDraft('buy', { asset: 'ETH', qty: 1, price: sum, cat: 'ETH', ...more });
+}
+
+/** The test diary, whose cash fund has 10,000 USDT, with another 20,000 USDT in the given category. */
+function withMoneyIn(cat: string): Diary {
+  return createTestDiary([createOperation('2026-03-05', 'deposit', { asset: 'USDT', qty: 20_000, price: 1, cat })]);
+}
+
+/** The test diary with 20,000 USDT more in the category ETH, and with withdrawals of today from the given categories. */
+function withMoneySpentToday(spent: Record<string, number>): Diary {
+  const doc = withMoneyIn('ETH');
+  for (const [cat, qty] of Object.entries(spent))
+    doc.ops.push(createOperation(TODAY, 'withdraw', { asset: 'USDT', qty, cat }));
+  return doc;
 }
 
 function edit(stored: Operation, changes: Partial<OperationDraft>): object | string {
@@ -275,6 +288,58 @@ describe('the money for an operation', () => {
       { cat: 'Альта', payCat: FUND },
     ],
     ['the paying category that the user chose is kept', fromEth(50, { payCat: FUND }), { cat: 'ETH', payCat: FUND }],
+    [
+      'the cash fund pays, and not a larger account that is valued by hand',
+      createTestDraft('buy', { asset: 'BTC', qty: 0.1, price: 60_000 }),
+      { cat: 'BTC', payCat: FUND },
+      { doc: withMoneyIn('Трейдинг') },
+    ],
+    [
+      'another category pays if the own one and the cash fund have too little',
+      fromEth(11_000),
+      { cat: 'ETH', payCat: 'BTC' },
+      { doc: withMoneyIn('BTC') },
+    ],
+    [
+      'money that is still there pays for a purchase of an earlier day',
+      back('buy', { asset: 'BTC', qty: 0.1, price: 60_000 }),
+      { cat: 'BTC', payCat: 'ETH' },
+      { doc: withMoneySpentToday({ [FUND]: 9000 }) },
+    ],
+    [
+      'the cash fund pays for a purchase of an earlier day if all money was spent since',
+      back('buy', { asset: 'BTC', qty: 0.1, price: 60_000 }),
+      { cat: 'BTC', payCat: FUND },
+      { doc: withMoneySpentToday({ [FUND]: 9000, ETH: 19_000 }) },
+    ],
+    [
+      'if nothing has enough, the message names the category that has most',
+      createTestDraft('buy', { asset: 'BTC', qty: 1, price: 30_100 }),
+      'short: 30100 of 30060 USDT',
+      { doc: withMoneyIn('ETH') },
+    ],
+    [
+      'a trading bot pays for no other category, even if the cash fund has too little',
+      fromEth(11_000),
+      'short: 11000 of 10060 USDT',
+      {
+        doc: {
+          ...withMoneyIn('Робот'),
+          categories: [...createTestDiary().categories, { name: 'Робот', plan: 0, color: '#000000' }],
+        },
+      },
+    ],
+    [
+      'the cash fund pays with all its stablecoins if none of them is enough',
+      createTestDraft('buy', { asset: 'BTC', qty: 0.1, price: 60_000 }),
+      { fund: 'USDT', cat: 'BTC' },
+      {
+        doc: {
+          ...createTestDiary(),
+          ops: ['USDT', 'USDC'].map((asset) => createOperation('2026-03-05', 'deposit', { asset, qty: 4000 })),
+        },
+      },
+    ],
     [
       'all money can be spent when categories are switched off',
       fromEth(10_060, { cat: undefined }),

@@ -31,10 +31,7 @@ export function findCategoriesHoldingAsset(
   return cats.filter((name) => getUnitsInLedger(before, assetId, name) > UNIT_EPSILON);
 }
 
-export function findCategoryHoldingMostOfAsset(
-  context: OperationContext,
-  assetId: string | null | undefined,
-): string | null {
+function findCategoryHoldingMostOfAsset(context: OperationContext, assetId: string | null | undefined): string | null {
   const units = (category: string): number => getUnitsInLedger(context.before, assetId, category);
   return findCategoriesHoldingAsset(context, assetId).reduce<string | null>(
     (best, category) => (best === null || units(category) > units(best) ? category : best),

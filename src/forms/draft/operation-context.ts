@@ -26,11 +26,12 @@ function removeCategoriesFromLedger(state: LedgerState, names: readonly string[]
 
 /**
  * Creates an operation's context: the diary, its holdings and its prices at the time of the operation. The holdings are
- * cached until the diary or the operation's minute changes.
+ * cached until the diary changes.
  */
 export class OperationContextCache {
-  private key = '';
-  private before: LedgerState | null = null;
+  private revision = -1;
+  /** The holdings just before a minute. */
+  private readonly holdings = new Map<string, LedgerState>();
 
   constructor(
     private readonly opened: DayAndTime & { t?: EpochMilliseconds },
@@ -58,6 +59,7 @@ export class OperationContextCache {
       catsOn: app.categoriesOn(),
       builtins: listMissingStablecoinOptions(),
       before: removeCategoriesFromLedger(this.getHoldingsBefore(d, at), newCategories),
+      latest: removeCategoriesFromLedger(this.getHoldingsBefore(getToday(), now), newCategories),
       price: (id) => getPriceOnDayOrLatest(d, id),
       dayPrices: (id) => [getKnownPriceOnDay(d, id), getKnownPriceOnDay(addDays(d, -1), id)],
       offer: (id) => getSuggestedAssetPrice(d, id),
@@ -66,9 +68,11 @@ export class OperationContextCache {
   }
 
   private getHoldingsBefore(d: string, t: EpochMilliseconds): LedgerState {
-    const key = `${d}|${Math.floor(t / 60_000)}|${engine.rev()}`;
-    if (!this.before || key !== this.key) this.before = engine.stateBefore({ id: this.edited?.stored.id, d, t });
-    this.key = key;
-    return this.before;
+    if (this.revision !== engine.rev()) this.holdings.clear();
+    this.revision = engine.rev();
+    const minute = `${d}|${Math.floor(t / 60_000)}`;
+    const holdings = this.holdings.get(minute) ?? engine.stateBefore({ id: this.edited?.stored.id, d, t });
+    this.holdings.set(minute, holdings);
+    return holdings;
   }
 }

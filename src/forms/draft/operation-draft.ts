@@ -38,6 +38,8 @@ export interface OperationContext {
   at: EpochMilliseconds;
   /** The holdings just before the operation. They must not be changed. */
   before: LedgerState;
+  /** The present holdings. Unlike `before`, they lack what was spent since an earlier day. They must not be changed. */
+  latest: LedgerState;
   /**
    * Returns an asset's dollar price on the operation's day, or its latest known price if that one is unknown. Returns
    * null if no price is known.

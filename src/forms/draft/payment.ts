@@ -4,8 +4,8 @@ import { DiaryIndex } from '../../diary/document/diary-index';
 import type { CategoryRoles } from '../../diary/document/category-roles';
 import { engine } from '../../diary/engine';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
+import type { LedgerState } from '../../diary/types';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
-import { findCategoryHoldingMostOfAsset } from './operation-category';
 import {
   findAsset,
   type OperationDraft,
@@ -13,6 +13,7 @@ import {
   hasCategory,
   getUnitsBeforeOperation,
   getUnitsInLedger,
+  isPositiveAmount,
   isToday,
 } from './operation-draft';
 
@@ -30,17 +31,15 @@ export function isPaidWithPortfolioAsset({ fund }: OperationDraft): boolean {
 
 /**
  * Returns the category that pays for a purchase or receives the money of a sale. Unless the user has chosen one, this
- * is the category of the operation. If that category has no money for a purchase, another one pays.
+ * is the category of the operation. If that category has too little money for a purchase, another one may pay.
  */
 export function getPaymentCategory(context: OperationContext, draft: OperationDraft): string | undefined {
-  const { cat, fund, type } = draft;
+  const { cat, type } = draft;
   if (context.catsOn && draft.payCat) return draft.payCat;
   if (type !== 'buy') return cat;
+  const payer = context.catsOn && isPaidWithPortfolioAsset(draft) ? findPayer(context, draft) : undefined;
   // A new category has no money yet, so the cash fund pays.
-  if (cat && !hasCategory(context, cat)) return context.fund;
-  const hasNoMoney =
-    context.catsOn && fund && fund !== EXTERNAL_FUNDS && getUnitsInLedger(context.before, fund, cat) <= UNIT_EPSILON;
-  return (hasNoMoney && findCategoryHoldingMostOfAsset(context, fund)) || cat;
+  return payer?.cat ?? (cat && !hasCategory(context, cat) ? context.fund : cat);
 }
 
 /**
@@ -60,9 +59,8 @@ function listPaymentCoins(context: OperationContext, { asset }: OperationDraft, 
  * stablecoins, a purchase is paid from outside.
  */
 export function getDefaultPaymentSourceOrDestination(context: OperationContext, draft: OperationDraft): string {
-  const coins = listPaymentCoins(context, draft, getPaymentCategory(context, { ...draft, fund: undefined }));
-  if (draft.type === 'sell') return coins[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
-  return coins.find((id) => getUnitsInLedger(context.before, id) > UNIT_EPSILON) ?? EXTERNAL_FUNDS;
+  if (draft.type === 'buy') return findPayer(context, draft)?.coin ?? EXTERNAL_FUNDS;
+  return listPaymentCoins(context, draft, draft.cat)[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
 }
 
 /**
@@ -99,7 +97,7 @@ export function listManuallyValuedCategories(context: OperationContext, draft: O
  * Returns how much the cash fund can add if the category that pays has too little money. The amount is in units of the
  * asset that pays.
  */
-export function getUnitsAvailableFromCashFund(
+function getUnitsAvailableFromCashFund(
   context: OperationContext,
   draft: OperationDraft,
   paymentAssetPrice: number,
@@ -115,11 +113,72 @@ export function getUnitsAvailableFromCashFund(
   return contributions.reduce((sum, units) => sum + units, 0);
 }
 
+/** What a purchase costs and what can pay for it, in units of the asset that pays. */
+interface PaymentBalance {
+  need: number;
+  /** The units in the category that pays, and what the cash fund can add. */
+  have: number;
+  /** How much of `have` the cash fund would add. */
+  fundContribution: number;
+}
+
+/** Returns null if the purchase isn't paid from the portfolio, or if its quantity or a price is missing. */
+export function getPaymentBalance(context: OperationContext, draft: OperationDraft): PaymentBalance | null {
+  const coin = findAsset(context, draft.fund);
+  const price = getPaymentAssetDollarPrice(context, draft);
+  if (!coin || !price || !isPositiveAmount(draft.qty) || !isPositiveAmount(draft.price)) return null;
+  const fundContribution = getUnitsAvailableFromCashFund(context, draft, price);
+  const have = getUnitsBeforeOperation(context, coin.id, getPaymentCategory(context, draft)) + fundContribution;
+  return { need: engine.tradeMoney(draft) / price, have, fundContribution };
+}
+
+export function isBalanceTooSmall({ need, have }: PaymentBalance): boolean {
+  return need > have + 1e-6;
+}
+
 export interface PaymentSource {
   /** The category that pays or receives the money; undefined while categories are switched off. */
   cat?: string;
   coin: string;
   units: number;
+}
+
+/**
+ * Returns what pays for a purchase when the user has selected no source: the purchase's own category, the cash fund,
+ * the category to which the money belongs, or the one that has most of it. The first that has enough is preferred. If
+ * none of the cash fund's stablecoins is enough, but all together are, the own category pays, even without any money,
+ * because the cash fund then adds all of them. A trading bot's account and a category that is valued by hand pay for
+ * other categories only if these have no money at all, because their money may stand for something else, for example
+ * for a flat. For a purchase of an earlier day, money that is still there today is preferred to money that was spent
+ * since. If nothing has enough, the result is what has most, so that the form tells how much there is. Returns undefined
+ * if there is no money.
+ */
+function findPayer(context: OperationContext, draft: OperationDraft): PaymentSource | undefined {
+  const coins = draft.fund ? [draft.fund] : listPaymentCoins(context, draft, draft.cat);
+  const valuedByHand = listManuallyValuedCategories(context, draft);
+  const rank = ({ cat = '', coin }: PaymentSource): number => {
+    const place = [draft.cat ?? '', context.fund, findAsset(context, coin)?.cat].indexOf(cat);
+    return place < 0 ? 3 + Number(valuedByHand.includes(cat) || engine.isBotName(cat)) : place;
+  };
+  const sources = (context.catsOn ? context.cats : [undefined])
+    .flatMap((cat) => coins.map((coin) => ({ cat, coin, units: getUnitsBeforeOperation(context, coin, cat) })))
+    .filter(({ units }) => units > UNIT_EPSILON)
+    .toSorted((a, b) => rank(a) - rank(b) || b.units - a.units);
+  const getBalance = ({ cat, coin }: PaymentSource, before = context.before): PaymentBalance | null =>
+    getPaymentBalance({ ...context, before }, { ...draft, fund: coin, payCat: cat });
+  const canPay = (source: PaymentSource, before: LedgerState): boolean => {
+    const balance = getBalance(source, before);
+    return balance === null || !isBalanceTooSmall(balance);
+  };
+  const inFund = hasCategory(context, draft.cat) && sources.find(({ cat }) => cat === context.fund);
+  const payers = [
+    ...sources.filter((source) => rank(source) <= 1),
+    ...(inFund ? [{ ...inFund, cat: draft.cat, units: 0 }] : []),
+    ...sources.filter((source) => rank(source) === 2 || rank(source) === 3),
+  ];
+  const [largest] = payers.toSorted((a, b) => (getBalance(b)?.have ?? 0) - (getBalance(a)?.have ?? 0));
+  const ablePayers = payers.filter((source) => canPay(source, context.before));
+  return ablePayers.find((source) => canPay(source, context.latest)) ?? ablePayers[0] ?? largest ?? sources[0];
 }
 
 type PaymentPlace = Omit<PaymentSource, 'units'>;
@@ -164,16 +223,4 @@ export function listPaymentSourcesOrDestinations(context: OperationContext, draf
     coin,
     units: isBuiltinStablecoinOption(coin) ? 0 : getUnitsBeforeOperation(context, coin, cat),
   }));
-}
-
-/**
- * Returns the first source that has money for a purchase: the purchase's own category, the cash fund, any other
- * category, or money from outside.
- */
-export function findDefaultPaymentSource(
-  context: OperationContext,
-  draft: OperationDraft,
-): Pick<OperationDraft, 'fund' | 'payCat'> {
-  const nearest = listPaymentSourcesOrDestinations(context, draft).find(({ units }) => units > UNIT_EPSILON);
-  return nearest ? { fund: nearest.coin, payCat: nearest.cat } : { fund: EXTERNAL_FUNDS };
 }

@@ -12,7 +12,7 @@ import {
   getUnitsInLedger,
   isCoveredByImportedReport,
 } from './operation-draft';
-import { getUnitsAvailableFromCashFund, getPaymentAssetDollarPrice, getPaymentCategory } from './payment';
+import { getPaymentBalance, getPaymentCategory, isBalanceTooSmall } from './payment';
 import { formatNumber, formatQuantity } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
@@ -42,21 +42,15 @@ function findUnitShortage(context: OperationContext, draft: OperationDraft): Sho
 }
 
 function findMoneyShortage(context: OperationContext, draft: OperationDraft): Shortage | null {
-  const coin = findAsset(context, draft.fund);
-  const price = getPaymentAssetDollarPrice(context, draft);
-  if (!coin || !price || !isPositiveAmount(draft.qty) || !isPositiveAmount(draft.price)) return null;
-  const paymentCategory = getPaymentCategory(context, draft);
-  const fundContribution = getUnitsAvailableFromCashFund(context, draft, price);
-  const need = engine.tradeMoney(draft) / price;
-  const have = getUnitsBeforeOperation(context, coin.id, paymentCategory) + fundContribution;
-  if (need <= have + 1e-6) return null;
+  const balance = getPaymentBalance(context, draft);
+  if (!balance || !isBalanceTooSmall(balance)) return null;
   return {
-    tk: coin.ticker,
-    have,
-    need,
-    c: context.catsOn ? paymentCategory : undefined,
+    tk: findAsset(context, draft.fund)?.ticker ?? '',
+    have: balance.have,
+    need: balance.need,
+    c: context.catsOn ? getPaymentCategory(context, draft) : undefined,
     money: true,
-    withFund: fundContribution > 0,
+    withFund: balance.fundContribution > 0,
   };
 }
 
