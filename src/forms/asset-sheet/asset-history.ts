@@ -1,5 +1,5 @@
 /** The list of an asset's operations and of the events of its stakes. At first, only the newest ones are shown. */
-import { isStakeRecord, type JournalRecord, compareNewestFirst } from '../../app/kit/operations/journal';
+import { isStakeRecord, type JournalRecord, sortNewestFirst } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
@@ -32,11 +32,7 @@ function involvesAsset(record: JournalRecord, assetId: string): boolean {
 
 export function listAssetJournalRecords(assetId: string): JournalRecord[] {
   const records = [...(engine.get()?.ops ?? []), ...engine.stakeJournal()];
-  // Of several operations with the same time, the one that was added last comes first.
-  return records
-    .filter((record) => involvesAsset(record, assetId))
-    .toReversed()
-    .toSorted(compareNewestFirst);
+  return sortNewestFirst(records.filter((record) => involvesAsset(record, assetId)));
 }
 
 export function renderAssetHistoryHeader(records: readonly JournalRecord[]): Markup {

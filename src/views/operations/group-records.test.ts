@@ -1,12 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import type { JournalRecord } from '../../app/kit/operations/journal';
-import {
-  sortRecordsByGroup,
-  groupJournalRecords,
-  type JournalGrouping,
-  sortRecordsByTime,
-  calculateNetUnitChange,
-} from './group-records';
+import { type JournalRecord, sortNewestFirst } from '../../app/kit/operations/journal';
+import { sortRecordsByGroup, groupJournalRecords, type JournalGrouping, calculateNetUnitChange } from './group-records';
 
 function record(id: string, d: string, type: string, more: object = {}): JournalRecord {
   return { id, d, t: 0, type, ...more } as JournalRecord;
@@ -26,17 +20,17 @@ const JOURNAL = [
 const ids = (records: readonly JournalRecord[]): string => records.map(({ id }) => id).join('');
 
 describe('the journal', () => {
-  test('is sorted from newest to oldest; records of the same moment keep their order', () => {
-    expect(ids(sortRecordsByTime(JOURNAL))).toBe('ecdbafgh');
+  test('is sorted from newest to oldest; of several records with the same time, the last one comes first', () => {
+    expect(ids(sortNewestFirst(JOURNAL))).toBe('ecdbagfh');
   });
 
   const CASES: [JournalGrouping, order: string, groups: string][] = [
-    ['day', 'ecdbafgh', '2026-03-03 e, 2026-03-02 cdb, 2026-03-01 a, 2026-02-01 fg, 2026-01-01 h'],
+    ['day', 'ecdbagfh', '2026-03-03 e, 2026-03-02 cdb, 2026-03-01 a, 2026-02-01 gf, 2026-01-01 h'],
     ['type', 'acfdgebh', 'buy a, sell c, deposit f, transfer d, stake-end g, realloc e, note bh'],
-    ['asset', 'ehcdabfg', 'c:Крипта eh, a:BTC cda, - b, a:ETH fg'],
+    ['asset', 'ehcdabgf', 'c:Крипта eh, a:BTC cda, - b, a:ETH gf'],
   ];
   test.each(CASES)('is grouped by %s', (by, order, groups) => {
-    const arranged = sortRecordsByGroup(sortRecordsByTime(JOURNAL), by);
+    const arranged = sortRecordsByGroup(sortNewestFirst(JOURNAL), by);
     expect(ids(arranged)).toBe(order);
     expect([...groupJournalRecords(arranged, by)].map(([key, members]) => `${key} ${ids(members)}`).join(', ')).toBe(
       groups,

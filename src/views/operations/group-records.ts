@@ -30,11 +30,6 @@ export function getRecordTypePhrase(type: string): string {
   return TYPE_PHRASES[type as JournalRecordType];
 }
 
-/** Sorts the records from newest to oldest. Records of the same moment keep their order. */
-export function sortRecordsByTime(records: readonly JournalRecord[]): JournalRecord[] {
-  return records.toSorted((a, b) => (a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1));
-}
-
 /**
  * Returns the key of the group to which a record belongs: its day, its type or its asset, depending on `grouping`. When
  * the journal is grouped by asset, a record that has no asset is grouped by its category. The key is "-" if it has no

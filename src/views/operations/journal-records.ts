@@ -2,9 +2,9 @@
  * The records of the journal and the selected grouping. They are used by the screen for adding operations, which also
  * lists the latest ones, and by the page that lists all operations.
  */
-import type { JournalRecord } from '../../app/kit/operations/journal';
+import { type JournalRecord, sortNewestFirst } from '../../app/kit/operations/journal';
 import { engine } from '../../diary/engine';
-import { type JournalGrouping, sortRecordsByTime } from './group-records';
+import type { JournalGrouping } from './group-records';
 import { getToday } from '../../foundation/time/days';
 
 let cachedJournal: { key: string; records: readonly JournalRecord[] } | null = null;
@@ -16,7 +16,7 @@ let cachedJournal: { key: string; records: readonly JournalRecord[] } | null = n
 export function listJournalRecords(): readonly JournalRecord[] {
   const key = `${engine.rev()} ${getToday()}`;
   if (cachedJournal?.key !== key)
-    cachedJournal = { key, records: sortRecordsByTime([...(engine.get()?.ops ?? []), ...engine.stakeJournal()]) };
+    cachedJournal = { key, records: sortNewestFirst([...(engine.get()?.ops ?? []), ...engine.stakeJournal()]) };
   return cachedJournal.records;
 }
 

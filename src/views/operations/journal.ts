@@ -1,7 +1,7 @@
 /** Renders the journal for all screens that show it, with a header for each group. */
 import { app } from '../../app/app';
 import { getAmountInDisplayCurrency } from '../../app/kit/operations/amounts';
-import type { JournalRecord } from '../../app/kit/operations/journal';
+import { type JournalRecord, sortNewestFirst } from '../../app/kit/operations/journal';
 import { formatMoneyInCurrency } from '../../app/kit/format-money';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
@@ -17,7 +17,6 @@ import {
   groupJournalRecords,
   getRecordGroupKey,
   type JournalGrouping,
-  sortRecordsByTime,
   getRecordTypePhrase,
   calculateNetUnitChange,
 } from './group-records';
@@ -106,7 +105,7 @@ export function renderEmptyJournal(): Markup {
 
 /** The journal's functions that are available to other modules as `QZ.opsJournal`. */
 export const journalFunctions = {
-  sorted: sortRecordsByTime,
+  sorted: sortNewestFirst,
   arrange: sortRecordsByGroup,
   journal: renderGroupedJournal,
   groupKey: getRecordGroupKey,

@@ -10,8 +10,11 @@ export function isStakeRecord(record: JournalRecord): record is StakeEndRecord |
   return record.type === 'stake-end' || record.type === 'stake-change';
 }
 
-export function compareNewestFirst(a: JournalRecord, b: JournalRecord): number {
-  return a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1;
+/**
+ * Sorts the records from newest to oldest. Of several with the same time, the one that was added last comes first.
+ */
+export function sortNewestFirst(records: readonly JournalRecord[]): JournalRecord[] {
+  return records.toReversed().toSorted((a, b) => (a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1));
 }
 
 let cachedRecords: { rev: number; records: JournalRecord[] } | null = null;
@@ -21,7 +24,7 @@ export function listRecentOperations(count: number): JournalRecord[] {
   const rev = engine.rev();
   if (cachedRecords?.rev !== rev) {
     const own = (engine.get()?.ops ?? []).filter((op) => !op.imported);
-    cachedRecords = { rev, records: [...own, ...engine.stakeJournal()].toSorted(compareNewestFirst) };
+    cachedRecords = { rev, records: sortNewestFirst([...own, ...engine.stakeJournal()]) };
   }
   return cachedRecords.records.slice(0, count);
 }
