@@ -8,6 +8,9 @@ export interface DayAndTime {
   time: string;
 }
 
+/** The time of day that the form suggests for an operation of an earlier day. */
+export const LAST_MINUTE_OF_DAY = '23:59';
+
 const LAST_MS_OF_MINUTE = 59_999;
 const FIRST_DAY = '1900-01-01';
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { OperationFormValues } from './operation-form-values';
 import { getToday } from '../../foundation/time/days';
 
@@ -29,4 +29,37 @@ test('a typed quantity and sum stay when the day changes', () => {
   entry.setAmount('sum', 100);
   entry.chooseDay('2026-01-05');
   expect(entry.draft).toMatchObject({ qty: 2, price: 50, sum: 100 });
+});
+
+test('an operation of an earlier day comes last on that day, unless a time was typed', () => {
+  const entry = purchase();
+  const timeOn = (day: string) => {
+    entry.chooseDay(day);
+    return entry.typed.time;
+  };
+  expect([timeOn('2026-01-05'), timeOn(getToday())]).toEqual(['23:59', '12:00']);
+  entry.typed.time = '10:30';
+  expect(timeOn('2026-01-05')).toBe('10:30');
+});
+
+test('a deposit for an earlier day comes before what was paid with it', () => {
+  const entry = purchase();
+  entry.chooseDay('2026-01-05');
+  entry.chooseType('deposit');
+  expect(entry.typed.time).toBe('12:00');
+});
+
+test.each([
+  ['at the end of its day gets the current time today', '23:59', '08:15'],
+  ['keeps its time', '07:30', '07:30'],
+])('a stored purchase %s when its day is corrected', (_, time, expected) => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 9, 8, 15) });
+  onTestFinished(() => void vi.useRealTimers());
+  const entry = new OperationFormValues({ type: 'buy', d: '2026-01-05', time }, ['qty', 'price']);
+  entry.beginEdit(false);
+  const times = ['2026-01-09', '2026-01-05'].map((day) => {
+    entry.chooseDay(day);
+    return entry.typed.time;
+  });
+  expect(times).toEqual([expected, time]);
 });

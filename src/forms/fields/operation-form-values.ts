@@ -17,9 +17,11 @@ import {
   type LastTypedFields,
   getLastTypedFieldsAfterChange,
 } from '../draft/trade-amounts';
-import { hasValidDayFormat } from '../draft/operation-time';
+import { hasValidDayFormat, LAST_MINUTE_OF_DAY } from '../draft/operation-time';
 import { EXTERNAL_FUNDS, type PaymentSource } from '../draft/payment';
 import { getToday } from '../../foundation/time/days';
+
+const BRINGS_UNITS_FROM_OUTSIDE: ReadonlySet<OperationType> = new Set(['deposit', 'income']);
 
 /**
  * Holds what the user has entered in an operation's form, and the price that the form has filled in. Other defaults
@@ -31,6 +33,8 @@ export class OperationFormValues {
    * or the day changes.
    */
   isAutomaticPrice: boolean;
+  /** The time of day at which the form was opened. */
+  private openingTime: string;
   /** The stored price, asset and day of the operation that is being edited. Undefined for a new operation. */
   private stored?: Pick<OperationDraft, 'asset' | 'd' | 'price'> & { ownPrice: boolean };
 
@@ -38,7 +42,8 @@ export class OperationFormValues {
     public typed: OperationDraft,
     private lastTypedFields: LastTypedFields,
   ) {
-    const { price, found } = typed;
+    const { price, found, time } = typed;
+    this.openingTime = time;
     this.isAutomaticPrice = price == null ? isTrade(typed) || isLossOperation(typed) : price === found;
   }
 
@@ -48,6 +53,7 @@ export class OperationFormValues {
    */
   beginEdit(hasAutomaticPrice: boolean): void {
     const { asset, d, price } = this.typed;
+    this.openingTime = engine.hhmm(Date.now());
     this.isAutomaticPrice = hasAutomaticPrice;
     this.stored = { asset, d, price, ownPrice: hasAutomaticPrice };
   }
@@ -125,8 +131,10 @@ export class OperationFormValues {
   /** Changes the operation's type. The price is removed, while the quantity and the selected payment source stay. */
   chooseType(type: OperationType): void {
     const { qty } = this.draft;
+    const isTimeSuggested = this.typed.time === this.suggestTime();
     // The value is removed, because it is in dollars for one type and in units for another.
     this.typed = { ...this.typed, type, qty, price: null, value: undefined, toQty: undefined };
+    if (isTimeSuggested) this.typed.time = this.suggestTime();
     this.lastTypedFields = qty == null ? this.typedFields.filter((key) => key !== 'price') : ['qty'];
     this.isAutomaticPrice = isLossOperation({ type });
   }
@@ -153,9 +161,21 @@ export class OperationFormValues {
   }
 
   chooseDay(day: Day): void {
+    const isTimeSuggested = this.typed.time === this.suggestTime();
     this.typed.d = day;
+    if (isTimeSuggested) this.typed.time = this.suggestTime();
     // An automatic price is only valid for its day.
     if (this.isAutomaticPrice && hasValidDayFormat(day)) this.resetPrice(null);
+  }
+
+  /**
+   * Returns the time of day that an operation has unless the user enters another one. An operation of an earlier day
+   * comes last on that day, so that it can use what was bought or deposited then. What brings new coins or money keeps
+   * the time of its entry, because other operations of that day may use them.
+   */
+  private suggestTime(): string {
+    const { d, type } = this.typed;
+    return d < getToday() && !BRINGS_UNITS_FROM_OUTSIDE.has(type) ? LAST_MINUTE_OF_DAY : this.openingTime;
   }
 
   chooseNow(): void {

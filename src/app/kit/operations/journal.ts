@@ -12,6 +12,7 @@ export function isStakeRecord(record: JournalRecord): record is StakeEndRecord |
 
 /**
  * Sorts the records from newest to oldest. Of several with the same time, the one that was added last comes first.
+ * Equal times are common, because operations that are entered for an earlier day get the last minute of that day.
  */
 export function sortNewestFirst(records: readonly JournalRecord[]): JournalRecord[] {
   return records.toReversed().toSorted((a, b) => (a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1));
