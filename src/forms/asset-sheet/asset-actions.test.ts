@@ -38,3 +38,29 @@ it.each(['buy', 'sell', 'deposit', 'withdraw', 'income', 'loss'])(
     expect([field('price').value, priceOn(addDays(today, -3)), priceOn(today)]).toEqual(['70000', '', '70000']);
   },
 );
+
+it.each([
+  [true, ['0,5', '0,25', '0']],
+  [false, ['0,75', '0,75', '0,5']],
+])(
+  'a correction offers what was held in the selected category and on the selected day (categories on: %s)',
+  (catsOn, held) => {
+    const days = [-9, -5, -7].map((ago) => addDays(getToday(), ago));
+    const doc = createDiary({
+      ops: [
+        createOperation(days[0] ?? '', 'deposit', { asset: 'BTC', qty: 0.5, price: 60_000 }),
+        createOperation(days[1] ?? '', 'deposit', { asset: 'BTC', qty: 0.25, price: 60_000, cat: 'ETH' }),
+      ],
+    });
+    doc.settings.useCats = catsOn;
+    engine.set(doc);
+    document.body.innerHTML = '<div id="sheet-root"></div>';
+    runAssetAction('adjust', createCoin('BTC'), null);
+    const select = (key: string, value: string, event: 'input' | 'change'): string => {
+      if (field(key)) field(key).value = value;
+      field(key)?.dispatchEvent(new Event(event, { bubbles: true }));
+      return field('value').value;
+    };
+    expect([field('value').value, select('cat', 'ETH', 'change'), select('d', days[2] ?? '', 'input')]).toEqual(held);
+  },
+);

@@ -35,10 +35,6 @@ function createPresetAtCurrentPrice(id: string): OperationPreset {
   return price ? { asset: id, price, found: price } : { asset: id };
 }
 
-function createPresetWithHeldUnits(asset: string, category: string | null): OperationPreset {
-  return { asset, value: category ? engine.catQty(category, asset) : (engine.qtyNow()[asset] ?? 0) };
-}
-
 const TILES = new Map<string, Tile>(
   Object.entries({
     buy: { label: 'Покупка', sign: 'plus', run: createFormOpener('buy', createPresetAtCurrentPrice) },
@@ -49,7 +45,7 @@ const TILES = new Map<string, Tile>(
     withdraw: { label: 'Вывод', sign: 'upload', run: createFormOpener('withdraw', createPresetAtCurrentPrice) },
     income: { label: 'Доход', sign: 'coins', run: createFormOpener('income', createPresetAtCurrentPrice) },
     loss: { label: 'Убыток', sign: 'trendDown', run: createFormOpener('loss', createPresetAtCurrentPrice) },
-    adjust: { label: 'Корректировка', sign: 'tag', run: createFormOpener('adjust', createPresetWithHeldUnits) },
+    adjust: { label: 'Корректировка', sign: 'tag', run: createFormOpener('adjust', (asset) => ({ asset })) },
     stake: { label: 'Стейкинг', sign: 'lock', run: (asset) => QZ.staking?.form(null, { asset }) },
     move: { label: 'Перенос', sign: 'layers', run: (id, category) => category && openMoveAssetSheet(category, id) },
   } satisfies Record<AssetAction, Tile>),

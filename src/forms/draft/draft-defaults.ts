@@ -154,10 +154,10 @@ function findLargestAsset(context: OperationContext, cat: string): string | unde
 }
 
 function adjust(context: OperationContext, draft: OperationDraft): OperationDraft {
-  if (context.edited || !context.catsOn) return { ...draft, asset: resolveAsset(context, draft) };
-  const cat = draft.cat ?? findCategoryToAdjust(context, draft);
+  if (context.edited) return { ...draft, asset: resolveAsset(context, draft) };
+  const cat = context.catsOn ? (draft.cat ?? findCategoryToAdjust(context, draft)) : undefined;
   const asset =
-    findAsset(context, draft.asset)?.id ?? findLargestAsset(context, cat) ?? listActiveAssets(context)[0]?.id;
+    findAsset(context, draft.asset)?.id ?? (cat && findLargestAsset(context, cat)) ?? listActiveAssets(context)[0]?.id;
   const value = draft.value === undefined ? getUnitsInLedger(context.before, asset, cat) : draft.value;
   return { ...draft, cat, asset, value };
 }

@@ -250,9 +250,8 @@ function realloc({ fields, context, draft }: OperationFormState): Markup {
 function adjust(formState: OperationFormState): Markup {
   const { fields, context, draft } = formState;
   const byCategory = context.catsOn && !(context.edited && !draft.cat);
-  const label = byCategory
-    ? T('Фактическое количество в «{c}»', { c: T(draft.cat ?? '') })
-    : T('Фактическое количество');
+  // A correction that was stored with a category sets the quantity there, even while categories are switched off.
+  const label = draft.cat ? T('Фактическое количество в «{c}»', { c: T(draft.cat) }) : T('Фактическое количество');
   const inReturn = renderSwitchRow(
     !draft.asFlow,
     'flow',

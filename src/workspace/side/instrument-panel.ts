@@ -2,6 +2,7 @@
  * Details of the active chart's instrument. They are in the side panel, or in the Windows program in a sheet, because
  * its side panel has other contents.
  */
+import { app } from '../../app/app';
 import { renderPercentPill } from '../../app/kit/pills';
 import { renderDayOpenHighLow, getQuoteReceivedAt } from '../../app/quotes/quote-sheet';
 import { findAssetOfInstrument } from '../../charts/widgets/annotations/find-assets';
@@ -86,9 +87,11 @@ function preferHeldAsset(meta: InstrumentInfo): InstrumentInfo {
 function drawInstrument(panelHost: InstrumentPanelHost, meta: InstrumentInfo, { cat }: ChartCell): void {
   const { host, disposables, redraw, close } = panelHost;
   if (!meta.asset) return drawQuoteDetails(panelHost, meta);
-  setInnerHtml(host, html`${renderHeading(meta, engine.category(cat)?.name)}<div></div>`);
+  // The tab remembers its category while categories are switched off.
+  const category = app.categoriesOn() ? engine.category(cat)?.name : undefined;
+  setInnerHtml(host, html`${renderHeading(meta, category)}<div></div>`);
   const options = { chart: false, live: true, watch: false, reopen: redraw, close };
-  const body = mountAssetBody(requireElement(host, 'div'), meta.asset.id, { cat }, options);
+  const body = mountAssetBody(requireElement(host, 'div'), meta.asset.id, { cat: category }, options);
   disposables.add(() => body.destroy());
 }
 
