@@ -32,6 +32,23 @@ it.each([
   expect(engine.get()?.ops).toMatchObject([{ qty: 2, price }]);
 });
 
+it('a price that is typed before a coin is selected stays, but not for the next coin', () => {
+  vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
+  engine.set(createDiary());
+  const asset = { kind: 'market', source: 'aggregate', color: '#000000' } as const;
+  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
+  const priceOf = (base: string) => {
+    editor.pickInstrument({ kind: 'pair', pair: { sym: `${base}USDT`, base, p: 100, stock: false } });
+    return editor.operationFormValues.typed.price;
+  };
+  editor.operationFormValues.setAmount('price', 99);
+  expect(priceOf('SOL')).toBe(99);
+  // Looking among the shares in between discards the selected coin.
+  editor.chooseMarket('listed');
+  editor.chooseMarket('crypto');
+  expect(priceOf('XRP')).toBe(100);
+});
+
 async function press(text: string): Promise<void> {
   [...document.querySelectorAll('button')].findLast((button) => button.textContent?.trim() === text)?.click();
   await sleep(5);

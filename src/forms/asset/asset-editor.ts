@@ -84,6 +84,8 @@ export class AssetEditor {
    * price.
    */
   private isBoughtToday = false;
+  /** Whether the user has selected an instrument since the form was opened, even if it was discarded since. */
+  private hasPickedInstrument = false;
   /** The last known dollar price of the selected instrument; null while none is known. */
   private marketPrice: number | null = null;
   private priceRequest: Promise<void> | null = null;
@@ -163,9 +165,11 @@ export class AssetEditor {
     if (type !== this.operationFormValues.typed.type) this.operationFormValues.chooseType(type);
     const price = match.kind === 'pair' ? match.pair.p : null;
     // If the price of the new instrument is known, even a price that the user typed for the previous one is discarded.
+    const isPriceOfPrevious = this.hasPickedInstrument && price !== null;
+    this.hasPickedInstrument = true;
     this.setMarketPrice(
       price,
-      price !== null || this.operationFormValues.isAutomaticPrice || this.operationFormValues.typed.price == null,
+      isPriceOfPrevious || this.operationFormValues.isAutomaticPrice || this.operationFormValues.typed.price == null,
     );
     this.priceRequest = picked.builtin ? null : waitForPriceOrTimeout(this.fetchCurrentPrice(this.asset));
   }

@@ -35,8 +35,8 @@ export function snapQuantityToBalance(qty: number, balance: number): number {
  * prices is missing.
  */
 export function calculateConvertedUnits(
-  { offer }: OperationContext,
-  { asset, toAsset, qty }: OperationDraft,
+  { offer }: Pick<OperationContext, 'offer'>,
+  { asset, toAsset, qty }: Pick<OperationDraft, 'asset' | 'toAsset' | 'qty'>,
 ): number | null {
   const givenPrice = offer(asset ?? '');
   const receivedPrice = offer(toAsset ?? '');

@@ -4,7 +4,7 @@ import { isRateStale } from '../../app/rates/pending-rates';
 import { DEVICE_SLEEP_THRESHOLD } from '../../app/keep-waiting';
 import { engine } from '../../diary/engine';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
-import type { Amounts, Asset, Day } from '../../diary/types';
+import type { Amounts, Asset, Day, Operation } from '../../diary/types';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
 import { isAssetPriceOnDayKnown, shouldFetchPriceOnDay, getCachedClosingPrice } from './past-price';
 import { isOlderThan } from '../../foundation/time/age';
@@ -83,6 +83,14 @@ export function getKnownPriceOnDay(day: Day, assetId: string): number | null {
 export function getSuggestedAssetPrice(day: Day, assetId: string): number | null {
   if (!shouldFetchPriceOnDay(assetId, day)) return getPriceOnDayOrLatest(day, assetId);
   return engine.isStable(engine.asset(assetId)) ? 1 : null;
+}
+
+/**
+ * Returns the price that a form suggests for a day, see `getSuggestedAssetPrice`. As long as the day of an edited
+ * operation stays, the prices that were stored with the operation are suggested again.
+ */
+export function getStoredOrSuggestedPrice(day: Day, assetId: string, stored?: Operation): number | null {
+  return (stored?.d === day && stored.prices?.[assetId]) || getSuggestedAssetPrice(day, assetId);
 }
 
 /**

@@ -9,7 +9,7 @@ import { engine } from '../../diary/engine';
 import type { LedgerState, EpochMilliseconds } from '../../diary/types';
 import { listMissingStablecoinOptions } from './built-in-stablecoins';
 import type { OperationDraft, OperationContext } from './operation-draft';
-import { getKnownPriceOnDay, getSuggestedAssetPrice, getPriceOnDayOrLatest } from './market-price';
+import { getKnownPriceOnDay, getStoredOrSuggestedPrice, getPriceOnDayOrLatest } from './market-price';
 import { resolveOperationTime, hasValidDayFormat, type DayAndTime } from './operation-time';
 import { addDays, getToday } from '../../foundation/time/days';
 
@@ -62,7 +62,7 @@ export class OperationContextCache {
       latest: removeCategoriesFromLedger(this.getHoldingsBefore(getToday(), now), newCategories),
       price: (id) => getPriceOnDayOrLatest(d, id),
       dayPrices: (id) => [getKnownPriceOnDay(d, id), getKnownPriceOnDay(addDays(d, -1), id)],
-      offer: (id) => getSuggestedAssetPrice(d, id),
+      offer: (id) => getStoredOrSuggestedPrice(d, id, this.edited?.stored),
       edited: this.edited,
     };
   }

@@ -45,6 +45,14 @@ export function resolveOperationTime(
   return today ? Math.min(noon, now) : noon;
 }
 
+/**
+ * Whether the user has typed the time of a stored operation. Otherwise the operation has the moment at which it was
+ * entered.
+ */
+export function isTypedTime(storedTime: EpochMilliseconds): boolean {
+  return storedTime % 60_000 === LAST_MS_OF_MINUTE;
+}
+
 /** Returns a Russian phrase that explains why the operation can't be on this day; null if it can. */
 export function validateOperationDay(day: string, now: EpochMilliseconds): string | null {
   if (!hasValidDayFormat(day)) return 'Укажите дату';

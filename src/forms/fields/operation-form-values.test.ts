@@ -63,3 +63,19 @@ test.each([
   });
   expect(times).toEqual([expected, time]);
 });
+
+test.each([
+  ['comes last on that day', 12_345, '23:59'],
+  ['keeps a time that was typed', 59_999, '08:10'],
+])('a stored purchase of today that is moved to an earlier day %s', (_, msOfMinute, expected) => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 9, 8, 15) });
+  onTestFinished(() => void vi.useRealTimers());
+  const t = new Date(2026, 0, 9, 8, 10).getTime() + msOfMinute;
+  const entry = new OperationFormValues({ type: 'buy', d: '2026-01-09', time: '08:10', t }, ['qty', 'price']);
+  entry.beginEdit(false);
+  const times = ['2026-01-05', '2026-01-09'].map((day) => {
+    entry.chooseDay(day);
+    return entry.typed.time;
+  });
+  expect(times).toEqual([expected, '08:10']);
+});

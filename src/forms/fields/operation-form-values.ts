@@ -17,7 +17,7 @@ import {
   type LastTypedFields,
   getLastTypedFieldsAfterChange,
 } from '../draft/trade-amounts';
-import { hasValidDayFormat, LAST_MINUTE_OF_DAY } from '../draft/operation-time';
+import { hasValidDayFormat, isTypedTime, LAST_MINUTE_OF_DAY } from '../draft/operation-time';
 import { EXTERNAL_FUNDS, type PaymentSource } from '../draft/payment';
 import { getToday } from '../../foundation/time/days';
 
@@ -33,8 +33,10 @@ export class OperationFormValues {
    * or the day changes.
    */
   isAutomaticPrice: boolean;
-  /** The time of day at which the form was opened. */
-  private openingTime: string;
+  /** Whether the exchange rate of a deposit is that of the market, which is only valid for its day. */
+  private isMarketRate = false;
+  /** The time of day at which the operation is entered, or at which a stored operation of today was entered. */
+  private entryTime: string;
   /** The stored price, asset and day of the operation that is being edited. Undefined for a new operation. */
   private stored?: Pick<OperationDraft, 'asset' | 'd' | 'price'> & { ownPrice: boolean };
 
@@ -43,7 +45,7 @@ export class OperationFormValues {
     private lastTypedFields: LastTypedFields,
   ) {
     const { price, found, time } = typed;
-    this.openingTime = time;
+    this.entryTime = time;
     this.isAutomaticPrice = price == null ? isTrade(typed) || isLossOperation(typed) : price === found;
   }
 
@@ -52,8 +54,9 @@ export class OperationFormValues {
    * false if the user typed it.
    */
   beginEdit(hasAutomaticPrice: boolean): void {
-    const { asset, d, price } = this.typed;
-    this.openingTime = engine.hhmm(Date.now());
+    const { asset, d, price, t, time } = this.typed;
+    const hasEntryTime = d === getToday() && t && !isTypedTime(t);
+    this.entryTime = (hasEntryTime && time) || engine.hhmm(Date.now());
     this.isAutomaticPrice = hasAutomaticPrice;
     this.stored = { asset, d, price, ownPrice: hasAutomaticPrice };
   }
@@ -91,6 +94,7 @@ export class OperationFormValues {
 
   setAmount(key: AmountField, value: TypedAmount): void {
     this.typed[key] = value;
+    if (key === 'rubRate') this.isMarketRate = false;
     if (!isTradeAmountField(key)) return;
     // Only trades have a sum, so nothing is calculated for other operations.
     const trade = isTrade(this.typed);
@@ -109,6 +113,11 @@ export class OperationFormValues {
   setMarketPrice(price: number | null): void {
     this.setAmount('price', price);
     this.isAutomaticPrice = true;
+  }
+
+  setMarketRate(rate: number): void {
+    this.setAmount('rubRate', rate);
+    this.isMarketRate = true;
   }
 
   /**
@@ -164,6 +173,7 @@ export class OperationFormValues {
     const isTimeSuggested = this.typed.time === this.suggestTime();
     this.typed.d = day;
     if (isTimeSuggested) this.typed.time = this.suggestTime();
+    if (this.isMarketRate) this.setAmount('rubRate', null);
     // An automatic price is only valid for its day.
     if (this.isAutomaticPrice && hasValidDayFormat(day)) this.resetPrice(null);
   }
@@ -175,7 +185,7 @@ export class OperationFormValues {
    */
   private suggestTime(): string {
     const { d, type } = this.typed;
-    return d < getToday() && !BRINGS_UNITS_FROM_OUTSIDE.has(type) ? LAST_MINUTE_OF_DAY : this.openingTime;
+    return d < getToday() && !BRINGS_UNITS_FROM_OUTSIDE.has(type) ? LAST_MINUTE_OF_DAY : this.entryTime;
   }
 
   chooseNow(): void {

@@ -227,3 +227,37 @@ it('if the market doesn’t respond, "Add" waits a few seconds at most and store
   await vi.advanceTimersByTimeAsync(1100);
   expect([button.disabled, added()]).toMatchObject([false, [{ price: 100 }]]);
 });
+
+it.each<[what: string, draft: Partial<OperationDraft>, typed: Partial<OperationDraft>, expected: Partial<Operation>]>([
+  ['a typed quantity and sum stay', { type: 'buy' }, { qty: 2, sum: 100 }, { qty: 2, price: 50 }],
+  [
+    'the typed cost of a deposit stays',
+    { type: 'deposit', asset: 'USDT' },
+    { qty: 2, price: 99 },
+    { qty: 2, cost: 99 },
+  ],
+  ['the typed result of a conversion stays', { type: 'transfer', asset: 'USDT' }, { qty: 9, toQty: 3 }, { toQty: 3 }],
+])('when another asset is selected, %s', (_, draft, typed, expected) => {
+  const { editor } = trade(draft);
+  app.prices = { ...app.prices, BTC: { p: 70_000, ts: Date.now() } };
+  for (const [key, value] of Object.entries(typed)) editor.operationFormValues.setAmount(key as 'qty', value as number);
+  editor.chooseAsset(draft.type === 'transfer' ? 'toAsset' : 'asset', 'BTC');
+  expect(stored(editor)).toMatchObject(expected);
+});
+
+it('the exchange rate of a deposit belongs to its coin, and the market’s rate also to its day', () => {
+  const { editor } = trade({ type: 'deposit', asset: 'USDT', cur: 'RUB', rub: 9500 });
+  const { operationFormValues: values } = editor;
+  const change = (make: () => void) => {
+    make();
+    return editor.buildOperation().op?.qty;
+  };
+  expect([
+    change(() => values.setMarketRate(95)),
+    change(() => values.chooseDay(addDays(getToday(), -1))),
+    change(() => values.setAmount('rubRate', 95)),
+    change(() => values.chooseDay(getToday())),
+    change(() => editor.chooseAsset('asset', 'SOL')),
+  ]).toEqual([100, undefined, 100, 100, undefined]);
+  editor.stopListening();
+});

@@ -24,6 +24,9 @@ import { prefetchPastClosingPrice, fetchPastClosingPriceNow } from '../draft/pas
 import { finalizeDraftAmounts } from '../draft/final-amounts';
 import { mergeConcurrentChanges } from './concurrent-changes';
 import { renderOperationFields, renderOperationTypeTabs } from './operation-fields';
+import { isBuiltinStablecoinOption } from '../draft/built-in-stablecoins';
+import { findDefaultCategory } from '../draft/operation-category';
+import { getCalculatedAmountField } from '../draft/trade-amounts';
 import { getCashFundCategoryAtTime, type PaymentSource, listPaymentSourcesOrDestinations } from '../draft/payment';
 import { describeShortage } from '../draft/shortage';
 import { confirmLaterShortfalls } from '../draft/later-shortfalls';
@@ -35,6 +38,13 @@ import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pe
 import { scrollToHorizontalCenter } from '../../foundation/ui/scroll-to-center';
 import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { deepCopy } from '../../foundation/helpers';
+
+const isStablecoin = (id: string | undefined): boolean =>
+  isBuiltinStablecoinOption(id) || engine.isStable(engine.asset(id));
+
+/** Whether an amount or an exchange rate in one asset is also right in the other. */
+const haveSameWorth = (a: string | undefined, b: string | undefined): boolean =>
+  a === b || (isStablecoin(a) && isStablecoin(b));
 
 export class OperationEditor {
   readonly operationFormValues: OperationFormValues;
@@ -153,17 +163,42 @@ export class OperationEditor {
   }
 
   /**
-   * Updates the price after another asset was selected. A price that the form had filled in, or that was stored with
-   * the previous asset, isn't valid any more.
+   * Selects another asset, or another one to receive. A price or a number of received units that was stored or filled
+   * in for the previous asset isn't valid any more, and neither is an exchange rate. What the user has typed stays,
+   * because the form opens with the focus on the quantity, so the asset may be selected last. The category follows the
+   * asset if it was the one that the form offers for the previous asset. In a correction it stays, because the user
+   * selects an asset of a category there.
    */
-  updatePriceForAsset(): void {
-    const { operationFormValues: formValues } = this;
-    const { typed, isAutomaticPrice: isAutomatic, hasStoredPrice } = formValues;
+  chooseAsset(field: 'asset' | 'toAsset', id: string): void {
+    const { typed } = this.operationFormValues;
     const context = this.getContext();
+    const before = this.getDisplayedDraft(context);
+    typed[field] = id;
+    const { asset, toAsset } = this.getDisplayedDraft(context);
+    // The original assets of an edited operation get their stored values back.
+    const opened: Partial<OperationDraft> = context.edited?.opened ?? {};
+    const isResultTyped = typed.toQty != null && typed.toQty !== opened.toQty;
+    if (!isResultTyped && !haveSameWorth(toAsset, before.toAsset))
+      typed.toQty = opened.toAsset === toAsset ? opened.toQty : undefined;
+    if (asset === before.asset) return;
+    const { rubRate, cat, payCat }: Partial<OperationDraft> =
+      opened.asset === asset ? opened : { cat: findDefaultCategory(context, { ...before, asset }) };
+    if (!haveSameWorth(asset, before.asset)) this.operationFormValues.setAmount('rubRate', rubRate);
+    if (typed.cat && typed.type !== 'adjust' && typed.cat === findDefaultCategory(context, before)) {
+      if (!typed.payCat || typed.payCat === typed.cat) typed.payCat = payCat;
+      typed.cat = cat;
+    }
+    this.updatePriceForAsset(context);
+  }
+
+  private updatePriceForAsset(context: OperationContext): void {
+    const { typed, typedFields, isAutomaticPrice, hasStoredPrice } = this.operationFormValues;
+    // The price follows from the quantity and the sum that the user has typed.
+    if (isTrade(typed) && getCalculatedAmountField(typedFields) === 'price') return;
     const price = isToday(context, typed.d) || hasStoredPrice ? this.findPriceOnDay(context) : null;
-    // A trade needs a price, so it keeps the stored one until another is known.
-    const isPriceOfOtherAsset = isTrade(typed) ? price !== null : hasStoredPrice;
-    if (isAutomatic || isPriceOfOtherAsset || isLossOperation(typed)) formValues.resetPrice(price);
+    // A trade needs a price, so it keeps a typed one until another is known. A market price is only that of its asset.
+    const isPriceOfOtherAsset = isTrade(typed) ? price !== null || typed.price === typed.found : hasStoredPrice;
+    if (isAutomaticPrice || isPriceOfOtherAsset || isLossOperation(typed)) this.operationFormValues.resetPrice(price);
   }
 
   /**

@@ -59,7 +59,7 @@ async function fillInMarketPrice(editor: OperationEditor): Promise<void> {
 
 async function fillInMarketRate(editor: OperationEditor): Promise<void> {
   const rate = await fetchForForm(editor, ({ asset, cur = 'RUB', d }) => fetchAssetPriceInCurrency(asset, cur, d));
-  if (rate) editor.operationFormValues.typed.rubRate = round(rate, 4) || rate;
+  if (rate) editor.operationFormValues.setMarketRate(round(rate, 4) || rate);
   editor.draw();
 }
 
@@ -108,8 +108,7 @@ function createAsset(editor: OperationEditor, key: 'asset' | 'toAsset'): void {
   QZ.forms?.assetForm?.(
     null,
     (asset) => {
-      editor.operationFormValues.typed[key] = asset.id;
-      if (key === 'asset') editor.updatePriceForAsset();
+      editor.chooseAsset(key, asset.id);
       editor.draw();
     },
     { cat: editor.operationFormValues.typed.cat, noPosition: true },
@@ -129,8 +128,8 @@ function selectOption(editor: OperationEditor, key: string, value: string): void
   else if (value === NEW_CATEGORY_OPTION) void createCategory(editor, key === 'pay' ? 'payCat' : 'cat');
   else if (key === 'pay') editor.operationFormValues.choosePaymentSource(editor.paymentSources[Number(value.slice(1))]);
   else if (key === 'cat') chooseCategory(editor, value);
+  else if (key === 'asset' || key === 'toAsset') editor.chooseAsset(key, value);
   else Object.assign(editor.operationFormValues.typed, { [key]: value });
-  if (key === 'asset' && value !== NEW_ASSET_OPTION) editor.updatePriceForAsset();
 }
 
 export function bindOperationForm(editor: OperationEditor): void {

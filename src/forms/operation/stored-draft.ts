@@ -11,7 +11,8 @@ import {
   isCoveredByImportedReport,
   isTrade,
 } from '../draft/operation-draft';
-import { getPriceOnDayOrLatest } from '../draft/market-price';
+import { getPriceOnDayOrLatest, getStoredOrSuggestedPrice } from '../draft/market-price';
+import { calculateConvertedUnits } from '../draft/final-amounts';
 import { getFiatDepositCurrency, calculateUnitsReceivedForFiat } from '../draft/fiat-deposit';
 import { isPaidWithPortfolioAsset } from '../draft/payment';
 import type { OperationPreset } from '../types';
@@ -26,9 +27,16 @@ function findMainCategory(op: Operation, assetId: string | undefined, isOutgoing
   return changes.toSorted((a, b) => (b.dq - a.dq) * sign)[0]?.cat;
 }
 
+/** Whether a conversion brought as many units as the form calculates from the prices at its time. */
+function hasCalculatedResult(op: Operation): boolean {
+  const offer = (id: string): number | null => getStoredOrSuggestedPrice(op.d, id, op);
+  const units = op.type === 'transfer' ? calculateConvertedUnits({ offer }, op) : null;
+  return units !== null && Math.abs(Number(op.toQty) / units - 1) < 1e-9;
+}
+
 /**
- * Returns the amounts for the fields of the operation's form. The quantity is null if it follows from the amount paid
- * and the exchange rate.
+ * Returns the amounts for the fields of the operation's form. An amount is null if it follows from others: the quantity
+ * from the amount paid and the exchange rate, and the result of a conversion from the prices.
  */
 function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
   const amounts: Partial<Record<AmountField, number>> = {};
@@ -41,6 +49,7 @@ function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
   const units = getFiatDepositCurrency(op) && calculateUnitsReceivedForFiat({ ...op, ...amounts });
   // The quantity follows from the amount paid and the rate, so its field stays empty and shows the calculated value.
   if (units && Math.abs(units - qty) < 1e-9) return { ...amounts, qty: null };
+  if (hasCalculatedResult(op)) return { ...amounts, toQty: null };
   const movedAssetPrice =
     op.type === 'realloc' && op.asset && amounts.value === undefined ? getPriceOnDayOrLatest(op.d, op.asset) : null;
   return movedAssetPrice ? { ...amounts, value: round(qty * movedAssetPrice, 2) } : amounts;

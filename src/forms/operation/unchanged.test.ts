@@ -31,16 +31,24 @@ function figuresOf(doc: Diary): unknown {
   };
 }
 
-it('opening any operation and saving it unchanged changes no figure', async () => {
+it('opening any operation and saving it unchanged, or with its asset selected again, changes no figure', async () => {
   await assert(
     // Each run is awaited, so that a form's pending requests end before the next form opens.
-    asyncProperty(anyHistory, nat(), boolean(), async (doc, place, useCats) => {
+    asyncProperty(anyHistory, nat(), boolean(), nat(2), async (doc, place, useCats, other) => {
       const stored = doc.ops[place % doc.ops.length];
       if (!stored) return;
       doc.settings.useCats = useCats;
       engine.set(doc);
       const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
       editor.draw();
+      const otherAsset = doc.assets[other]?.id ?? '';
+      for (const field of ['asset', 'toAsset'] as const) {
+        if (!stored[field]) continue;
+        editor.chooseAsset(field, otherAsset);
+        editor.draw();
+        editor.chooseAsset(field, stored[field]);
+        editor.draw();
+      }
       const { op: saved } = editor.buildOperation();
       editor.stopListening();
       if (!saved) return;
@@ -91,29 +99,31 @@ it.each<[type: OperationType, price: number, then: number, more?: Partial<Operat
   },
 );
 
-it.each<[type: OperationType, d: Day, asset: string, price: number, another: string, its: number | undefined]>([
+it.each<
+  [type: OperationType, d: Day, asset: string, price: number, another: string, its: number | undefined, found?: number]
+>([
   ['deposit', TODAY, 'USDT', 1, 'BTC', 60_000],
   ['deposit', '2024-03-04', 'USDT', 1, 'BTC', undefined],
   ['income', '2024-03-04', 'BTC', 50_000, 'KZT', 1 / 500],
   ['buy', '2024-03-04', 'BTC', 50_000, 'KZT', 1 / 500],
+  ['buy', '2024-03-04', 'BTC', 50_000, 'ETH', undefined, 50_000],
   ['buy', TODAY, 'KZT', 1 / 530, 'BTC', 60_000],
 ])(
   '%s of %s: the price of %s, %d, is replaced for another asset and restored with the original one',
-  (type, d, asset, price, another, its) => {
+  (type, d, asset, price, another, its, found) => {
     const days = ['2024-03-04', '2024-03-05'].map((day) =>
       createClosedDay(day, { BTC: 55_000 }, { fxs: { KZT: 500 } }),
     );
     const doc = createDiary({ days });
     doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
-    const stored = createOperation(d, type, { asset, qty: 2, price, fund: 'ext' });
+    const stored = createOperation(d, type, { asset, qty: 2, price, fund: 'ext', ...(found && { found }) });
     doc.ops.push(stored);
     engine.set(doc);
     // These live prices differ from the price at which the operation was entered.
     app.prices = { BTC: { p: 60_000, ts: Date.now() }, KZT: { p: 1 / 540, ts: Date.now() } };
     const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
     const choose = (id: string) => {
-      editor.operationFormValues.typed.asset = id;
-      editor.updatePriceForAsset();
+      editor.chooseAsset('asset', id);
       editor.draw();
       return editor.buildOperation().op?.price;
     };

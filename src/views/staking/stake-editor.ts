@@ -124,6 +124,8 @@ export class StakeEditorModel {
 
   chooseAsset(id: string): void {
     this.draft.asset = id;
+    // The rate of an exchange's product is only that of its own coin.
+    if (this.draft.src) this.apr.set(null);
     this.draft.src = null;
     if (!this.isExchangeChosen) this.draft.ex = engine.primaryEx(id);
     this.resetUnsupportedRateSource();

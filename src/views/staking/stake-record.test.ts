@@ -178,3 +178,18 @@ test('a stake saved without an exchange has none until the user chooses one, and
   ).not.toHaveProperty('log');
   expect(new StakeEditorModel(null, { asset: 'BTC' }, numbers).record.ex).toBe('mexc');
 });
+
+test('the rate of an exchange’s product goes with its coin', () => {
+  vi.spyOn(engine, 'asset').mockReturnValue({ id: 'BTC', ticker: 'BTC', kind: 'market' } as Asset);
+  vi.spyOn(engine, 'primaryEx').mockReturnValue('mexc');
+  const model = new StakeEditorModel(
+    null,
+    { asset: 'BTC' },
+    new NumberFields(new EventTarget() as HTMLElement, () => {}),
+  );
+  model.products = [{ id: 'p', cur: 'BTC', apr: 3, flex: true, days: 0 }] as unknown as typeof model.products;
+  model.selectProduct('p');
+  expect(model.record.apr).toBe(3);
+  model.chooseAsset('ETH');
+  expect(model.record).toMatchObject({ asset: 'ETH', apr: 0 });
+});
