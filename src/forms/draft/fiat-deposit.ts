@@ -1,7 +1,7 @@
 /** Deposits in a national currency: the amount paid, the exchange rate and the units received. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
+import { getAssetCurrency, getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import type { Asset, Day } from '../../diary/types';
 import { getToday } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
@@ -70,10 +70,14 @@ export function getCurrencyUnitsPerDollar(currencyCode: string): number | null {
   return engine.rate(currencyCode);
 }
 
-async function fetchExchangeRate(currencyCode: string, day: Day): Promise<number | null> {
-  if (day >= getToday()) return engine.rateBuy(currencyCode) || engine.rate(currencyCode);
+/**
+ * Returns the units of a currency for one dollar. With `isPurchase`, this is the rate at which exchangers sell dollars,
+ * if it is known.
+ */
+async function fetchExchangeRate(currencyCode: string, day: Day, isPurchase: boolean): Promise<number | null> {
+  if (day >= getToday()) return (isPurchase && engine.rateBuy(currencyCode)) || engine.rate(currencyCode);
   const exchangeRate = await fetchExchangeRateOnDay(currencyCode, day);
-  return exchangeRate && (exchangeRate.buy || exchangeRate.rate);
+  return exchangeRate && ((isPurchase && exchangeRate.buy) || exchangeRate.rate);
 }
 
 /** Returns what one unit of an asset cost in a currency on a day; null when this is unknown. */
@@ -82,8 +86,14 @@ export async function fetchAssetPriceInCurrency(
   currencyCode: string,
   day: Day,
 ): Promise<number | null> {
-  if (getNonDollarFiatCurrency(engine.asset(assetId)) === currencyCode) return 1;
-  const [perDollar] = await Promise.all([fetchExchangeRate(currencyCode, day), fetchPastClosingPriceNow(assetId, day)]);
-  const dollarPrice = engine.isStable(engine.asset(assetId)) ? 1 : getSuggestedAssetPrice(day, assetId ?? '');
+  const asset = engine.asset(assetId);
+  if (getNonDollarFiatCurrency(asset) === currencyCode) return 1;
+  // Nobody has to buy dollars for an asset that is quoted in the currency itself, such as a share in Moscow.
+  const isPurchase = !asset || getAssetCurrency(asset) !== currencyCode;
+  const [perDollar] = await Promise.all([
+    fetchExchangeRate(currencyCode, day, isPurchase),
+    fetchPastClosingPriceNow(assetId, day),
+  ]);
+  const dollarPrice = engine.isStable(asset) ? 1 : getSuggestedAssetPrice(day, assetId ?? '');
   return perDollar && dollarPrice ? perDollar * dollarPrice : null;
 }

@@ -114,7 +114,10 @@ it('a stock’s past price is the one before its split at that day’s exchange 
     splits: [[Date.parse('2024-07-01'), 10]],
   });
   expect(await prefetchPastClosingPrice('SBER', day)).toBe(true);
-  expect([getPriceOnDayOrLatest(day, 'SBER'), await fetchAssetPriceInCurrency('USDT', 'RUB', day)]).toEqual([3, 81]);
+  expect(getPriceOnDayOrLatest(day, 'SBER')).toBe(3);
+  // Exchangers sell a dollar for 81 rubles. The stock itself is quoted in rubles.
+  const inRubles = ['USDT', 'SBER'].map((id) => fetchAssetPriceInCurrency(id, 'RUB', day));
+  expect(await Promise.all(inRubles)).toEqual([81, 240]);
 });
 
 it('the past price of the first stock in a currency uses that day’s exchange rate, even if no closed day has stored it', async () => {

@@ -173,8 +173,8 @@ function renderFiatDepositFields({ fields, draft }: OperationFormState, cur: str
   const names = { s: getCurrencySign(cur), t: getAssetTickerOrId(draft.asset) };
   const rate = calculateMissingDepositExchangeRate(draft);
   const rateField = fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
-    format: createNumberFormatter(4),
-    placeholder: formatNumberForInput(rate, 4) || '0',
+    format: formatPriceForInput,
+    placeholder: formatPriceForInput(rate) || '0',
     auto: rate !== null,
     more: [renderButtonBesideLabel('rate', T('Рынок')), renderAutomaticValueBadge(rate !== null)],
   });

@@ -11,7 +11,6 @@ import { promptForCategoryName } from '../category/prompt-for-category-name';
 import type { OperationEditor } from './operation-editor';
 import { EXTERNAL_FUNDS, listActiveStablecoinIds } from '../draft/payment';
 import { toast } from '../../foundation/ui/toasts';
-import { round } from '../../foundation/helpers';
 
 function showMissingQuoteToast(): void {
   toast(T('Нет котировки для этого актива'), 'err');
@@ -59,7 +58,7 @@ async function fillInMarketPrice(editor: OperationEditor): Promise<void> {
 
 async function fillInMarketRate(editor: OperationEditor): Promise<void> {
   const rate = await fetchForForm(editor, ({ asset, cur = 'RUB', d }) => fetchAssetPriceInCurrency(asset, cur, d));
-  if (rate) editor.operationFormValues.setMarketRate(round(rate, 4) || rate);
+  if (rate) editor.operationFormValues.setMarketRate(rate);
   editor.draw();
 }
 

@@ -19,7 +19,7 @@ import {
   formatPriceInCurrency,
 } from '../format-money';
 import { formatDateWithYearUnlessCurrent } from '../../../foundation/time/date-text';
-import { MINUS, formatNumber, formatQuantity } from '../../../foundation/text/numbers';
+import { MINUS, formatNumber, formatPrice, formatQuantity } from '../../../foundation/text/numbers';
 import { formatMoney, getCurrencySign } from '../../../foundation/text/money';
 
 /** Whether an operation's row names the category after the other details, by type of operation. */
@@ -100,7 +100,7 @@ function tradeDetails(op: Operation, view: DayRates | null): (string | false)[] 
 
 function countryDepositDetails(op: Operation, cur: string): (string | false)[] {
   const r = formatMoney(op.rub, cur);
-  const k = `${formatNumber(op.rubRate)} ${getCurrencySign(cur)}`;
+  const k = `${formatPrice(op.rubRate)} ${getCurrencySign(cur)}`;
   return [
     formatUnits(op.qty, ticker(op.asset)),
     T('за {r} по {k}', { r, k }),
