@@ -261,3 +261,18 @@ it('the exchange rate of a deposit belongs to its coin, and the market’s rate 
   ]).toEqual([100, undefined, 100, 100, undefined]);
   editor.stopListening();
 });
+
+it.each([
+  ['exchange rate', { qty: 101, rubRate: 94.059406 }, { qty: 101, rubRate: 188.118812 }],
+  ['number of units', { qty: 100, rubRate: 95 }, { qty: 200, rubRate: 95 }],
+])(
+  'if the amount paid for a deposit is corrected, the %s that followed from it does so again',
+  (_, former, corrected) => {
+    const op = createOperation(getToday(), 'deposit', { asset: 'USDT', price: 1, cur: 'RUB', rub: 9500, ...former });
+    engine.set(createDiary({ ops: [op] }));
+    const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(op), op);
+    expect(editor.buildOperation().op).toMatchObject(former);
+    editor.operationFormValues.setAmount('rub', 19_000);
+    expect(stored(editor)).toMatchObject(corrected);
+  },
+);

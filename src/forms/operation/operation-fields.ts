@@ -186,8 +186,9 @@ function renderFiatDepositFields({ fields, draft }: OperationFormState, cur: str
     ${renderHint(T('Получено = (сумма − комиссия) ÷ курс. Впишите сумму и курс — или сумму и сколько пришло на самом деле: курс посчитается сам. В учёт пополнение идёт в долларах по цене монеты, а сумма в валюте и курс сохраняются — по ним считается валютная переоценка.'))}`;
 }
 
-function renderDepositCurrencyChoice({ draft }: OperationFormState): Markup {
-  const national = getFiatDepositCurrency(draft) ?? getDefaultFiatDepositCurrency();
+function renderDepositCurrencyChoice({ context, draft }: OperationFormState): Markup {
+  const stored = context.edited && getFiatDepositCurrency(context.edited.stored);
+  const national = getFiatDepositCurrency(draft) ?? stored ?? getDefaultFiatDepositCurrency();
   const paidIn = renderSegmentedControl(
     [
       ['', T('Монетами')],

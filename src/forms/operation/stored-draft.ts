@@ -13,7 +13,12 @@ import {
 } from '../draft/operation-draft';
 import { getPriceOnDayOrLatest, getStoredOrSuggestedPrice } from '../draft/market-price';
 import { calculateConvertedUnits } from '../draft/final-amounts';
-import { getFiatDepositCurrency, calculateUnitsReceivedForFiat } from '../draft/fiat-deposit';
+import {
+  calculateMissingDepositExchangeRate,
+  calculateUnitsReceivedForFiat,
+  getFiatDepositCurrency,
+  roundExchangeRate,
+} from '../draft/fiat-deposit';
 import { isPaidWithPortfolioAsset } from '../draft/payment';
 import type { OperationPreset } from '../types';
 import { deepCopy, round } from '../../foundation/helpers';
@@ -36,7 +41,8 @@ function hasCalculatedResult(op: Operation): boolean {
 
 /**
  * Returns the amounts for the fields of the operation's form. An amount is null if it follows from others: the quantity
- * from the amount paid and the exchange rate, and the result of a conversion from the prices.
+ * from the amount paid and the exchange rate, or this rate from the other two, and the result of a conversion from the
+ * prices.
  */
 function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
   const amounts: Partial<Record<AmountField, number>> = {};
@@ -45,10 +51,13 @@ function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
   if (op.times) amounts.value = engine.unitsSet(op);
   // The user sees what the units had cost, and not their value on the day of the operation.
   if (op.cost) amounts.price = op.cost;
-  const { qty = 0 } = amounts;
-  const units = getFiatDepositCurrency(op) && calculateUnitsReceivedForFiat({ ...op, ...amounts });
-  // The quantity follows from the amount paid and the rate, so its field stays empty and shows the calculated value.
+  const { qty = 0, rubRate } = amounts;
+  const isFiatDeposit = getFiatDepositCurrency(op) !== null;
+  const units = isFiatDeposit && calculateUnitsReceivedForFiat({ ...op, ...amounts });
+  const rate = isFiatDeposit && calculateMissingDepositExchangeRate({ ...op, ...amounts, rubRate: null });
+  // The field of an amount that follows from others stays empty and shows the calculated value.
   if (units && Math.abs(units - qty) < 1e-9) return { ...amounts, qty: null };
+  if (rate && roundExchangeRate(rate) === rubRate) return { ...amounts, rubRate: null };
   if (hasCalculatedResult(op)) return { ...amounts, toQty: null };
   const movedAssetPrice =
     op.type === 'realloc' && op.asset && amounts.value === undefined ? getPriceOnDayOrLatest(op.d, op.asset) : null;
