@@ -1,3 +1,4 @@
+import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
@@ -9,6 +10,7 @@ import { refuseManualEntryIfLocked } from '../manual-entry';
 import { getBuiltinStablecoinTicker, listMissingStablecoinOptions } from '../draft/built-in-stablecoins';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
 import { prepareAssetDeletionOrArchiving, hasAssetHistory } from '../holdings/asset-deletion';
+import { getCategoryHoldingsOfAsset } from '../holdings/moves';
 import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
 import { openOperationEditor } from '../operation/operation-form';
 import { formatValueOrDash } from './holdings-list';
@@ -16,7 +18,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { sum } from '../../foundation/lists';
 import { formatQuantity } from '../../foundation/text/numbers';
 
-function createConvertButton(asset: Asset, qty: number): SheetButton {
+function createConvertButton(asset: Asset, qty: number, closeAssetSheet?: () => void): SheetButton {
   const toAsset =
     listMissingStablecoinOptions().find((value) => getBuiltinStablecoinTicker(value) === 'USDT') ?? 'USDT';
   return {
@@ -25,7 +27,14 @@ function createConvertButton(asset: Asset, qty: number): SheetButton {
     icon: 'swap',
     onClick(sheet) {
       sheet.close();
-      openOperationEditor('transfer', null, { asset: asset.id, qty, ...(!engine.isStable(asset) && { toAsset }) });
+      closeAssetSheet?.();
+      // A conversion takes units from only one category.
+      const [largest] = getCategoryHoldingsOfAsset(engine.allocNow(), asset.id).toSorted((a, b) => b.q - a.q);
+      openOperationEditor('transfer', null, {
+        asset: asset.id,
+        ...(app.categoriesOn() && largest ? { cat: largest.cat, qty: largest.q } : { qty }),
+        ...(!engine.isStable(asset) && { toAsset }),
+      });
     },
   };
 }
@@ -48,9 +57,10 @@ function renderRecordNote({ id, ticker: t }: Asset): Markup {
 
 /**
  * Asks for confirmation and deletes the asset. Units that are still held are recorded as a withdrawal. An asset with a
- * history is archived instead of deleted.
+ * history is archived instead of deleted. `closeAssetSheet` closes the sheet below, whose figures are no longer right
+ * after the deletion or a conversion.
  */
-export function openAssetDeletionSheet(assetId: string, onDeleted?: () => void): void {
+export function openAssetDeletionSheet(assetId: string, closeAssetSheet?: () => void): void {
   const asset = engine.asset(assetId);
   if (refuseManualEntryIfLocked() || !asset) return;
   const t = asset.ticker;
@@ -64,7 +74,7 @@ export function openAssetDeletionSheet(assetId: string, onDeleted?: () => void):
       sheet,
       T('Актив {t} удалён', { t }) + (withFunds ? ` — ${T('вместе со средствами')}` : ''),
     );
-    onDeleted?.();
+    closeAssetSheet?.();
   }
 
   const remove = { cls: 'danger', icon: 'trash', onClick: deleteAndClose };
@@ -75,7 +85,7 @@ export function openAssetDeletionSheet(assetId: string, onDeleted?: () => void):
     body: heldUnits > UNIT_EPSILON ? renderFundsWarning(asset, heldUnits) : renderRecordNote(asset),
     buttons:
       heldUnits > UNIT_EPSILON
-        ? [{ ...remove, text: T('Удалить со средствами') }, createConvertButton(asset, heldUnits)]
+        ? [{ ...remove, text: T('Удалить со средствами') }, createConvertButton(asset, heldUnits, closeAssetSheet)]
         : [{ ...remove, text: T('Удалить') }],
   });
 }
