@@ -2,7 +2,7 @@
 import { expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { createCoin, createDiary, createOperation } from '../../diary/fixture';
+import { createCoin, createDiary, createOperation, USDT } from '../../diary/fixture';
 import { addDays, getToday } from '../../foundation/time/days';
 import { runAssetAction } from './asset-actions';
 
@@ -64,3 +64,15 @@ it.each([
     expect([field('value').value, select('cat', 'ETH', 'change'), select('d', days[2] ?? '', 'input')]).toEqual(held);
   },
 );
+
+it('a coin that is bought from the sheet of the cash fund’s money goes into its own category', () => {
+  engine.set(
+    createDiary({ ops: [createOperation(addDays(getToday(), -9), 'deposit', { asset: 'USDT', qty: 500, price: 1 })] }),
+  );
+  document.body.innerHTML = '<div id="sheet-root"></div>';
+  runAssetAction('buyWith', USDT, 'Валютный фонд');
+  const selected = [...document.querySelectorAll('select')].map(
+    ({ selectedOptions }) => selectedOptions[0]?.textContent,
+  );
+  expect(selected).toEqual(['BTC', 'BTC', 'Валютный фонд · USDT (500,00)']);
+});

@@ -39,7 +39,12 @@ const TILES = new Map<string, Tile>(
   Object.entries({
     buy: { label: 'Покупка', sign: 'plus', run: createFormOpener('buy', createPresetAtCurrentPrice) },
     sell: { label: 'Продажа', sign: 'minus', run: createFormOpener('sell', createPresetAtCurrentPrice) },
-    buyWith: { label: 'Покупка', sign: 'plus', run: createFormOpener('buy', (fund) => ({ fund })) },
+    buyWith: {
+      label: 'Покупка',
+      sign: 'plus',
+      // The category is that of the money, and not that of the bought asset.
+      run: (fund, category) => openOperationEditor('buy', null, { fund, ...(category && { payCat: category }) }),
+    },
     convert: { label: 'Конвертация', sign: 'swap', run: createFormOpener('transfer', (asset) => ({ asset })) },
     deposit: { label: 'Пополнение', sign: 'download', run: createFormOpener('deposit', createPresetAtCurrentPrice) },
     withdraw: { label: 'Вывод', sign: 'upload', run: createFormOpener('withdraw', createPresetAtCurrentPrice) },
