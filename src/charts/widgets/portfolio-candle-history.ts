@@ -2,6 +2,8 @@
  * Loads the portfolio's candles for a chart: first those stored on the device, then current ones. Live figures update
  * the last candle.
  */
+import { hasOnlyStalePrices } from '../../app/kit/today-change';
+import { state } from '../../app/state';
 import type { LiveView } from '../../diary/types';
 import { on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
@@ -195,13 +197,18 @@ export class PortfolioChartCandles {
     const over = (getPeriodBounds(this.query.range).to ?? Infinity) <= Date.now();
     const candle = last && !this.request && !over && series.liveCandle(this.query.tf, last, view);
     if (!candle) return;
+    const isStale = hasOnlyStalePrices(view);
     if (candle.t - last.t > 1.5 * this.candleLengthMs) {
-      // The device has slept, so the candles since then must be loaded.
-      if (!isOlderThan(this.reloadedAt, MIN_RELOAD_INTERVAL)) return;
+      // The device has slept, so the candles since then must be loaded. Without a connection this would fail, so the
+      // chart waits for current prices.
+      if (isStale || !isOlderThan(this.reloadedAt, MIN_RELOAD_INTERVAL)) return;
       this.reloadedAt = Date.now();
       return void this.load();
     }
-    this.dollarCandles[this.dollarCandles.length - (candle.t === last.t ? 1 : 0)] = candle;
+    // After a start, the portfolio counts at earlier prices until the current ones arrive. The chart shows this value
+    // as the candle's close, but doesn't keep it, because it is neither a high nor a low of the candle.
+    if (!state.catchingUp && !isStale)
+      this.dollarCandles[this.dollarCandles.length - (candle.t === last.t ? 1 : 0)] = candle;
     const [shown] = this.inCurrency([candle]);
     // The chart stays empty while the exchange rate of its currency is unknown. The rate is known now, so all candles
     // are shown.

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
-import { createDiary } from '../../diary/fixture';
+import { createCoin, createDiary } from '../../diary/fixture';
 import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
@@ -20,7 +20,9 @@ let widget: PortfolioChart;
 const upTo = (last: number, count = 400): PortfolioCandles =>
   createMinuteCandles(last - count + 1, count).map((candle) => ({ ...candle, d: '2026-03-10' }));
 const closes = () => widget.chart.points().map(({ c }) => c);
-const live = (usd: number): void => widget.live({ usd, d: '2026-03-10', pnl: 0 } as LiveView);
+const viewOf = (usd: number, live = true): LiveView =>
+  ({ usd, d: '2026-03-10', pnl: 0, a: { BTC: { live } } }) as unknown as LiveView;
+const live = (usd: number): void => widget.live(viewOf(usd));
 
 function open(options: PortfolioChartOptions = { tf: '1m' }): void {
   widget = new PortfolioChart(document.createElement('div'), options);
@@ -34,7 +36,7 @@ async function answer(list: PortfolioCandles | Error, request = asked.at(-1)): P
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW * MINUTE });
-  engine.set(createDiary());
+  engine.set(createDiary({ assets: [createCoin('BTC')] }));
   asked = [];
   vi.spyOn(series, 'portfolioCached').mockReturnValue(null);
   vi.spyOn(series, 'prefetch').mockReturnValue();
@@ -72,11 +74,21 @@ it('a live value is shown after loading, and adds only one candle', async () => 
 });
 
 it('the last candle has the live value of the portfolio from the start', async () => {
-  state.live = { usd: 120, d: '2026-03-10', pnl: 0 } as LiveView;
+  state.live = viewOf(120);
   open();
   state.live = null;
   await answer(upTo(NOW, 2));
   expect(closes()).toEqual([100, 120]);
+});
+
+it('the value at yesterday’s prices, which a start shows first, is no low of the last candle', async () => {
+  state.live = viewOf(60, false);
+  open();
+  state.live = null;
+  await answer(upTo(NOW, 2));
+  expect(closes()).toEqual([100, 60]);
+  live(98);
+  expect(widget.chart.points().at(-1)).toMatchObject({ h: 100, l: 98, c: 98 });
 });
 
 it('after a change of the currency no candle in the old currency remains', async () => {
@@ -101,6 +113,16 @@ it('after the device slept, the chart reloads once and keeps its view and the ol
   await answer(upTo(NOW + 30));
   live(120);
   expect([asked.length, closes().length, widget.chart.vp.right]).toEqual([2, 430, 200]);
+});
+
+it('without a connection, the chart doesn’t request its candles again until there are current prices', async () => {
+  open();
+  await answer(upTo(NOW));
+  vi.advanceTimersByTime(5 * MINUTE);
+  widget.live(viewOf(100, false));
+  expect(asked).toHaveLength(1);
+  live(100);
+  expect(asked).toHaveLength(2);
 });
 
 it('the chart shows its whole range again when closed days have added older history', async () => {
