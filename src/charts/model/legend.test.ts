@@ -1,9 +1,9 @@
 import '../../lang/en';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { i18n } from '../../foundation/i18n';
 import type { Markup } from '../../foundation/text/markup';
 import { formatUsd } from '../../foundation/text/money';
-import { MINUTE } from '../../foundation/time/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { createFlatCandle, createMinuteCandles } from '../fixture';
 import { renderBarLegend, renderTradeMarksLegend } from './legend';
 import { getTradeMarksByBar } from './marks-by-bar';
@@ -88,6 +88,32 @@ it('a trade mark belongs to the candle that contains its time, and is assigned a
   expect(getTradeMarksByBar(chart, points)).toBe(placed);
   marks[1] = { t: 0, side: 'out' };
   expect(getTradeMarksByBar(chart, points).get(0)?.out).toHaveLength(1);
+});
+
+it('a daily candle shows the trades of its date, and the last one also those of a date without a candle yet', () => {
+  const points = [1, 2].map((day) => createFlatCandle(Date.UTC(2026, 0, day), 100));
+  const afterClose = { t: Date.parse('2026-01-01T16:30-08:00'), d: '2026-01-01', side: 'buy' } as const;
+  const inTokyo = { t: Date.parse('2026-01-03T08:00+09:00'), d: '2026-01-03', side: 'sell' } as const;
+  const placed = getTradeMarksByBar({ data: { marks: [afterClose, inTokyo], tfMs: DAY } }, points);
+  expect([placed.get(0)?.buy, placed.get(1)?.sell]).toEqual([[afterClose], [inTokyo]]);
+  const singapore = points.map(({ t }) => createFlatCandle(t - 8 * HOUR, 100));
+  expect(getTradeMarksByBar({ data: { marks: [afterClose], tfMs: DAY } }, singapore).get(0)?.buy).toEqual([afterClose]);
+});
+
+it('the portfolio’s daily candle shows the trades of its date, also where only summer days begin at midnight in UTC', () => {
+  vi.stubEnv('TZ', 'Atlantic/Azores');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const points = [25, 26, 27].map((day) => createFlatCandle(new Date(2025, 9, day).getTime(), 100));
+  const mark = { t: new Date(2025, 9, 27, 12).getTime(), d: '2025-10-27', side: 'buy' } as const;
+  expect([...getTradeMarksByBar({ data: { marks: [mark], tfMs: DAY } }, points)]).toMatchObject([[2, { buy: [mark] }]]);
+});
+
+it('the last candle before an exchange closes shows the trades of its day that have no exact time', () => {
+  const points = [15, 16].map((hour) => createFlatCandle(new Date(2026, 0, 2, hour).getTime(), 100));
+  const marks = [2, 3].map(
+    (day) => ({ t: new Date(2026, 0, day, 23, 59).getTime(), d: `2026-01-0${day}`, side: 'buy' }) as const,
+  );
+  expect([...getTradeMarksByBar({ data: { marks, tfMs: HOUR } }, points)]).toMatchObject([[1, { buy: [marks[0]] }]]);
 });
 
 it('the legend names three trade marks of a candle and counts the others, and escapes HTML in their texts', () => {

@@ -1,6 +1,6 @@
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import '../../lang/en';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary } from '../../diary/fixture';
 import { i18n } from '../../foundation/i18n';
@@ -8,7 +8,8 @@ import { computeTimeLabels } from './time-axis';
 import { chooseTimeLabelStep } from './time-steps';
 import { formatCrosshairTime } from './time-labels';
 
-function zone(tz: string): void {
+function zone(tz: string, device = 'UTC'): void {
+  vi.stubEnv('TZ', device);
   const doc = createDiary();
   doc.settings.tz = tz;
   engine.set(doc);
@@ -36,7 +37,10 @@ function labels(start: string, bar: number, count: number, shown: number, width:
 }
 
 beforeEach(() => zone('UTC'));
-afterEach(() => i18n.set('ru'));
+afterEach(() => {
+  vi.unstubAllEnvs();
+  i18n.set('ru');
+});
 
 describe('time labels stand where a new hour, day, month or year begins', () => {
   it.each<[string, Parameters<typeof labels>, string[]]>([
@@ -79,6 +83,21 @@ describe('time labels stand where a new hour, day, month or year begins', () => 
     expect(labels('2024-03-02T00:00Z', DAY, 1, 1, 100)).toEqual([]);
     expect(labels('2024-03-15T00:00Z', 4 * HOUR, 78, 78, 160)).toEqual(['24 мар']);
   });
+});
+
+it.each([
+  ['Pacific/Honolulu', ''],
+  ['America/New_York', 'Asia/Tokyo'],
+  ['Europe/London', ''],
+  ['Asia/Tokyo', 'America/New_York'],
+  ['Pacific/Auckland', 'Pacific/Honolulu'],
+])('a daily candle has the same date on a device in %s with the chosen time zone "%s"', (device, chosen) => {
+  zone(chosen, device);
+  const markets = [Date.UTC(2027, 0, 1), Date.UTC(2026, 11, 31, 16)];
+  const diary = new Date(2027, 0, 1).getTime();
+  expect(new Set([...markets, diary].map((t) => formatCrosshairTime(t)))).toEqual(new Set(["пт 1 янв '27"]));
+  expect(labels('2026-12-30T00:00Z', DAY, 5, 4, 500)).toEqual(['31 дек', '2027', '2 янв', '3 янв']);
+  expect(labels('2025-01-01T00:00Z', 365 * DAY, 3, 2, 300)).toEqual(['2026', '2027']);
 });
 
 it.each([

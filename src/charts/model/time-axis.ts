@@ -3,7 +3,7 @@ import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { getAverageIntervalMs } from './points';
 import { chooseTimeLabelStep } from './time-steps';
-import { formatBarTime, getCalendarUnitKey, formatTimeAxisLabel } from './time-labels';
+import { formatBarTime, getCalendarUnitKey, formatTimeAxisLabel, getLabelledMoment } from './time-labels';
 
 /** The visible part of a chart. All positions and widths are in pixels. */
 export interface TimeAxisInput {
@@ -58,7 +58,7 @@ function createCalendarLabels(
   scale: number,
 ): TimeLabel[] {
   const step = chooseTimeLabelStep((getAverageIntervalMs(points) / slot) * IDEAL_LABEL_WIDTH * scale, barLengthMs);
-  const timeOf = (i: number): number => points[i]?.t ?? 0;
+  const timeOf = (i: number): number => getLabelledMoment(points[i]?.t ?? 0, barLengthMs);
   const getUnit = (i: number): string => getCalendarUnitKey(timeOf(i), step);
   const minBarDistance = Math.max(1, Math.ceil((MIN_LABEL_WIDTH * scale) / slot));
   const labels: TimeLabel[] = [];
@@ -83,7 +83,7 @@ function createEvenLabels(
   for (let i = Math.max(0, i0 - (i0 % every)); i <= i1; i += every) {
     const point = points[i];
     if (point && x(i) > left + EDGE_MARGIN && x(i) < left + width - EDGE_MARGIN)
-      labels.push({ x: x(i), text: formatBarTime(point.t, labelPrecision) });
+      labels.push({ x: x(i), text: formatBarTime(getLabelledMoment(point.t, barLengthMs), labelPrecision) });
   }
   return labels;
 }

@@ -1,11 +1,28 @@
 /** Formats dates and times on a chart, in the user's time zone and language. */
-import { DAY, MINUTE } from '../../foundation/time/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { i18n } from '../../foundation/i18n';
 import type { TimeStep } from './time-steps';
 import { formatTime, createZonedDate, getDayOfMoment, getTimeZoneOffset } from '../../foundation/time/clock';
 import { formatDate } from '../../foundation/time/date-text';
-import { formatIsoDay } from '../../foundation/time/days';
+import { formatIsoDay, getStartOfDay } from '../../foundation/time/days';
 import { padToTwoDigits } from '../../foundation/helpers';
+
+/** Whether a daily bar is a day of the diary, which begins at midnight on the device, and not a candle of a market. */
+export function isDiaryDay(t: number): boolean {
+  return t % DAY !== 0 && t === getStartOfDay(formatIsoDay(new Date(t)));
+}
+
+/**
+ * Returns the moment whose date and time are shown for a bar. A bar that lasts a day or longer stands for a date and
+ * not for a moment. For such a bar, this is noon of its date in the chosen time zone. Candles of markets begin at
+ * midnight in UTC or, at HTX, eight hours before.
+ */
+export function getLabelledMoment(t: number, barLengthMs: number): number {
+  if (barLengthMs < DAY) return t;
+  const midnight = isDiaryDay(t) ? Date.parse(formatIsoDay(new Date(t))) : Math.floor((t + 8 * HOUR) / DAY) * DAY;
+  const noon = midnight + DAY / 2;
+  return noon - getTimeZoneOffset(noon) * MINUTE;
+}
 
 function formatShortYear(date: Date): string {
   return padToTwoDigits(date.getFullYear() % 100);
@@ -85,10 +102,12 @@ export function formatBarTime(ms: number, barLengthMs: number): string {
 }
 
 /**
- * Formats the time of a bar, for example for the crosshair's label. `intraday` adds the time of day. `seconds` adds the
- * time of day with seconds, but leaves out the weekday and the year.
+ * Formats the time of a bar that begins at `t`, for example for the crosshair's label. `intraday` adds the time of day.
+ * `seconds` adds the time of day with seconds, but leaves out the weekday and the year. Without either, the bar lasts a
+ * day or longer.
  */
-export function formatCrosshairTime(ms: number, intraday = false, seconds = false): string {
+export function formatCrosshairTime(t: number, intraday = false, seconds = false): string {
+  const ms = getLabelledMoment(t, intraday || seconds ? 0 : DAY);
   const day = formatDate(getDayOfMoment(ms), 'short');
   if (seconds) return `${day} ${formatTime(ms)}`;
   const date = createZonedDate(ms);

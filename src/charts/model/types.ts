@@ -75,6 +75,8 @@ export type MarkSide = 'buy' | 'sell' | 'in' | 'out';
 /** A trade, deposit or withdrawal of the diary that is marked on its candle. */
 export interface TradeMark {
   t: number;
+  /** The operation's day in the diary. Daily and longer candles of markets are found by it. */
+  d?: string;
   side: MarkSide;
   price?: number | null;
   /** The id of the operation in the diary. */

@@ -21,7 +21,6 @@ import {
   buildLiquidationQuery,
 } from '../../market/liquidations/filter';
 import { formatShortLiquidationAmount } from '../../market/liquidations/texts';
-import { getNoonInChartTimeZone } from '../markets/kit/daily-plots';
 import { renderChoiceButtons, renderOfflineNotice } from '../markets/kit/page-markup';
 import { bindClickHandlers, type MarketPageSession } from '../markets/kit/page-session';
 import { updateLiquidationTooltip } from './chart-tooltip';
@@ -141,19 +140,14 @@ export class LiquidationChart {
 
   private show(data: LiquidationChartColumns | null): void {
     const { cols: columns = [], step: columnMs = HOUR } = data ?? {};
-    const hasDailyColumns = columnMs >= DAY;
-    const points = columns.map(({ t, long, short }) => ({
-      t: hasDailyColumns ? getNoonInChartTimeZone(t) : t,
-      v: short,
-      under: long,
-    }));
+    const points = columns.map(({ t, long, short }) => ({ t, v: short, under: long }));
     this.chart.set({
       points,
       mirrored: true,
       scaleFmt: formatScaleAmount,
       lastBadge: false,
       tfMs: columnMs,
-      intraday: !hasDailyColumns,
+      intraday: columnMs < DAY,
     });
     this.drawCard(!data);
     if (this.visibleRange) this.applyRange(this.visibleRange);

@@ -11,6 +11,7 @@ import { createLinePlot, createDailyChartPoints, createFullRangePlot } from './k
 import { renderMarketCard, renderChoiceButtons } from './kit/page-markup';
 import type { ChartRenderer } from './kit/market-page';
 import { createChoiceSetting, type PlotOptions } from './kit/page-session';
+import { getDayOfMoment } from '../../foundation/time/clock';
 import { formatDate } from '../../foundation/time/date-text';
 import { formatPercent, formatNumber } from '../../foundation/text/numbers';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
@@ -36,7 +37,8 @@ function createDifficultyPlot(rows: readonly DifficultyAdjustment[], next: Netwo
     rows.map(({ d, difficulty }) => [d, difficulty]),
     1e12,
   );
-  const forecastPoints = next?.difficulty && next.eta ? [{ t: next.eta, v: next.difficulty / 1e12 }] : [];
+  const forecastPoints =
+    next?.difficulty && next.eta ? createDailyChartPoints([[getDayOfMoment(next.eta), next.difficulty]], 1e12) : [];
   const points = [...past, ...forecastPoints.map(({ t }) => ({ t, v: null }))];
   const series: ChartLineSeries[] = [{ name: T('Сложность'), color: '#F7931A', area: true, points }];
   if (forecastPoints.length > 0) {

@@ -29,7 +29,7 @@ const MARK_SIDES_BY_OPERATION: Record<OperationType, MarkSide | null> = {
   note: null,
 };
 
-type MarkWithoutTime = Omit<TradeMark, 't' | 'op'>;
+type MarkWithoutTime = Omit<TradeMark, 't' | 'd' | 'op'>;
 
 function getOperations(): readonly Operation[] {
   return engine.get()?.ops ?? [];
@@ -39,7 +39,7 @@ function createMarks(marksOf: (op: Operation) => MarkWithoutTime[]): TradeMark[]
   const marks = getOperations().flatMap((op) => {
     const own = marksOf(op);
     const t = own.length > 0 ? engine.opMoment(op) : null;
-    return t === null ? [] : own.map((mark) => Object.assign(mark, { t, op: op.id }));
+    return t === null ? [] : own.map((mark) => Object.assign(mark, { t, d: op.d, op: op.id }));
   });
   return marks.toSorted((a, b) => a.t - b.t);
 }

@@ -2,7 +2,7 @@
 import { isOlderThan } from '../../../foundation/time/age';
 import { MINUTE } from '../../../foundation/time/durations';
 import type { TimedPrice } from '../../../market/archive/price-changes';
-import { getCandleStart, type ChartTimeframe, getCandleEnd } from '../../../market/bars/timeframes';
+import { type ChartTimeframe, getCandleEnd } from '../../../market/bars/timeframes';
 import type { Candle } from '../../model/types';
 
 /**
@@ -51,10 +51,9 @@ export function updateOrStartCandle(
   timeframe: ChartTimeframe,
 ): Candle | null {
   if (isWithinCandle(time, lastCandle, timeframe)) return applyPriceToCandle(lastCandle, price);
-  const t = getCandleStart(time, timeframe);
-  return t === getCandleStart(getCandleEnd(lastCandle.t, timeframe), timeframe)
-    ? applyPriceToCandle({ t, o: lastCandle.c, h: lastCandle.c, l: lastCandle.c, c: lastCandle.c }, price)
-    : null;
+  const { c } = lastCandle;
+  const next = { t: getCandleEnd(lastCandle.t, timeframe), o: c, h: c, l: c, c };
+  return isWithinCandle(time, next, timeframe) ? applyPriceToCandle(next, price) : null;
 }
 
 /**

@@ -1,9 +1,8 @@
 /** The chart options that the market pages share. Their charts show values of whole days, without a time of day. */
 import type { ChartData, ChartLineSeries, ValuePoint } from '../../../charts/model/types';
-import { DAY, MINUTE } from '../../../foundation/time/durations';
+import { DAY } from '../../../foundation/time/durations';
 import type { DayValue } from '../../../market/datasets/types';
 import type { PlotOptions } from './page-session';
-import { getTimeZoneOffset } from '../../../foundation/time/clock';
 
 export const HISTORY_RANGES = [
   ['1M', '30 дней'],
@@ -12,17 +11,8 @@ export const HISTORY_RANGES = [
   ['ALL', 'Вся история'],
 ] as const;
 
-/**
- * Returns noon of the given UTC day in the chart's time zone. The chart then labels the point with this day in every
- * time zone.
- */
-export function getNoonInChartTimeZone(utcMidnight: number): number {
-  const noon = utcMidnight + DAY / 2;
-  return noon - getTimeZoneOffset(noon) * MINUTE;
-}
-
 export function createDailyChartPoints(rows: readonly DayValue[], divisor = 1): ValuePoint[] {
-  return rows.map(([day, value]) => ({ t: getNoonInChartTimeZone(Date.parse(day)), v: value / divisor }));
+  return rows.map(([day, value]) => ({ t: Date.parse(day), v: value / divisor }));
 }
 
 /**
