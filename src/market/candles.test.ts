@@ -434,6 +434,67 @@ describe('a range of candles', () => {
     const bars = await candles.range(candles.instrument('tv', 'SP:SPX'), '5m', at('2024-03-01T20:00'));
     expect([last(bars), bars.length]).toEqual(['2024-03-01T20:55', 60]);
   });
+
+  it.each([
+    ['1h', '2024-06-07T17:30 2024-06-07T18:30 2024-06-07T19:30'],
+    ['4h', '2024-06-06T16:00 2024-06-07T12:00 2024-06-07T16:00'],
+    ['1D', '2024-06-05T00:00 2024-06-06T00:00 2024-06-07T00:00'],
+  ] as const)('of %s has each candle of a share once, although its sessions begin at half past', async (tf, times) => {
+    const opening = at('2024-06-03T13:30');
+    market.tv = (_, bar, count) => {
+      const step = LENGTH[bar] ?? 0;
+      const ofDay = (day: number): number[] =>
+        Array.from({ length: Math.ceil((6.5 * 3_600_000) / step) }, (__, i) => opening + day * 86_400_000 + i * step);
+      return [0, 1, 2, 3, 4]
+        .flatMap(ofDay)
+        .map((t): CandleRow => [t, 1, 1, 1, 1, null])
+        .slice(-count);
+    };
+    quotes = [INDEX];
+    vi.setSystemTime(at('2024-06-09T16:10'));
+    await candles.sync();
+    const bars = await candles.range(candles.instrument('tv', 'SP:SPX'), tf, at('2024-06-03T00:00'));
+    expect(
+      bars
+        .slice(-3)
+        .map(({ t }) => text(t))
+        .join(' '),
+    ).toBe(times);
+  });
+
+  it('has no hour for a share’s last trade, which Yahoo Finance adds as a row', async () => {
+    market.host = false;
+    market.yahoo = (_, tf) =>
+      tf === '1h'
+        ? [at('2024-06-03T13:30'), at('2024-06-03T14:30'), Date.now()].map((t): CandleRow => [t, 1, 1, 1, 1, 0])
+        : [];
+    quotes = [INDEX];
+    vi.setSystemTime(at('2024-06-03T14:36:07'));
+    await candles.sync();
+    later(10 * 60_000);
+    await candles.sync();
+    const hours = await candles.range(candles.instrument('tv', 'SP:SPX'), '1h', at('2024-06-03T13:30'));
+    expect(hours.map(({ t }) => text(t))).toEqual(['2024-06-03T13:30', '2024-06-03T14:30']);
+  });
+
+  it('includes a share’s new hour from its first trade on, and not only when the archive is updated', async () => {
+    market.tv = (_, tf, bars) => {
+      const step = LENGTH[tf] ?? 0;
+      const rows: CandleRow[] = [];
+      for (let t = at('2024-06-03T13:30'); t <= Date.now(); t += step) rows.push([t, 1, 1, 1, 1, null]);
+      return rows.slice(-bars);
+    };
+    quotes = [INDEX];
+    vi.setSystemTime(at('2024-06-03T17:25'));
+    await candles.sync();
+    later(6 * 60_000);
+    const share = candles.instrument('tv', 'SP:SPX');
+    const newest = async () => last(await candles.range(share, '1h', at('2024-06-03T13:30')));
+    expect(await newest()).toBe('2024-06-03T16:30');
+    const quote = { p: 1, ts: Date.now(), tradedAt: Date.now() };
+    Object.assign((await import('../foundation/qz')).QZ.app?.tvq ?? {}, { [share.sym]: quote });
+    expect(await newest()).toBe('2024-06-03T17:30');
+  });
 });
 
 describe('data sources', () => {

@@ -4,9 +4,10 @@
  */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { fetchCandlesFromSource, type DirectCandleOptions } from './sources';
+import { buildShareCandles, fetchCandlesFromSource, type DirectCandleOptions } from './sources';
 import { getArchiveUpdateIntervalMs, updateCandleArchive, isCandleArchiveUpdating } from './sync';
 import { candleArchive } from './device-archive';
+import { getInstrumentQuote } from './price-changes';
 import { listKnownInstruments, isTradingViewInstrument } from './instruments';
 import { aggregateCandles, copyPartialFlag } from '../bars/candle-rows';
 import {
@@ -60,9 +61,9 @@ function readArchivedCandles(request: CandleRequest): Candle[] {
   const { inst, base, tf, from, to } = request;
   const earliest = from - getTimeframeLengthMs(tf);
   const start = Math.max(getCandleStart(earliest, tf), getArchiveStart(request));
-  return aggregateCandles(candleArchive.getRows(inst.key, base, start, to), tf).filter(
-    ({ t }) => t >= earliest && t < to,
-  );
+  const rows = candleArchive.getRows(inst.key, base, start, to);
+  const built = isTradingViewInstrument(inst) ? buildShareCandles(rows, tf) : aggregateCandles(rows, tf);
+  return built.filter(({ t }) => t >= earliest && t < to);
 }
 
 /** Returns the candles of a period that are in the archive. Missing candles aren't requested. */
@@ -111,8 +112,12 @@ function getNewestMissingTime(
   // was inactive.
   const cut = err != null || known < end;
   const missed = cut && end <= until && isOlderThan(known, getArchiveUpdateIntervalMs(inst, base) + MAX_UPDATE_DELAY);
+  // The archive gets the hours and days of a share late. A trade after the newest one shows that the next has begun.
+  const hasNextBegun =
+    isTradingViewInstrument(inst) && base !== '1m' && end <= until && (getInstrumentQuote(inst)?.ts ?? 0) >= end;
   if (
     !missed &&
+    !hasNextBegun &&
     (until - newest.t <= 2 * getTimeframeLengthMs(tf) || (isTradingViewInstrument(inst) && isArchiveFresh))
   )
     return null;

@@ -9,7 +9,14 @@ import { QZ } from '../../foundation/qz';
 import { ex, type CandleOptions } from '../ex';
 import { getCommonPairSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, buildMarketKey } from '../exchanges/exchanges';
 import { getLastUsedCandleFeed, isTradingViewInstrument, TRADINGVIEW, YAHOO_FEED_PREFIX } from './instruments';
-import { aggregateCandles, copyPartialFlag, toCandle, toCandleRow, parseVolume } from '../bars/candle-rows';
+import {
+  aggregateCandles,
+  copyPartialFlag,
+  toCandle,
+  toCandleRow,
+  parseVolume,
+  type StoredCandleRow,
+} from '../bars/candle-rows';
 import { ticks } from '../ticks';
 import {
   getCandleStart,
@@ -134,11 +141,31 @@ async function fetchExchangeOrAverageRows(
   }
 }
 
+/**
+ * Builds the candles of a share from rows of the archive or of a data source, so that both have the same times. An
+ * hourly candle begins when the exchange's session does, for example at half past. All others begin as at crypto
+ * exchanges.
+ */
+export function buildShareCandles(rows: readonly StoredCandleRow[], tf: ChartTimeframe): Candle[] {
+  if (tf !== '1h') return aggregateCandles(rows, tf);
+  // Yahoo Finance adds a row with the time of the last trade, such as 14:06:07. The archive has one from each of its
+  // updates. These rows aren't hours of their own.
+  return rows.filter(([t]) => t % (5 * MINUTE) === 0).map(toCandle);
+}
+
 /** Requests the last `bars` bars, because TradingView counts bars back from now. */
 async function fetchTradingViewFeed(feed: string, tf: ChartTimeframe, bars: number): Promise<SourceCandleRows> {
-  const { h: answer } = await tv.history([{ key: 'h', sym: feed, tf, bars }]);
+  // TradingView's four-hour bars begin with the session, unlike those of the archive, which are built from hourly ones.
+  const job = tf === '4h' ? { tf: '1h', bars: 4 * bars } : { tf, bars };
+  const { h: answer } = await tv.history([{ key: 'h', sym: feed, ...job }]);
   if (!answer || 'error' in answer) throw new Error(answer?.error || 'TradingView');
-  return answer.map(([t, o, h, l, c]): CandleRow => [t, o, h, l, c, null]);
+  const rows = answer.map(([t, o, h, l, c]): CandleRow => [t, o, h, l, c, null]);
+  if (tf !== '4h') return rows;
+  // If there are older hours that weren't requested, the first candle may lack some of its own.
+  const hasOlderHours = rows.length >= job.bars;
+  return aggregateCandles(rows, tf)
+    .slice(hasOlderHours ? 1 : 0)
+    .map(toCandleRow);
 }
 
 /**
@@ -242,5 +269,7 @@ export async function fetchCandlesFromSource(
   const rows = isTradingViewInstrument(inst)
     ? await fetchTradingViewOrYahooCandleRows(inst, tf, from, to, options.loose)
     : await fetchExchangeOrAverageRows(inst, tf, from, to, options);
-  return copyPartialFlag<Candles>(rows.filter(([t]) => t < to).map(toCandle), rows);
+  const wanted = rows.filter(([t]) => t < to);
+  const built = isTradingViewInstrument(inst) ? buildShareCandles(wanted, tf) : wanted.map(toCandle);
+  return copyPartialFlag<Candles>(built, rows);
 }

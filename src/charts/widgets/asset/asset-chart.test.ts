@@ -338,6 +338,22 @@ it('a market with sessions opens on its last candles, and the data source is ask
   expect([tell(100), tell(101), last()?.c]).toEqual([1, 2, 100]);
 });
 
+it.each([
+  ['open', 12, 2],
+  ['closed', 22, 1],
+])(
+  'while the exchange is %s, a price of a later hour reloads a new chart as often as useful',
+  async (_, hour, loads) => {
+    vi.setSystemTime(Date.UTC(2026, 2, 10, hour));
+    open({ inst: { ...SAP, key: `tv:${hour}` }, tf: '1h' });
+    await answer(upTo(NOW - 600));
+    vi.advanceTimersByTime(61 * SECOND);
+    app.tvq[SAP.sym] = { p: 101, ts: Date.now(), tradedAt: Date.now() } as never;
+    widget.live();
+    expect(asked).toHaveLength(loads);
+  },
+);
+
 it('the button of the average price appears once there is an average, and shows the current one', () => {
   let average: number | null = null;
   open({ avg: () => average });

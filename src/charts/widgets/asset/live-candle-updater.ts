@@ -4,6 +4,7 @@ import { MINUTE } from '../../../foundation/time/durations';
 import { isTradingViewInstrument } from '../../../market/archive/instruments';
 import type { TimedPrice } from '../../../market/archive/price-changes';
 import { candles } from '../../../market/candles';
+import { isExchangeOpen } from '../../../market/shares/opening-hours';
 import { type LiveTrade, ticks, type TradeSubscription } from '../../../market/ticks';
 import type { Candle } from '../../model/types';
 import type { AssetChartCandles } from './candle-history';
@@ -74,12 +75,14 @@ export class LiveCandleUpdater {
 
   /**
    * Updates the last candle of an instrument from TradingView. If the price is later than this candle, the candles are
-   * loaded again, because only the data source knows when the market is open.
+   * loaded again, because only the data source knows when the market is open. After the exchange has closed, there are
+   * hardly any new candles, so they are loaded less often.
    */
   private handleSessionPrice(last: Candle, { p, ts }: TimedPrice): void {
     const { history } = this;
     if (p === last.c || ts < last.t) return;
     if (isWithinCandle(ts, last, history.tf)) history.updateRunningCandle(applyPriceToCandle(last, p));
+    else if (isExchangeOpen(history.inst.sym, ts)) history.reloadIfOlderThan(MINUTE);
     else history.reloadIfOlderThan(clamp(history.candleLengthMs / 2, MINUTE, 15 * MINUTE));
   }
 
