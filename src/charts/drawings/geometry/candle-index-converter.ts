@@ -6,7 +6,10 @@ import { binarySearch } from '../../../foundation/lists';
 import { DAY } from '../../../foundation/time/durations';
 
 export class CandleIndexConverter {
-  private readonly candleLengthMs: number;
+  /** The assumed time between two candles that come before the first one. */
+  private readonly earlierInterval: number;
+  /** The assumed time between two candles that come after the last one. */
+  private readonly laterInterval: number;
   private readonly first: number;
   private readonly last: number;
 
@@ -16,7 +19,12 @@ export class CandleIndexConverter {
   ) {
     this.first = this.getOpenTime(0);
     this.last = this.getOpenTime(candles.length - 1);
-    this.candleLengthMs = tfMs || (candles.length > 1 ? (this.last - this.first) / (candles.length - 1) : DAY);
+    const average = candles.length > 1 ? (this.last - this.first) / (candles.length - 1) : 0;
+    // Stock exchanges close, so the candles of a share are farther apart than they are long. With their length alone, a
+    // line would change its slope as soon as the candles at its ends are loaded.
+    this.earlierInterval = Math.max(tfMs ?? 0, average) || DAY;
+    // While an exchange is open, the next candles of an hour or a minute follow without a pause.
+    this.laterInterval = tfMs && tfMs < DAY ? tfMs : this.earlierInterval;
   }
 
   private getOpenTime(index: number): number {
@@ -27,8 +35,8 @@ export class CandleIndexConverter {
   idxOf(t: number): number {
     const lastIndex = this.candles.length - 1;
     if (lastIndex < 0) return 0;
-    if (t >= this.last) return lastIndex + (t - this.last) / this.candleLengthMs;
-    if (t <= this.first) return (t - this.first) / this.candleLengthMs;
+    if (t >= this.last) return lastIndex + (t - this.last) / this.laterInterval;
+    if (t <= this.first) return (t - this.first) / this.earlierInterval;
     const next = binarySearch(1, lastIndex, (i) => this.getOpenTime(i) <= t);
     const before = this.getOpenTime(next - 1);
     return next - 1 + (t - before) / Math.max(1, this.getOpenTime(next) - before);
@@ -36,8 +44,8 @@ export class CandleIndexConverter {
 
   timeOf(index: number): number {
     const lastIndex = this.candles.length - 1;
-    if (index >= lastIndex) return this.last + (index - lastIndex) * this.candleLengthMs;
-    if (index <= 0) return this.first + index * this.candleLengthMs;
+    if (index >= lastIndex) return this.last + (index - lastIndex) * this.laterInterval;
+    if (index <= 0) return this.first + index * this.earlierInterval;
     const whole = Math.floor(index);
     return this.getOpenTime(whole) + (index - whole) * (this.getOpenTime(whole + 1) - this.getOpenTime(whole));
   }

@@ -8,10 +8,10 @@ const PLOT = { left: 0, top: 0, right: 100, bottom: 50 };
 const WEEK = [0, 1, 4, 5].map((day) => ({ t: day * DAY }));
 
 test.each([
-  ['before the first candle', -3, -3],
+  ['before the first candle', -5, -3],
   ['over a weekend', 2, 1 + 1 / 3],
   ['on a candle', 4, 2],
-  ['after the last', 7.5, 5.5],
+  ['after the last', 10, 6],
 ])('a time %s is converted to its candle index and back', (_, day, index) => {
   const moments = new CandleIndexConverter(WEEK, DAY);
   expect(moments.idxOf(day * DAY)).toBeCloseTo(index, 9);
@@ -21,6 +21,18 @@ test.each([
 test('without a given candle length, the average distance of the candles is used, and a day for a single candle', () => {
   expect(new CandleIndexConverter(WEEK).timeOf(6)).toBe(10 * DAY);
   expect(new CandleIndexConverter([{ t: 0 }]).idxOf(2 * DAY)).toBe(2);
+});
+
+test('a line on a share’s chart keeps its price when older candles are loaded', () => {
+  const workdays = Array.from({ length: 700 }, (_, day) => ({ t: day * DAY })).filter(
+    ({ t }) => new Date(t).getUTCDay() % 6 > 0,
+  );
+  const [a, b, now] = [100, 300, 699].map((day) => day * DAY) as [number, number, number];
+  const rises = [0, 300].map((loaded) => {
+    const moments = new CandleIndexConverter(workdays.slice(loaded), DAY);
+    return (moments.idxOf(now) - moments.idxOf(a)) / (moments.idxOf(b) - moments.idxOf(a));
+  });
+  expect(rises[1]).toBeCloseTo(rises[0] ?? 0, 1);
 });
 
 test('a time late in a candle belongs to that candle, even if the next candle opens nearer to it', () => {
