@@ -27,7 +27,8 @@ import type { InstrumentKey } from './types';
 
 export interface EventOptions {
   bigtrades?: { min?: number };
-  liquidations?: { min?: number; tf?: number; scope?: 'all' | 'venue' };
+  /** `ex` is the exchange that the scope "venue" means. By default it is the instrument's own. */
+  liquidations?: { min?: number; tf?: number; scope?: 'all' | 'venue'; ex?: string };
 }
 
 export interface LoadedEvents {
@@ -107,8 +108,8 @@ async function load(key: InstrumentKey, from: number, to: number, options: Event
   };
   if (options.bigtrades) put('bigtrades', loadBigTrades(market, { from, to }, Math.max(0, options.bigtrades.min ?? 0)));
   if (options.liquidations) {
-    const { min = 0, tf = 0, scope = 'all' } = options.liquidations;
-    const query: LiquidationQuery = { ...market, from, to, min: Math.max(0, min), tf, scope };
+    const { min = 0, tf = 0, scope = 'all', ex = market.ex } = options.liquidations;
+    const query: LiquidationQuery = { ...market, ex, from, to, min: Math.max(0, min), tf, scope };
     put(
       'liquidations',
       shareAnswer(`liq:${Object.values(query).join(':')}`, () => fetchLiquidations(query)),

@@ -22,10 +22,11 @@ function getEventOptions(studyState: ChartStudyState, visibleStudies: readonly s
   if (visibleStudies.includes('bigtrades')) options.bigtrades = { min: getStudyParams('bigtrades').min };
   if (visibleStudies.includes('liqmap')) {
     const { min, scope } = getStudyParams('liqmap');
+    const exchange = studyState.chart.data?.exchange;
     options.liquidations = {
       min,
       tf: Math.min(getCandleLength(studyState), DAY),
-      scope: scope === 'venue' ? scope : 'all',
+      ...(scope === 'venue' ? { scope, ...(exchange && { ex: exchange }) } : { scope: 'all' }),
     };
   }
   return options;

@@ -108,6 +108,8 @@ export interface ChartData<P extends ChartPoint = Candle> {
   lastBadge?: boolean;
   /** The length of a bar in milliseconds. By default it is the average time between two points. */
   tfMs?: number | null;
+  /** The id of the exchange whose prices are shown, if the user has chosen one. */
+  exchange?: string | undefined;
   /** Whether the crosshair's label includes the time of day. */
   intraday?: boolean;
   /** Whether the time of day in the crosshair's label includes seconds. */

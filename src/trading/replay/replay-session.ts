@@ -106,8 +106,9 @@ export class ReplaySession implements Replay {
     const { chart, fmt } = widget;
     const points = chart.picking ? replayCandles.all.map(copyCandle) : replayCandles.shown();
     const from = replayCandles.all[Math.max(0, replayCandles.idx - INITIAL_VISIBLE_BARS)]?.t ?? 0;
+    const exchange = widget.source.venue?.ex;
     chart.set(
-      { points, ...this.getTimeOptions(), fmt, priceAxis: true, refLines: widget.refLines() },
+      { points, exchange, ...this.getTimeOptions(), fmt, priceAxis: true, refLines: widget.refLines() },
       view ?? { range: { from } },
     );
     this.updatePlaybackState();

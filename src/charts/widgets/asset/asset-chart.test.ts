@@ -13,6 +13,9 @@ import { AndroidAppRequiredError } from '../../../market/shares/history';
 import { type LiveTrade, ticks } from '../../../market/ticks';
 import type { Candle, Instrument } from '../../../market/types';
 import { createDeferred, createMinuteCandles } from '../../fixture';
+import { setStudyParams } from '../../indicators/study-params';
+import { getVisibleStudyValues } from '../../indicators/study-values';
+import type { StudyAndDrawingPlugin } from '../../kit/study-and-drawing-kit';
 import { AssetChart } from './asset-chart';
 import type { AssetChartOptions } from './types';
 
@@ -112,6 +115,20 @@ describe('loading', () => {
     expect([widget.sourceLabel(), last()?.c]).toEqual(['OKX · SOL-USDT', 105]);
     widget.setVenue(null);
     expect(store.loadAux('qz-venue')).toEqual({});
+  });
+
+  it('shows the liquidations of the chosen exchange, if the indicator is limited to it', async () => {
+    const asked: string[] = [];
+    const request = async (_: string, path: string) => void asked.push(path);
+    Object.assign(QZ, { server: { enabled: () => true, request } });
+    Object.assign(engine.get()?.settings ?? {}, { chartStudies: ['liqmap'] });
+    setStudyParams('liqmap', { scope: 'venue' });
+    open({ fullscreen: true });
+    widget.setVenue({ ex: 'okx', sym: 'X-USDT' });
+    await answer(upTo(NOW));
+    getVisibleStudyValues(widget.kit as StudyAndDrawingPlugin, widget.chart.points());
+    delete QZ.server;
+    expect(asked[0]).toMatch(/^\/liq\/bars\?.*&ex=okx&/);
   });
 
   it('shows the daily prices and alerts of a share in the currency in which it is quoted', async () => {

@@ -213,7 +213,8 @@ export class AssetChartCandles {
     const { widget } = this;
     const clock = { tfMs, intraday: tfMs < DAY, seconds: tfMs < MINUTE };
     const notes = { refLines: widget.refLines(), marks: widget.marks() };
-    widget.chart.set({ points, nothing, ...clock, fmt: widget.fmt, priceAxis: true, ...notes }, view);
+    const exchange = widget.source.venue?.ex;
+    widget.chart.set({ points, nothing, exchange, ...clock, fmt: widget.fmt, priceAxis: true, ...notes }, view);
   }
 
   async loadOlder({ t }: Candle): Promise<Candle[]> {
