@@ -2,8 +2,10 @@
  * The data of a trade card: the picture of a purchase or sale that users can share. Only the user's choice of visible
  * amounts is stored.
  */
+import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
 import { engine } from '../../diary/engine';
 import type { AssetSaleResult } from '../../diary/figures/cost-basis';
+import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Day, Operation } from '../../diary/types';
 import { type Color, sanitizeColor } from '../../foundation/pictures/colors';
 import { getLatestAssetPriceInDollars } from '../draft/market-price';
@@ -80,8 +82,11 @@ export function getTradeCardData(operationId: string): TradeCardData | null {
   if (op?.type !== 'buy' && op?.type !== 'sell') return null;
   const asset = engine.asset(op.asset);
   const sell = op.type === 'sell';
-  const [qty, price] = [Number(op.qty) || 0, Number(op.price) || 0];
-  const units = engine.tradeUnits(op);
+  // A purchase is compared with the current price, so it is shown in today's shares if the share was split since.
+  const { splits } = requireComputedDiary().index;
+  const ratio = sell ? 1 : splits.getRatioBetween(op.asset ?? '', op.d, AFTER_ALL_DAYS);
+  const [qty, price] = [(Number(op.qty) || 0) * ratio, (Number(op.price) || 0) / ratio];
+  const units = engine.tradeUnits(op) * ratio;
   return {
     op,
     sell,

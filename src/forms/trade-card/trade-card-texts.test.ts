@@ -72,6 +72,15 @@ test.each<[what: string, ops: Operation[], figure: string, pill: string, under: 
   expect(card(ops, BOTH)).toMatchObject({ figure, pill, under, values, good: !figure.startsWith('−') });
 });
 
+test('a purchase before a share split is shown in the shares of today, to which the current price belongs', () => {
+  const split = createOperation('2024-03-04', 'adjust', { asset: 'BTC', value: 100, times: 10 });
+  expect(card([split, bought({ price: 1200 })], BOTH)).toMatchObject({
+    under: '+100 BTC',
+    pill: '+25,00%',
+    values: ['120,00 $', '150,00 $', '12 000,00 $'],
+  });
+});
+
 test('every figure of a sale inside imported history is marked as approximate', () => {
   const ops = [bought({ d: '2024-04-01' }), sold({ price: 90 })];
   const baseline = { d: '2024-03-31', q: {}, flow: 0 } as Diary['baseline'];

@@ -53,6 +53,14 @@ it('a conversion is shown as a sale on one chart and as a purchase on the other'
   expect(read(createTradeMarks(['BTC'], false))).toEqual([['buy', null, 'Конвертация ETH → 0,04 BTC']]);
 });
 
+it('after a share split, an earlier purchase is marked at the price of one new share', () => {
+  const share = createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null });
+  const buy = createOperation('2026-03-01', 'buy', { asset: 'AAPL', qty: 2, price: 1200 });
+  const split = createOperation('2026-03-05', 'adjust', { asset: 'AAPL', value: 20, times: 10 });
+  engine.set(createDiary({ assets: [share], ops: [buy, split] }));
+  expect(read(createTradeMarks(['AAPL'], true))).toEqual([['buy', 120, 'Покупка 2 AAPL · 1 200,00 $']]);
+});
+
 it('the trade marks of the portfolio show the value of each operation', () => {
   expect(read(createPortfolioMarks())).toEqual([
     ['in', null, 'Пополнение 900 USDT · 900,00 $'],

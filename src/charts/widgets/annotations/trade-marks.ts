@@ -1,6 +1,8 @@
 /** Marks for the diary's operations on charts, and the setting that shows or hides them on all charts. */
 import { saveDiaryLater } from '../../../app/save';
+import { AFTER_ALL_DAYS } from '../../../diary/document/diary-index';
 import { engine } from '../../../diary/engine';
+import { requireComputedDiary } from '../../../diary/opening/open-diary';
 import type { Operation, OperationType } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { getOpenDiarySettings } from '../../model/chart-settings';
@@ -66,25 +68,27 @@ function formatOperation(op: Operation, dollars = 0): string {
  */
 export function createTradeMarks(assetIds: readonly string[], hasPrices: boolean): TradeMark[] {
   const isOurs = (id: string | undefined): id is string => id !== undefined && assetIds.includes(id);
-  const getMarkPrice = (price: number | undefined): number | null => (hasPrices && price && price > 0 ? price : null);
   return createMarks((op) => {
-    const { asset, toAsset, prices } = op;
+    const { d, asset, toAsset, prices } = op;
+    // Like the candles, the mark has the price of today's shares. The text has the price that was paid before a split.
+    const getMarkPrice = (id: string, p = 0): number | null =>
+      hasPrices && p > 0 ? requireComputedDiary().index.splits.adjustPrice(id, { d, p }, AFTER_ALL_DAYS) : null;
     const side = MARK_SIDES_BY_OPERATION[op.type];
     if (side && isOurs(asset)) {
       const price = side === 'buy' || side === 'sell' ? op.price : undefined;
-      return [{ side, price: getMarkPrice(price), text: formatOperation(op, price) }];
+      return [{ side, price: getMarkPrice(asset, price), text: formatOperation(op, price) }];
     }
     if (op.type !== 'transfer') return [];
     const marks: MarkWithoutTime[] = [];
     if (isOurs(asset))
       marks.push({
         side: 'sell',
-        price: getMarkPrice(prices?.[asset]),
+        price: getMarkPrice(asset, prices?.[asset]),
         text: `${formatOperation(op)} → ${getTicker(toAsset)}`,
       });
     if (isOurs(toAsset)) {
       const text = `${T('Конвертация')} ${getTicker(asset)} → ${formatUnits(op.toQty ?? op.qty, toAsset)}`;
-      marks.push({ side: 'buy', price: getMarkPrice(prices?.[toAsset]), text });
+      marks.push({ side: 'buy', price: getMarkPrice(toAsset, prices?.[toAsset]), text });
     }
     return marks;
   });
