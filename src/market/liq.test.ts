@@ -92,6 +92,8 @@ it('an invalid stored filter is repaired; requests for the feed contain its date
   expect(liq.activeOf(liq.filt())).toHaveLength(5);
   resetLiquidationFilterKeepingSummaryPeriod();
   expect([liq.activeOf(liq.filt()), liq.sumQuery(liq.filt()), liq.filt().chart]).toEqual([[], ['h=4'], '720']);
+  updateLiquidationFilterWithoutSaving({ sym: 'MATIC' });
+  expect(liq.query(liq.filt()), 'the old ticker of a renamed coin').toEqual(['sym=POL']);
 });
 
 it('a rule matches only liquidations that meet all its conditions, and an alert of several names their sum and the largest', () => {
@@ -107,6 +109,7 @@ it('a rule matches only liquidations that meet all its conditions, and an alert 
   expect(events.map((one) => liq.matches(rule, one))).toEqual([true, false, false, false, false]);
   expect(events.every((one) => liq.matches({ enabled: true, sym: '', side: 'any', ex: 'any' }, one))).toBe(true);
   expect(liq.matches({ ...rule, enabled: false }, events[0])).toBe(false);
+  expect(liq.matches({ enabled: true, sym: 'TON' }, event(1, { sym: 'GRAM' }))).toBe(true);
 
   const three = [event(1, { usd: 2e6 }), event(2, { usd: 5e6, sym: 'ETH' }), event(3, { usd: 5e6 })];
   expect(Object.values(liq.alertText({}, three)).map(plain)).toEqual([

@@ -10,6 +10,7 @@ import type { DayView, LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { getToday } from '../../foundation/time/days';
+import { getTickerAt } from '../../market/exchanges/renamed-coins';
 import { RUBLE_SERIES_KEY, getWatchedValueSamples } from '../check/watched-value-samples';
 import { getWatchedRublesPerDollar } from '../check/watched-value';
 import { adjustLiveViewForMissedSplits } from '../check/adjust-for-splits';
@@ -67,6 +68,11 @@ function canJobCheckRule(rule: StoredAlertRule): boolean {
 function withOpenDiaryAssetId(rule: StoredAlertRule): StoredAlertRule {
   const asset = getUnambiguousRuleAssetId(rule);
   return asset ? { ...rule, asset } : rule;
+}
+
+/** Gives a rule on a coin's liquidations the coin's current ticker, because the job doesn't know the earlier ones. */
+function withCurrentTicker(rule: StoredAlertRule): StoredAlertRule {
+  return rule.type === 'liq' && rule.sym ? { ...rule, sym: getTickerAt(rule.sym) } : rule;
 }
 
 function createSharpMoveFields(rule: StoredAlertRule) {
@@ -145,7 +151,7 @@ export function createBackgroundJobDescription() {
   return {
     v: 2,
     lang: i18n.lang,
-    alerts: rules.filter(canJobCheckRule).map(withOpenDiaryAssetId),
+    alerts: rules.filter(canJobCheckRule).map(withOpenDiaryAssetId).map(withCurrentTicker),
     jump: Object.fromEntries(
       rules.filter(({ type }) => type === 'jump').map((rule) => [rule.id, createSharpMoveFields(rule)]),
     ),

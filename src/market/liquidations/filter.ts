@@ -4,6 +4,7 @@ import { T } from '../../foundation/i18n';
 import { isCalendarDay, getStartOfDay, getEndOfDay } from '../../foundation/time/days';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { LIQUIDATION_EXCHANGES } from '../events/recorded-events';
+import { getTickerAt } from '../exchanges/renamed-coins';
 import { getLiquidationExchangeName, normalizeCoinInput, formatLiquidationAmount } from './texts';
 import type { PositionSide } from './types';
 import { formatDate } from '../../foundation/time/date-text';
@@ -127,7 +128,7 @@ const getDayEnd = (day: string): number => getEndOfDay(day) - 1;
 export function buildLiquidationQuery(filter: LiquidationPageFilter, forFeed = false): string[] {
   const { sym, ex, side, min, from, to } = filter;
   const values = {
-    sym,
+    sym: getTickerAt(sym),
     ex: hasSomeExchanges(filter) && ex.join(),
     side: side !== 'all' && side,
     min,

@@ -1,5 +1,6 @@
 /** Decides which liquidations an alert is about, and writes its notification. */
 import { T } from '../../foundation/i18n';
+import { isSameCoin } from '../exchanges/renamed-coins';
 import { getLiquidationExchangeName, formatLiquidationTitle, formatLiquidationAmount } from './texts';
 import type { Liquidation } from './types';
 import { sum } from '../../foundation/lists';
@@ -22,10 +23,9 @@ export function shouldReportLiquidation(
   event: Liquidation | null | undefined,
 ): boolean {
   if (!rule?.enabled || !event) return false;
-  const coinFits = !rule.sym || rule.sym === event.sym;
   return (
     event.usd >= (Number(rule.min) || 0) &&
-    coinFits &&
+    (!rule.sym || isSameCoin(rule.sym, event.sym)) &&
     matchesChoice(rule.side, event.side) &&
     matchesChoice(rule.ex, event.ex)
   );

@@ -80,4 +80,6 @@ it('the alert or liquidation for which a chart was opened has a line for half an
   expect([lines(of('aggregate', 'ETHUSDT')), lines(of('tv', 'BTCUSDT'))]).toEqual([[], []]);
   vi.advanceTimersByTime(31 * MINUTE);
   expect(lines(BTC)).toEqual([]);
+  highlightLiquidationPrice({ sym: 'POL', price: 1, side: 'long', usd: 900, ex: 'okx', at: 0 });
+  expect(lines(of('aggregate', 'MATICUSDT')), 'the coin under its old ticker').toHaveLength(1);
 });

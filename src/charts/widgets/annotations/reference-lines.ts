@@ -10,6 +10,7 @@ import { MINUTE } from '../../../foundation/time/durations';
 import { isTradingViewInstrument } from '../../../market/archive/instruments';
 import { ex } from '../../../market/ex';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
+import { isSameCoin } from '../../../market/exchanges/renamed-coins';
 import { liq } from '../../../market/liq';
 import type { Instrument, QuoteItem } from '../../../market/types';
 import type { ValueFormatter, ReferenceLine } from '../../model/types';
@@ -141,7 +142,7 @@ export function createLiquidationLines(inst: Instrument | null | undefined): Ref
   if (!liqFocus || isOlderThan(liqFocus.since, FOCUS_DURATION) || !inst || isTradingViewInstrument(inst)) return [];
   const { sym, price, side, usd, ex: exchange, at } = liqFocus.liquidation;
   const coin = ex.baseOf(inst.src === AVERAGE_EXCHANGE ? DEFAULT_EXCHANGE : inst.src, inst.sym);
-  if (coin.toUpperCase() !== sym.toUpperCase()) return [];
+  if (!isSameCoin(coin.toUpperCase(), sym.toUpperCase())) return [];
   const name = side === 'long' ? T('Ликвидация лонга') : T('Ликвидация шорта');
   const label = `⚡ ${name} ${liq.usd(usd)} · ${liq.exName(exchange)} · ${formatTime(at, false)}`;
   return [{ v: price, color: LINE_COLOURS[side], focus: true, label }];
