@@ -96,6 +96,13 @@ it('an invalid stored filter is repaired; requests for the feed contain its date
   expect(liq.query(liq.filt()), 'the old ticker of a renamed coin').toEqual(['sym=POL']);
 });
 
+it('the filter’s days begin at midnight in the chosen time zone, like those of the list', () => {
+  Object.assign(engine.get()?.settings ?? {}, { tz: 'America/New_York' });
+  updateLiquidationFilterWithoutSaving({ from: '2026-03-07', to: '2026-03-08' });
+  const [from, to] = liq.sumQuery(liq.filt()).map((text) => Number(text.split('=')[1]));
+  expect([from, to]).toEqual([Date.parse('2026-03-07T00:00-05:00'), Date.parse('2026-03-09T00:00-04:00') - 1]);
+});
+
 it('a rule matches only liquidations that meet all its conditions, and an alert of several names their sum and the largest', () => {
   const rule = { enabled: true, sym: 'PEPE', min: 1e6, side: 'long', ex: 'okx' };
   const changes: Partial<Liquidation>[] = [

@@ -9,8 +9,8 @@ import { getAlertHistory } from '../firing/alert-history';
 import { findAlertChart } from '../rules/alert-chart';
 import { listIndividualAlertRules } from '../rules/rule-list';
 import { renderAlertHistoryCard, renderRuleCard } from './alert-cards';
+import { getDayOfMoment } from '../../foundation/time/clock';
 import { formatDate } from '../../foundation/time/date-text';
-import { getToday, formatIsoDay } from '../../foundation/time/days';
 
 export function renderAlertActionButton(action: string, text: string, className: string, iconName?: string): Markup {
   return html`<button type="button" class="btn ${className}" data-alert="${action}">${iconName && icon(iconName)}${text}</button>`;
@@ -37,7 +37,8 @@ export function renderAlertRulesList(hasAddButton: boolean): Markup {
   return html`${on.length === 0 && renderEmptyList(T('Активных оповещений нет'), emptyText)}<div class="rows">${on}${offHead}${off}</div>${limit && html`<p class="hint">${limit}</p>`}${add}`;
 }
 
-const getEntryDay = ({ t }: AlertLogEntry): string => formatIsoDay(new Date(t));
+/** The entry's day in the chosen time zone, because its card shows the time of that zone. */
+const getEntryDay = ({ t }: AlertLogEntry): string => getDayOfMoment(t);
 
 export function renderAlertHistoryList(hasChartLinks: boolean): Markup {
   // The entries are sorted again, because the background job's alerts are imported later than newer ones of the app.
@@ -47,7 +48,7 @@ export function renderAlertHistoryList(hasChartLinks: boolean): Markup {
   const rows = entries.map((entry, i) => {
     const day = getEntryDay(entry);
     const before = entries[i - 1];
-    const name = day === getToday() ? T('Сегодня') : formatDate(day, 'short');
+    const name = day === getDayOfMoment(Date.now()) ? T('Сегодня') : formatDate(day, 'short');
     const head = (!before || getEntryDay(before) !== day) && html`<h3 class="grp-h">${name}</h3>`;
     return html`${head}${renderAlertHistoryCard(entry, hasChartLinks && findAlertChart(entry) !== null)}`;
   });

@@ -14,6 +14,7 @@ import { resolvePictureUrl } from '../markdown/urls';
 import type { LibraryCard } from '../rules/articles';
 import './library.css';
 import { $, setText } from '../../foundation/ui/elements';
+import { getDayOfMoment } from '../../foundation/time/clock';
 import { formatDate } from '../../foundation/time/date-text';
 import { formatNumber } from '../../foundation/text/numbers';
 
@@ -28,7 +29,8 @@ export function renderArticleCover(imageUrl: string | null): Markup | null {
 }
 
 export function renderArticleMeta({ author, at, minutes, views = 0 }: LibraryCard): Markup {
-  const day = stringOrEmpty(at).slice(0, 10);
+  const moment = Date.parse(stringOrEmpty(at));
+  const day = moment > 0 && getDayOfMoment(moment);
   const read = views > 0 && html`<span>${icon('eye')}${formatNumber(views, 0)}</span>`;
   return html`<span class="lib-meta"><bdi>${author?.nick || 'Jovimar'}</bdi>${day && html`<span>${formatDate(day)}</span>`}<span>${T('{n} мин', { n: minutes || 1 })}</span>${read}</span>`;
 }

@@ -3,7 +3,7 @@
  * time zone instead.
  */
 import { stringOrEmpty } from '../type-guards';
-import { formatIsoDay } from './days';
+import { formatIsoDay, getStartOfDay } from './days';
 import { MINUTE } from './durations';
 import { padToTwoDigits } from '../helpers';
 import { QZ } from '../qz';
@@ -101,6 +101,14 @@ export function createZonedDate(ms: number): Date {
 /** The day of a moment in the chosen time zone, as "YYYY-MM-DD". */
 export function getDayOfMoment(ms: number): string {
   return formatIsoDay(createZonedDate(ms));
+}
+
+/** The moment at which a day ("YYYY-MM-DD") begins in the chosen time zone. */
+export function getStartOfZonedDay(day: string): number {
+  if (!getChosenTimeZone()) return getStartOfDay(day);
+  const midnightUtc = Date.parse(day);
+  const nearby = midnightUtc - getTimeZoneOffset(midnightUtc) * MINUTE;
+  return midnightUtc - getTimeZoneOffset(nearby) * MINUTE;
 }
 
 export function formatTime(ms: number, seconds = true): string {

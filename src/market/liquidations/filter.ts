@@ -1,7 +1,8 @@
 /** The user's filter for liquidations, and its parameters for the server. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { isCalendarDay, getStartOfDay, getEndOfDay } from '../../foundation/time/days';
+import { getStartOfZonedDay } from '../../foundation/time/clock';
+import { isCalendarDay, addDays } from '../../foundation/time/days';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { LIQUIDATION_EXCHANGES } from '../events/recorded-events';
 import { getTickerAt } from '../exchanges/renamed-coins';
@@ -118,7 +119,8 @@ export function describeActiveFilters(filter: LiquidationPageFilter): string[] {
   ].filter((text): text is string => Boolean(text));
 }
 
-const getDayEnd = (day: string): number => getEndOfDay(day) - 1;
+// The filter's days are those of the chosen time zone, in which the list shows the liquidations.
+const getDayEnd = (day: string): number => getStartOfZonedDay(addDays(day, 1)) - 1;
 
 /**
  * Returns the filter of the liquidation page as query parameters for the server. Set `forFeed` for the list of
@@ -132,7 +134,7 @@ export function buildLiquidationQuery(filter: LiquidationPageFilter, forFeed = f
     ex: hasSomeExchanges(filter) && ex.join(),
     side: side !== 'all' && side,
     min,
-    from: forFeed && from && Math.max(1, getStartOfDay(from)),
+    from: forFeed && from && Math.max(1, getStartOfZonedDay(from)),
     to: forFeed && to && getDayEnd(to),
   };
   return Object.entries(values).flatMap(([key, value]) => (value ? [`${key}=${encodeURIComponent(value)}`] : []));
@@ -141,5 +143,5 @@ export function buildLiquidationQuery(filter: LiquidationPageFilter, forFeed = f
 /** Returns the period of the summary as parameters for the server. */
 export function buildSummaryPeriodQuery({ from, to, h }: LiquidationPageFilter): string[] {
   if (!from && !to) return [h === 'all' ? 'from=1' : `h=${h}`];
-  return [`from=${from ? Math.max(1, getStartOfDay(from)) : 1}`, `to=${to ? getDayEnd(to) : Date.now()}`];
+  return [`from=${from ? Math.max(1, getStartOfZonedDay(from)) : 1}`, `to=${to ? getDayEnd(to) : Date.now()}`];
 }
