@@ -1,5 +1,5 @@
 /** The rows of the alert lists: one for a rule, one for an entry of the history. */
-import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
+import type { AlertLogEntry, AlertType, StoredAlertRule } from '../../diary/document/alert-records';
 import { pf } from '../../app/pf';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -24,9 +24,12 @@ function renderTypeIcon(type: string | null | undefined): Markup {
   return html`<span class="alert-sign" data-kind="${type ?? ''}">${icon(ICONS.get(type) ?? 'bell')}</span>`;
 }
 
+/** Repeating rules of these types report each event. All others fire at most once a day. */
+const TYPES_REPORTING_EACH_EVENT = new Set<AlertType>(['jump', 'draw', 'liq', 'mkDiff', 'mkEtf']);
+
 function describeRepeat({ type, repeat }: StoredAlertRule): string {
   if (repeat === 'once' && type !== 'summary') return T('один раз');
-  return type === 'jump' || type === 'draw' ? T('каждый раз') : T('раз в день');
+  return TYPES_REPORTING_EACH_EVENT.has(type) ? T('каждый раз') : T('раз в день');
 }
 
 function describeRuleDetails(rule: StoredAlertRule): string {
