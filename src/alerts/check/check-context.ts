@@ -12,6 +12,7 @@ import {
   adjustClosingPriceForSplit,
   getMarketDayChangeFraction,
   isRuleStockSplitSuspected,
+  isRuleStockUntradedAfter,
 } from './fresh-prices';
 import type { RuleCheckContext } from './types';
 import { adjustLiveViewForMissedSplits } from './adjust-for-splits';
@@ -29,6 +30,7 @@ export function createRuleCheckContext(displayedView: LiveView | null): RuleChec
     getMarketDayChange: (rule) => getMarketDayChangeFraction(getRuleAssetOrSubstitute(rule)),
     getMove: (rule) => getPriceMove(rule, displayedView),
     getDrawingLines: (rule) => getDrawingLines(rule, now),
+    isStockUntradedAfter: isRuleStockUntradedAfter,
     isStockSplitSuspected: isRuleStockSplitSuspected,
     adjustClosingPriceForSplit,
     listPlanRows: (view) => (areCategoriesEnabled() ? engine.allocation(view).rows : []),

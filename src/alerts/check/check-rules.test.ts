@@ -24,6 +24,7 @@ const FACTS: RuleCheckContext = {
   getMarketDayChange: () => -0.04,
   getMove: moved(100, 103, 103),
   getDrawingLines: () => null,
+  isStockUntradedAfter: () => false,
   isStockSplitSuspected: () => false,
   adjustClosingPriceForSplit: (_, close) => close,
   listPlanRows: () => [

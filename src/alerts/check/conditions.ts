@@ -60,6 +60,8 @@ function createDailyCondition(evaluateCondition: RuleCondition): RuleCondition {
 const price: RuleCondition = (rule, context) => {
   const p = context.getPrice(rule);
   if (!p || !isThresholdReached(rule, p) || context.isStockSplitSuspected(rule)) return null;
+  // A repeating alert has already reported the price of the last session.
+  if (rule.firedDay && context.isStockUntradedAfter(rule, rule.firedDay)) return null;
   return { title: T('{t}: цена {p} $', { t: getRuleTicker(rule), p: formatPrice(p) }), body: formatCondition(rule) };
 };
 

@@ -6,13 +6,15 @@ import { isPriceUnadjustedForSplit, getSplitFactorSinceDay } from '../../app/day
 import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
-import type { Asset, LiveHolding, EpochMilliseconds, PriceEntry } from '../../diary/types';
+import type { Asset, Day, LiveHolding, EpochMilliseconds, PriceEntry } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
+import { addDays, getStartOfDay } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { getLivePrice } from '../../market/archive/price-changes';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
+import { getQuoteUnchangedSince } from '../../market/shares/last-trade';
 import { canHaveSplitSince, UnreportedSplitGuard } from '../../market/split-guard';
 import { getRuleAssetOrSubstitute, getWatchedStockTicker } from '../rules/rule-subject';
 
@@ -34,6 +36,12 @@ export function findLatestPriceEntry(asset: Asset): PriceEntry | null {
 export function getFreshPriceInDollars(asset: Asset | null): number | null {
   const entry = asset && findLatestPriceEntry(asset);
   return entry?.p && !entry.late && (entry.src === 'api' || isPriceFresh(entry.ts)) ? entry.p : null;
+}
+
+/** Whether the rule's share hasn't been traded after the given day, for example because a weekend follows it. */
+export function isRuleStockUntradedAfter(rule: StoredAlertRule, day: Day): boolean {
+  const unchangedSince = getQuoteUnchangedSince(getWatchedStockTicker(rule) ?? '');
+  return unchangedSince !== undefined && unchangedSince < getStartOfDay(addDays(day, 1));
 }
 
 /**

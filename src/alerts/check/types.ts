@@ -3,7 +3,7 @@
  * alerts.
  */
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
-import type { LiveView, EpochMilliseconds } from '../../diary/types';
+import type { Day, LiveView, EpochMilliseconds } from '../../diary/types';
 
 /**
  * How far a value has moved within a window. `up` is the change from its lowest point and `down` the change from its
@@ -58,6 +58,8 @@ export interface RuleCheckContext {
   getMarketDayChange(rule: StoredAlertRule): number | null;
   getMove(rule: StoredAlertRule): PriceMove | null;
   getDrawingLines(rule: StoredAlertRule): DrawingLines | null;
+  /** Whether the rule's share hasn't been traded after the given day, for example because a weekend follows it. */
+  isStockUntradedAfter(rule: StoredAlertRule, day: Day): boolean;
   /** Whether the price of the rule's share has jumped so far that the share may have been split. */
   isStockSplitSuspected(rule: StoredAlertRule): boolean;
   /** Converts a share's last closing price to the new units if the share has been split since. */

@@ -46,6 +46,24 @@ describe('a price alert', () => {
     alerts.switchRule('ETH', true);
     expect(await tick()).toEqual(['ETH: цена 2 000,00 $']);
   });
+
+  it('that repeats is silent on a day without trading, unless it was switched on again since', async () => {
+    const { alerts, app, tick, market } = await startAlerts(withShare([]));
+    alerts.saveRule('r', { type: 'price', asset: 'AAPL', cond: 'above', value: 190, repeat: 'daily' });
+    const { recordQuoteAndInferTradeTime } = await import('../../market/shares/last-trade');
+    const readQuotes = async () => {
+      recordQuoteAndInferTradeTime('NASDAQ:AAPL', [market.sharePrice]);
+      await app.tvTick();
+      return tick();
+    };
+    expect(await readQuotes()).toEqual(['AAPL: цена 200,00 $']);
+    expect([await tick({}, DAY), await readQuotes()]).toEqual([[], []]);
+    alerts.switchRule('r', true);
+    expect(await readQuotes()).toEqual(['AAPL: цена 200,00 $']);
+    expect([await tick({}, DAY), await readQuotes()]).toEqual([[], []]);
+    market.sharePrice = 201;
+    expect(await readQuotes()).toEqual(['AAPL: цена 201,00 $']);
+  });
 });
 
 it('an alert that fires while its form is open doesn’t fire again after it is saved', async () => {
