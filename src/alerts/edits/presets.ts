@@ -2,7 +2,7 @@
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { clamp, createUniqueId } from '../../foundation/helpers';
 import { listAllAlertRules } from '../rules/rule-list';
-import { findHeldAssetPriceAlert } from '../rules/held-asset-moves';
+import { findHeldAssetPriceAlert, forgetHeldAssetFirings } from '../rules/held-asset-moves';
 import { getRuleWindowMinutes } from '../rules/rule-subject';
 import { saveRulesAndUpdateBackgroundJob, saveAlertRule } from './save-rules';
 
@@ -23,6 +23,12 @@ function addHeldAssetMovesRule(): StoredAlertRule {
   return rule;
 }
 
+function changeThreshold(rule: StoredAlertRule, field: 'h1' | 'h24', percent: number | null | undefined): void {
+  if (percent == null || toValidPercent(percent) === rule[field]) return;
+  rule[field] = toValidPercent(percent);
+  forgetHeldAssetFirings(rule, field);
+}
+
 /**
  * Changes the rule that watches the price moves of all held assets, and adds it when there is none. A threshold that is
  * null or missing stays as it is. `successMessage` is the text of a toast that is shown once the rule is stored.
@@ -35,8 +41,8 @@ export function updateHeldAssetPriceAlert(
 ): StoredAlertRule {
   const rule = findHeldAssetPriceAlert() ?? addHeldAssetMovesRule();
   rule.enabled = Boolean(isEnabled);
-  if (hourPercent != null) rule.h1 = toValidPercent(hourPercent);
-  if (dayPercent != null) rule.h24 = toValidPercent(dayPercent);
+  changeThreshold(rule, 'h1', hourPercent);
+  changeThreshold(rule, 'h24', dayPercent);
   void saveRulesAndUpdateBackgroundJob(successMessage);
   return rule;
 }

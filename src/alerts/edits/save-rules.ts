@@ -25,6 +25,7 @@ import {
   createRuleAssetFields,
   getWatchedStockTicker,
 } from '../rules/rule-subject';
+import { describeAlertRule } from '../rules/rule-texts';
 import type { Asset, EpochMilliseconds } from '../../diary/types';
 
 export interface SaveRuleOptions {
@@ -110,6 +111,7 @@ export function saveAlertRule(
   clearUnusedLastSeenEvents();
   const stored = findAlertRule(ruleId);
   const hasFiredMeanwhile = stored !== null && hasFiredSinceFormOpened(stored, fields, options);
+  const previousCondition = stored && describeAlertRule(stored);
   const rule = stored ?? { id: ruleId || createUniqueId(), ...fields, enabled: true };
   if (!stored) listAllAlertRules().push(rule);
   // If the user has chosen another asset, the stored details of the previous one are removed.
@@ -117,6 +119,8 @@ export function saveAlertRule(
   writeRuleFields(rule, fields);
   if (rule.asset) writeRuleFields(rule, createRuleAssetFields(getRuleAssetOrSubstitute(rule)));
   writeRuleFields(rule, { pf: getWatchedPortfolioId(rule), ...createLevelUnitFields(rule) });
+  // A new condition doesn't wait for the end of the cooldown that its predecessor has begun.
+  if (stored && describeAlertRule(rule) !== previousCondition) delete rule.lastFired;
   if (hasFiredMeanwhile) rule.enabled = rule.repeat !== 'once';
   else if (stored && !options.keepSwitch) enableRule(rule);
   void saveRulesAndUpdateBackgroundJob(options.done === undefined ? T('Оповещение сохранено') : options.done);

@@ -76,6 +76,16 @@ export function generateAlertRulesOfHeldAssets(): StoredAlertRule[] {
 }
 
 /**
+ * Forgets when the rules with this threshold have fired. A new threshold doesn't wait for the end of the cooldown that
+ * the previous one has begun.
+ */
+export function forgetHeldAssetFirings(parentRule: StoredAlertRule, changed: 'h1' | 'h24'): void {
+  const idSuffix = MOVE_WINDOWS.find(({ threshold }) => threshold === changed)?.mark;
+  const firedTimes = Object.entries(parentRule.fired ?? {});
+  parentRule.fired = Object.fromEntries(firedTimes.filter(([id]) => !id.endsWith(`_${idSuffix}`)));
+}
+
+/**
  * Returns the stored rules, including disabled ones. The rule on all held assets is replaced by the rules that are
  * generated from it.
  */

@@ -161,6 +161,20 @@ describe('a sharp-move alert', () => {
     expect(vi.mocked(store.saveBig).mock.lastCall?.[1]).toHaveProperty('s', {});
   });
 
+  it('fires again during its cooldown only if its threshold was changed', async () => {
+    const { id, ...fields } = { ...onBitcoin(), window: 60 };
+    const { tick, alerts } = await startAlerts(createDiaryWithHoldings([{ id, ...fields }]));
+    alerts.setMyMoves(true, 3, 0);
+    for (let i = 0; i < 3; i++) await tick({}, MINUTE);
+    expect(await tick({ BTC: 48_000 })).toHaveLength(2);
+    alerts.saveRule(id, fields);
+    alerts.setMyMoves(true, 3, 0);
+    expect(await tick({ BTC: 47_000 })).toEqual([]);
+    alerts.saveRule(id, { ...fields, value: 7 });
+    alerts.setMyMoves(true, 7);
+    expect([await tick(), await tick({ BTC: 46_000 })]).toEqual([[], Array(2).fill('BTC: −8,00% за 1 час')]);
+  });
+
   it('uses archived candles for the time when the app was closed', async () => {
     const { tick, candles } = await startAlerts(createDiaryWithHoldings([onBitcoin()]));
     const rows = [3, 2].map((ago) => [NOON - ago * MINUTE, 52_000, 52_500, 51_900, 52_000] as const);
