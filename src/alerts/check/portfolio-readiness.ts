@@ -63,9 +63,7 @@ function getLedgerSignature(): string {
   const { ops = [], stakes = [], baseline, assets = [] } = engine.get() ?? {};
   const held = engine.qtyNow();
   const sources = assets.filter(({ id }) => held[id]).map(({ source, sym, tv, cur }) => [source, sym, tv, cur]);
-  // Only these fields of a stake change the holdings. The time of the last request for its rate doesn't.
-  const staked = stakes.map(({ id, asset, qty, apr, start, term, ended }) => [id, asset, qty, apr, start, term, ended]);
-  const signature = `${ops.length}:${hashText(JSON.stringify([ops, staked, baseline, sources]))}`;
+  const signature = `${ops.length}:${hashText(JSON.stringify([ops, stakes, baseline, sources]))}`;
   cachedLedgerSignature = { rev: engine.rev(), signature };
   return signature;
 }
@@ -81,5 +79,5 @@ function listLastSplitTimes(live: LiveView): (number | undefined)[] {
  * example a deposit, a correction, an asset's first price, or a split that has become known.
  */
 export function getPortfolioContentFingerprint(live: LiveView): string {
-  return [getOpenPortfolioId(), getLedgerSignature(), findMissingData(live), listLastSplitTimes(live)].join(':');
+  return [getLedgerSignature(), findMissingData(live), listLastSplitTimes(live)].join(':');
 }

@@ -91,7 +91,7 @@ export function getPriceMove(rule: StoredAlertRule, live: LiveView | null): Pric
   const windowMinutes = getRuleWindowMinutes(rule);
   const series = getWatchedValueSamples(key, source);
   const range = {
-    ...getCachedRange(`${key} ${source} ${windowMinutes} ${series[0]?.[0]}`, () =>
+    ...getCachedRange(`${key} ${source} ${windowMinutes} ${String(series[0])}`, () =>
       findRangeBeforeCurrentMinute(watchedValue, windowMinutes),
     ),
   };

@@ -14,24 +14,22 @@ interface StoredSamples {
   v: 1;
   /** The samples of each watched value, oldest first. */
   s: Record<string, WatchedValueSample[] | undefined>;
-  /**
-   * A signature of the portfolio's holdings at the time when its samples were recorded. Samples from other holdings
-   * aren't used, because the difference wouldn't be a move of the market.
-   */
-  pfSig: string | null;
-  /**
-   * The source from which each value's samples were recorded, for example an exchange. For the portfolio's value, see
-   * `pfSig`.
-   */
+  /** The source of each value's samples, for example an exchange, or the holdings of a portfolio. */
   of: Record<string, string | undefined>;
 }
 
-export const PORTFOLIO_SERIES_KEY = 'pf';
+/** Followed by the portfolio's id, because each portfolio has samples of its own. */
+export const PORTFOLIO_SERIES_PREFIX = 'pf:';
 export const RUBLE_SERIES_KEY = 'fx';
 
 const RECORD_NAME = 'qz-jump';
 const MAX_SAMPLE_AGE = 25 * HOUR;
 const SAVE_INTERVAL = 2 * MINUTE;
+/**
+ * If a portfolio's holdings change while no samples are recorded for longer than this, the market may have moved a lot
+ * in the meantime, too. The earlier samples then can't be scaled to the new holdings.
+ */
+const MAX_SCALING_GAP = 5 * MINUTE;
 
 let samples: StoredSamples | null = null;
 let loading: Promise<void> | undefined;
@@ -42,11 +40,11 @@ const isSample = (value: unknown): boolean =>
 
 async function readSamples(): Promise<void> {
   const storedRecord = await store.loadBig<Partial<StoredSamples>>(RECORD_NAME);
-  const { s, pfSig = null, of }: Partial<StoredSamples> = storedRecord?.v === 1 ? storedRecord : {};
+  const { s, of }: Partial<StoredSamples> = storedRecord?.v === 1 ? storedRecord : {};
   const validSeries = Object.entries(isRecord(s) ? s : {}).filter(
     ([, list]) => Array.isArray(list) && list.every(isSample),
   );
-  samples = { v: 1, s: Object.fromEntries(validSeries), pfSig, of: isRecord(of) ? of : {} };
+  samples = { v: 1, s: Object.fromEntries(validSeries), of: isRecord(of) ? of : {} };
 }
 
 /** Reads the stored samples once; later calls return the same promise. */
@@ -63,13 +61,26 @@ export function areWatchedValueSamplesLoaded(): boolean {
  * holdings of the portfolio.
  */
 export function getWatchedValueSamples(seriesKey: string, sourceSignature: string): readonly WatchedValueSample[] {
-  const storedSource =
-    seriesKey === PORTFOLIO_SERIES_KEY ? samples?.pfSig : (samples?.of[seriesKey] ?? sourceSignature);
+  const storedSource = samples?.of[seriesKey] ?? sourceSignature;
   return (storedSource === sourceSignature && samples?.s[seriesKey]) || [];
 }
 
 export function startOfMinute(time: EpochMilliseconds): EpochMilliseconds {
   return time - (time % MINUTE);
+}
+
+/**
+ * Returns the earlier samples with which a new value can be compared. Samples from another source are dropped. But when
+ * a portfolio's holdings have changed, its samples are scaled so that the last one equals the new value: a deposit, for
+ * example, is no move of the market, and the moves before it still count.
+ */
+function findComparableSamples(seriesKey: string, sourceSignature: string, value: number): WatchedValueSample[] {
+  const series = samples?.s[seriesKey] ?? [];
+  const last = series.at(-1);
+  if (!last || (samples?.of[seriesKey] ?? sourceSignature) === sourceSignature) return series;
+  if (!seriesKey.startsWith(PORTFOLIO_SERIES_PREFIX) || isOlderThan(last[0], MAX_SCALING_GAP)) return [];
+  const factor = value / last[3];
+  return series.map(([start, low, high, end]) => [start, low * factor, high * factor, end * factor]);
 }
 
 export function addWatchedValueSample(
@@ -79,10 +90,9 @@ export function addWatchedValueSample(
   now: EpochMilliseconds,
 ): void {
   if (!samples || !Number.isFinite(value) || value <= 0) return;
-  const series = getWatchedValueSamples(seriesKey, sourceSignature) as WatchedValueSample[];
+  const series = findComparableSamples(seriesKey, sourceSignature, value);
   samples.s[seriesKey] = series;
-  if (seriesKey === PORTFOLIO_SERIES_KEY) samples.pfSig = sourceSignature;
-  else samples.of[seriesKey] = sourceSignature;
+  samples.of[seriesKey] = sourceSignature;
 
   const start = startOfMinute(now);
   // Samples with a later time are removed, because the device's clock was set back.
@@ -99,7 +109,7 @@ export function addWatchedValueSample(
  * stored again.
  */
 export function clearWatchedValueSamples(): void {
-  if (samples) samples = { v: 1, s: {}, pfSig: null, of: {} };
+  if (samples) samples = { v: 1, s: {}, of: {} };
 }
 
 /** Stores the samples if this tab is the leader. Every tab records samples, because any tab can become the leader. */

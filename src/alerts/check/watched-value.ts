@@ -6,6 +6,7 @@ import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { type LatestRate, getLatestExchangeRate } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
+import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { Asset, LiveView } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
@@ -15,7 +16,7 @@ import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { getRuleAssetOrSubstitute, findMarketIndexOfRule, hasNonDollarQuote } from '../rules/rule-subject';
 import { isPortfolioValueReady, getPortfolioContentFingerprint } from './portfolio-readiness';
 import { isPriceFresh, findLatestPriceEntry } from './fresh-prices';
-import { PORTFOLIO_SERIES_KEY, RUBLE_SERIES_KEY } from './watched-value-samples';
+import { PORTFOLIO_SERIES_PREFIX, RUBLE_SERIES_KEY } from './watched-value-samples';
 import { adjustLiveViewForMissedSplits } from './adjust-for-splits';
 
 export interface WatchedValue {
@@ -23,8 +24,8 @@ export interface WatchedValue {
   key: string;
   /**
    * Identifies what the value is based on: the market, the source of the exchange rate, or the portfolio's holdings.
-   * Values with different sources aren't compared, because their difference may have another reason than a move of the
-   * market.
+   * The difference between values with different sources doesn't count, because it may have another reason than a move
+   * of the market.
    */
   source: string;
   value: number;
@@ -123,6 +124,10 @@ export function getValueWatchedByAlert(sharpMoveRule: StoredAlertRule, live: Liv
   const adjustedView =
     sharpMoveRule.target === 'portfolio' && state.online && live ? adjustLiveViewForMissedSplits(live) : null;
   return adjustedView && adjustedView.usd > 0 && isPortfolioValueReady(adjustedView)
-    ? { key: PORTFOLIO_SERIES_KEY, source: getPortfolioContentFingerprint(adjustedView), value: adjustedView.usd }
+    ? {
+        key: PORTFOLIO_SERIES_PREFIX + getOpenPortfolioId(),
+        source: getPortfolioContentFingerprint(adjustedView),
+        value: adjustedView.usd,
+      }
     : null;
 }

@@ -144,6 +144,37 @@ describe('an alert on the whole portfolio', () => {
     expect([await tick(), await tick({}, MINUTE)]).toEqual([[], []]);
     expect(await tick({ BTC: 47_000 })).toEqual(['Портфель: −5,00% за 1 час']);
   });
+
+  type Started = Awaited<ReturnType<typeof startAlerts>>;
+  it.each<[string, (started: Started) => unknown]>([
+    ['a deposit', ({ engine }) => engine.addOp(createOperation('2024-03-06', 'deposit', { asset: 'USDT', qty: 5000 }))],
+    [
+      'a change of a stake that lowers its rewards',
+      ({ engine }) => {
+        for (const stake of engine.get()?.stakes ?? []) stake.payout = 'Y';
+        engine.rebuild();
+      },
+    ],
+    [
+      'a look at another portfolio',
+      async ({ engine, tick, alerts }) => {
+        const doc = engine.get();
+        engine.set(createDiaryWithHoldings(alerts.list(), { pfId: 'other' }));
+        expect(await tick({}, MINUTE)).toEqual([]);
+        if (doc) engine.set(doc);
+      },
+    ],
+  ])('adds up the fall before and after %s', async (_, change) => {
+    const stake = { id: 's', asset: 'ETH', qty: 10, apr: 400, term: 0, start: '2024-03-01', payout: 'D' };
+    const ops = [createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty: 10, price: 2000 })];
+    const started = await startAlerts(createDiaryWithHoldings([onPortfolio()], { ops, days: [], stakes: [stake] }));
+    const fall = async (price: number) => [await started.tick({ ETH: price }, MINUTE), await started.tick({}, MINUTE)];
+    expect([await fall(2000), await fall(1970)].flat(2)).toEqual([]);
+    await change(started);
+    expect([await fall(1970), await fall(1955)].flat(2)).toEqual([
+      expect.stringMatching(/^Портфель: −2,\d+% за 1 час$/),
+    ]);
+  });
 });
 
 describe('a sharp-move alert', () => {
