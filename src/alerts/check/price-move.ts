@@ -1,7 +1,8 @@
 /** Sharp moves: records the values that rules watch, and calculates how far they have moved within a rule's window. */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { LiveView, EpochMilliseconds } from '../../diary/types';
-import { MINUTE } from '../../foundation/time/durations';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { TRADINGVIEW } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { listAllAlertRules } from '../rules/rule-list';
 import { listRulesIncludingGeneratedOnes } from '../rules/held-asset-moves';
@@ -18,6 +19,9 @@ import {
 import { memoizePerMinute } from './memoize-per-minute';
 import type { PriceMove } from './types';
 import { type WatchedValue, getValueWatchedByAlert } from './watched-value';
+
+/** Exchanges are closed for up to nine days in a row, for example in China at New Year. */
+const MAX_MARKET_PAUSE = 10 * DAY;
 
 interface PriceRange {
   lo: number;
@@ -55,11 +59,18 @@ function extendRange(range: PriceRange, low: number, high: number): void {
   range.count++;
 }
 
-function readMinuteCandles({ market, source }: WatchedValue, from: EpochMilliseconds): ReturnType<typeof candles.rows> {
+/**
+ * Returns the one-minute candles since `from`. For a share or an index, the price at that moment is added: while its
+ * exchange is closed, this is the last closing price.
+ */
+function readCandlesSince({ market, source }: WatchedValue, from: EpochMilliseconds): ReturnType<typeof candles.rows> {
   if (!market) return [];
   try {
     const key = getCachedInstrumentKey(source, () => candles.instrument(market.src, market.sym).key);
-    return candles.rows(key, '1m', from);
+    const rows = candles.rows(key, '1m', from + 1);
+    if (market.src !== TRADINGVIEW || candles.settledTo(key, '1h') < from) return rows;
+    const [, , , , close] = candles.rows(key, '1h', from - MAX_MARKET_PAUSE, from).at(-1) ?? [];
+    return close ? [[from, close, close, close, close], ...rows] : rows;
   } catch {
     // Without candles the recorded samples are used alone.
     return [];
@@ -76,7 +87,7 @@ function findRangeBeforeCurrentMinute(watchedValue: WatchedValue, windowMinutes:
   const range = { lo: Infinity, hi: 0, count: 0 };
   for (const [start, low, high] of getWatchedValueSamples(watchedValue.key, watchedValue.source))
     if (start >= from && start < currentMinute) extendRange(range, low, high);
-  for (const [, , high, low] of readMinuteCandles(watchedValue, from + 1)) extendRange(range, low, high);
+  for (const [, , high, low] of readCandlesSince(watchedValue, from)) extendRange(range, low, high);
   return range;
 }
 
@@ -87,7 +98,7 @@ function findRangeBeforeCurrentMinute(watchedValue: WatchedValue, windowMinutes:
 export function getPriceMove(rule: StoredAlertRule, live: LiveView | null): PriceMove | null {
   const watchedValue = getValueWatchedByAlert(rule, live);
   if (!watchedValue) return null;
-  const { key, source, value: cur } = watchedValue;
+  const { key, source, value: cur, usd = 1 } = watchedValue;
   const windowMinutes = getRuleWindowMinutes(rule);
   const series = getWatchedValueSamples(key, source);
   const range = {
@@ -99,5 +110,5 @@ export function getPriceMove(rule: StoredAlertRule, live: LiveView | null): Pric
   if (currentMinute?.[0] === startOfMinute(Date.now())) extendRange(range, currentMinute[1], currentMinute[2]);
   if (range.count < 2 || !(range.lo > 0)) return null;
   const [lo, hi] = [Math.min(range.lo, cur), Math.max(range.hi, cur)];
-  return { up: cur / lo - 1, down: cur / hi - 1, cur, lo, hi };
+  return { up: cur / lo - 1, down: cur / hi - 1, cur: cur * usd, lo: lo * usd, hi: hi * usd };
 }

@@ -29,6 +29,8 @@ export interface WatchedValue {
    */
   source: string;
   value: number;
+  /** The price of one unit of the value in dollars. Missing if the value is shown as it is. */
+  usd?: number;
   /**
    * The market whose one-minute candles show the earlier course of the value, in addition to the recorded samples.
    * Missing if no market has comparable candles, for example for the portfolio's value.
@@ -51,12 +53,12 @@ function getCandleMarket(asset: Asset): WatchedValue['market'] {
 }
 
 /**
- * Whether the app stores one-minute candles that can be compared with the asset's dollar price. It stores them for held
- * assets and for the quote list.
+ * Whether the app stores one-minute candles of the asset, as it does for all held assets and for those in the quote
+ * list.
  */
 export function hasStoredMinuteCandles(asset: Asset): boolean {
   const market = getCandleMarket(asset);
-  if (!market || hasNonDollarQuote(asset)) return false;
+  if (!market) return false;
   const { key } = candles.instrument(market.src, market.sym);
   return candles.instruments().some((instrument) => instrument.key === key);
 }
@@ -68,13 +70,12 @@ function getWatchedAssetPrice(rule: StoredAlertRule): WatchedValue | null {
   const market = getCandleMarket(asset);
   const key = `${market?.src}:${market?.sym}`;
   const [split] = candles.splits(key).at(-1) ?? [];
-  const source = split ? `${key} since ${split}` : key;
-  return {
-    key: `a:${asset.id}`,
-    source,
-    value: price.p,
-    market: hasNonDollarQuote(asset) ? undefined : market,
-  };
+  // A share's price is compared in the currency of its exchange, as in its candles. In dollars, each new exchange rate
+  // would look like a move of the share.
+  const currency = hasNonDollarQuote(asset) ? asset.cur : null;
+  const value = (currency && price.native) || price.p;
+  const source = [key, split, currency].filter(Boolean).join(' ');
+  return { key: `a:${asset.id}`, source, value, usd: price.p / value, market };
 }
 
 function getWatchedIndexValue(rule: StoredAlertRule): WatchedValue | null {

@@ -213,6 +213,21 @@ describe('a sharp-move alert', () => {
     expect(await tick()).toEqual(['BTC: −4,76% за 5 мин']);
   });
 
+  it.each(['USD', 'RUB'])('on a share in %s counts its opening gap, also if the app starts after it', async (cur) => {
+    const rule = { type: 'jump', target: 'asset', asset: 'AAPL', window: 60, value: 5, setAt: NOON } as const;
+    const doc = withShare([createTestRule('r', rule)]);
+    Object.assign(doc.assets.at(-1) ?? {}, { cur });
+    const { tick, app, market, candles } = await startAlerts(doc);
+    const hour = [NOON - 16 * HOUR, 220, 220, 220, 220] as const;
+    vi.spyOn(candles, 'rows').mockImplementation((_, tf) => (tf === '1h' ? [hour] : []));
+    const settledTo = vi.spyOn(candles, 'settledTo').mockReturnValue(NOON - 15 * HOUR);
+    market.shareCurrency = cur;
+    await app.tvTick();
+    expect(await tick()).toEqual([]);
+    settledTo.mockReturnValue(NOON);
+    expect(await tick({}, MINUTE)).toEqual(['AAPL: −9,09% за 1 час']);
+  });
+
   it('ignores the step to another instrument, and the step after prices were missing', async () => {
     const doc = createDiaryWithHoldings([onBitcoin()]);
     const { tick, market, engine } = await startAlerts(doc);
