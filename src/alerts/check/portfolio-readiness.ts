@@ -1,7 +1,10 @@
 /** Whether the portfolio's value is complete enough for alerts, and whether it is comparable with earlier values. */
 import { hasUnclosedDaysBefore } from '../../app/days/pending-today-change';
 import { getStockInstrumentKey } from '../../app/days/fetch-midnight-prices';
+import { isRateStale } from '../../app/rates/pending-rates';
 import { state } from '../../app/state';
+import { getAssetCurrency } from '../../diary/document/asset-currency';
+import { isNonDollarFiat } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import { getOpenPortfolioId } from '../../diary/opening/open-diary';
 import type { LiveView, EpochMilliseconds } from '../../diary/types';
@@ -22,15 +25,20 @@ let unclosedDay = { dayKey: '', since: 0 };
 let cachedLedgerSignature = { rev: -1, signature: '' };
 
 /**
- * Lists what the portfolio's value still lacks: current prices of held assets, and the splits of held shares, which may
- * not be loaded yet.
+ * Lists what the portfolio's value still lacks: current prices of held assets, their exchange rates, and the splits of
+ * held shares, which may not be loaded yet.
  */
 function findMissingData(live: LiveView): string[] {
   const missing = Object.keys(live.a).flatMap((id) => {
     const asset = engine.asset(id);
     if (asset?.kind !== 'market') return [];
-    const hasSplitData = !engine.isTv(asset) || candles.knowsSplits(getStockInstrumentKey(asset));
-    return [...(getFreshPriceInDollars(asset) ? [] : [id]), ...(hasSplitData ? [] : [`splits of ${id}`])];
+    const currency = getAssetCurrency(asset);
+    const isQuotedByTradingView = engine.isTv(asset);
+    return [
+      !getFreshPriceInDollars(asset) && id,
+      isQuotedByTradingView && !candles.knowsSplits(getStockInstrumentKey(asset)) && `splits of ${id}`,
+      isQuotedByTradingView && isNonDollarFiat(currency) && isRateStale(currency) && `rate of ${currency}`,
+    ].filter((one) => one !== false);
   });
   missingSince = new Map(missing.map((one) => [one, missingSince.get(one) ?? Date.now()]));
   return missing;
@@ -76,8 +84,10 @@ function listLastSplitTimes(live: LiveView): (number | undefined)[] {
 
 /**
  * Returns a text that changes when the portfolio's value may have changed for another reason than the market, for
- * example a deposit, a correction, an asset's first price, or a split that has become known.
+ * example a deposit, a correction, an asset's first price, another source of an exchange rate, or a split that has
+ * become known.
  */
 export function getPortfolioContentFingerprint(live: LiveView): string {
-  return [getLedgerSignature(), findMissingData(live), listLastSplitTimes(live)].join(':');
+  const rateSources = engine.fiatCodes().flatMap((code) => Object.values(engine.fiatCfg(code)));
+  return [getLedgerSignature(), findMissingData(live), listLastSplitTimes(live), rateSources].join(':');
 }

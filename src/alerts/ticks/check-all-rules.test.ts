@@ -296,6 +296,29 @@ describe('outdated data fire no alerts', () => {
     expect(await tick()).toEqual(['USD/RUB: +2,00% за 15 мин']);
   });
 
+  it('a new exchange rate of a share’s currency, or another source of it', async () => {
+    const rule = { type: 'jump', window: 60, value: 2, setAt: NOON } as const;
+    const doc = withShare([
+      createTestRule('p', { ...rule, target: 'portfolio' }),
+      createTestRule('s', { ...rule, target: 'asset', asset: 'AAPL' }),
+    ]);
+    Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
+    Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 0.1, ts: NOON - 7 * DAY } });
+    const { tick, app, engine, market } = await startAlerts(doc);
+    market.shareCurrency = 'RUB';
+    const pass = async () => {
+      await app.tvTick();
+      return [await tick(), await tick({}, MINUTE)].flat();
+    };
+    expect(await pass()).toEqual([]);
+    engine.setFxLive('RUB', 'cb', { value: 0.11, ts: Date.now() });
+    expect([await pass(), await pass()]).toEqual([[], []]);
+    engine.setFiatCfg('RUB', { src: 'manual', manual: 0.12 });
+    expect([await pass(), await pass()]).toEqual([[], []]);
+    market.sharePrice = 190;
+    expect(await pass()).toEqual(['Портфель: −3,52% за 1 час', 'AAPL: −5,00% за 1 час']);
+  });
+
   it('but moves of the ruble still fire while the market price replaces exchanger quotes', async () => {
     const { tick, engine } = await startAlerts(
       createDiaryWithHoldings([createTestRule('r', { type: 'jump', target: 'fx', value: 1 })]),
