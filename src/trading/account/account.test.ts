@@ -79,6 +79,18 @@ describe('orders', () => {
     expect(standing(account)).toEqual([['tp', 2, 120]]);
   });
 
+  test('the stop loss of the whole position stays for the rest after the take profit of a part has filled', () => {
+    const account = createFundedAccount(1000);
+    for (const tp of [110, 120]) placeMarketOrder(account, 'buy', 1, 100, { tp, sl: 90 });
+    account.bracket(INSTRUMENT_KEY, { sl: 95 }, 100);
+    account.tick(INSTRUMENT_KEY, 110);
+    expect(standing(account)).toEqual([
+      ['sl', 1, 95],
+      ['tp', 1, 120],
+    ]);
+    expect([account.tick(INSTRUMENT_KEY, 94).length, account.position(INSTRUMENT_KEY)]).toEqual([1, null]);
+  });
+
   test('a pending order is paid for with the leverage that it was placed with', () => {
     const account = createFundedAccount(100, { lev: 10 });
     const limit = (qty: number) => placeMarketOrder(account, 'buy', qty, 100, { type: 'limit', price: 95 });

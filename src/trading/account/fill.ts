@@ -107,6 +107,17 @@ function addBracketsOfEntry(record: PaperRecord, position: Position, order: Orde
 }
 
 /**
+ * Cancels the other order of a pair after one of them was filled. If the other one covers more units, for example the
+ * whole position, it stays open for the rest.
+ */
+function reduceOtherOrderOfPair(record: PaperRecord, oco: string, filledQuantity: number): void {
+  for (const other of getOpenOrders(record).filter((order) => order.oco === oco)) {
+    if (other.qty > filledQuantity) other.qty = roundTo8Decimals(other.qty - filledQuantity);
+    else cancelOrders([other]);
+  }
+}
+
+/**
  * Executes an order at a price. `getOtherPrice` returns the prices of the account's other positions, which cross margin
  * needs.
  */
@@ -127,7 +138,7 @@ export function executeOrder(
   order.filledAt = time;
   order.fillPrice = price;
   if (position.qty === 0) cancelOrders(getOpenBracketOrders(record, key));
-  if (order.oco) cancelOrders(getOpenOrders(record).filter(({ oco }) => oco === order.oco));
+  if (order.oco) reduceOtherOrderOfPair(record, order.oco, qty);
   if (order.title) position.title = order.title;
   if (addedQuantity > 0) {
     increasePosition(record, position, order, addedQuantity, price);

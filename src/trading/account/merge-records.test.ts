@@ -117,6 +117,28 @@ test('an order that one device filled or cancelled days ago stays closed, even i
     }
 });
 
+test('the stop loss of a whole position survives the merge after the take profit of a part has filled', () => {
+  const base = createFundedAccount(1000);
+  const here = after(
+    base,
+    buys(1, { tp: 110, sl: 90 }),
+    buys(1, { tp: 120 }),
+    (account) => account.bracket(INSTRUMENT_KEY, { sl: 95 }, 100),
+    goesTo(110),
+  );
+  const there = after(base, (account) => placeMarketOrder(account, 'buy', 1, 100, { key: 'x:B' }));
+  for (const sides of [[here, there] as const, [there, here] as const]) {
+    const merged = mergePaperRecords(base.d, ...sides);
+    const open = merged?.orders.filter(({ status }) => status === 'open');
+    expect(open?.map(({ role, qty, price }) => [role, qty, price])).toEqual(
+      expect.arrayContaining([
+        ['sl', 1, 95],
+        ['tp', 1, 120],
+      ]),
+    );
+  }
+});
+
 test('an account that was reset on one device is not merged with its earlier data', () => {
   const base = createFundedAccount(1000);
   placeMarketOrder(base, 'buy', 1, 100);

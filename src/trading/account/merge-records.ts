@@ -123,11 +123,11 @@ class PaperRecordMerge {
       if (this.isChangedByUser(current, openOrder.id))
         Object.assign(openOrder, findOrder(current, openOrder.id) ?? { status: 'cancelled' });
     // Finished orders are recognised by their fills, because the list of orders only keeps recent ones. An order is
-    // also finished if the opposite order of its pair (`oco`) was filled.
+    // also finished if the other device has filled the opposite order of its pair (`oco`).
     const isUnfilled = createNewEventFilter(record.fills);
     const finishedOrders = current.orders.filter((order) => !isUnfilled(order));
     const isFinished = ({ id, oco }: Order): boolean =>
-      finishedOrders.some((other) => other.id === id || (oco && other.oco === oco));
+      finishedOrders.some((other) => other.id === id || (oco && other.oco === oco && other.status === 'open'));
     for (const order of getOpenOrders(current))
       if (!findOrder(record, order.id) && !findOrder(base, order.id) && !isFinished(order) && canExecute(record, order))
         record.orders.push(deepCopy(order));

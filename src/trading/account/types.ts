@@ -67,7 +67,7 @@ export interface Order {
   reduce?: boolean;
   /**
    * The id shared by the take profit and the stop loss of a position. When one of the two fills, the other is
-   * cancelled.
+   * cancelled, or stays open for the rest if it covers more units.
    */
   oco?: string;
   role?: BracketRole;
