@@ -19,6 +19,7 @@ function deal(account: PaperAccount, price: number, side: Side = 'buy'): Intende
 test('a quantity is converted to dollars of margin and to a percentage of the deposit, and back', () => {
   const at = deal(createFundedAccount(1000, { lev: 10, fee: 0.1 }), 60_000);
   expect([convertQuantityToUnit(0.05, 'usd', at), convertQuantityToUnit(0.05, 'pct', at)]).toEqual([300, 30]);
+  expect(convertAmountToQuantity(convertQuantityToUnit(0.00001, 'pct', at), 'pct', at)).toBe(0.00001);
   expect([convertAmountToQuantity(300, 'usd', at), convertAmountToQuantity(30, 'pct', at)]).toEqual([0.05, 0.05]);
   expect([convertFreeFundsPercentToAmount(50, 'usd', at), convertFreeFundsPercentToAmount(50, 'qty', at)]).toEqual([
     495.05, 0.0825083,

@@ -80,7 +80,9 @@ export function convertQuantityToUnit(
   if (unit === 'qty') return roundToSignificantDigits(qty, 6);
   const margin = isPositiveNumber(price) ? (qty * price) / account.lev() : 0;
   if (unit === 'usd') return round(margin, 2);
-  return account.getDeposit() > 0 ? round((margin / account.getDeposit()) * 100, 2) : 0;
+  const percent = account.getDeposit() > 0 ? (margin / account.getDeposit()) * 100 : 0;
+  // Rounded to two decimals, a small percentage would stand for another amount, or be 0.
+  return percent < 1 ? roundToSignificantDigits(percent, 4) : round(percent, 2);
 }
 
 /**
