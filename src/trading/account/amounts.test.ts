@@ -49,6 +49,13 @@ test('an order for 100% can always be paid for, and leaves almost no free funds'
   );
 });
 
+test('a stop order for 100% is filled although the price is slightly beyond it', () => {
+  const account = createFundedAccount(1000, { lev: 10, fee: 0.1 });
+  const qty = convertAmountToQuantity(100, 'pct', deal(account, 61_000));
+  placeMarketOrder(account, 'buy', qty, 60_000, { type: 'stop', price: 61_000 });
+  expect(account.tick(INSTRUMENT_KEY, 61_001)).toMatchObject([{ qty, price: 61_001 }]);
+});
+
 test('selling 100% closes a position that was bought with 100%', () => {
   const account = createFundedAccount(1000, { fee: 0.1 });
   for (const side of ['buy', 'sell'] as const)

@@ -7,6 +7,9 @@ import { findInsufficientFundsError, getPositionLiquidationPrice, getFreeFundsWi
 import { getClosingSide, getOpenOrders, findOpenPosition, isPositiveNumber } from './record';
 import type { Fill, Order, PaperRecord, GetPrice } from './types';
 
+/** Up to this multiple of a stop order's own price, the order is filled if the funds suffice for its own price. */
+const MAX_STOP_SLIPPAGE = 1.01;
+
 /**
  * A new price, with the highest and lowest prices since the previous tick. All three are equal if only the current
  * price is known.
@@ -53,6 +56,15 @@ function isNewerThanQuote(createdAt: number, { at, quotedAt = at }: PriceTick): 
   return createdAt > quotedAt && createdAt <= at;
 }
 
+/**
+ * Returns the price for which the funds must suffice. For a stop order, this is the price that the order names, because
+ * such an order is usually filled a little beyond that price. Otherwise an order for all free funds could never be
+ * filled.
+ */
+function getPriceToPayFor({ type, price: level }: Order, fillPrice: number): number {
+  return type === 'stop' && level && fillPrice > level && fillPrice < level * MAX_STOP_SLIPPAGE ? level : fillPrice;
+}
+
 function fillOrderIfReached(
   record: PaperRecord,
   order: Order,
@@ -71,7 +83,9 @@ function fillOrderIfReached(
   const availableFunds = getFreeFundsWithoutProfits(record, (key) =>
     key === order.key ? price : getOtherPrice?.(key),
   );
-  const refusal = order.reduce ? '' : findInsufficientFundsError(record, { ...order, price }, availableFunds);
+  const refusal = order.reduce
+    ? ''
+    : findInsufficientFundsError(record, { ...order, price: getPriceToPayFor(order, price) }, availableFunds);
   if (refusal) {
     order.status = 'cancelled';
     order.why = 'funds';
