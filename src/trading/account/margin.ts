@@ -12,7 +12,7 @@ import {
   isPositiveNumber,
   getBuyOrSellSign,
 } from './record';
-import type { PaperRecord, Position, MaybePrice, GetPrice, Side, PaperAccountSummary } from './types';
+import type { PaperRecord, Position, MarginMode, MaybePrice, GetPrice, Side, PaperAccountSummary } from './types';
 
 /** The maintenance margin as a fraction of a position's value. */
 export const MAINTENANCE_MARGIN_RATE = 0.005;
@@ -174,6 +174,15 @@ export function getPositionLiquidationPrice(
     inCross || isMarginMissing ? getCrossLiquidationPrice(record, instrumentKey, position, priceOf) : isolated;
   const price = inCross ? cross : long ? Math.max(isolated, cross) : Math.min(isolated, cross);
   return isPositiveNumber(price) ? price : null;
+}
+
+/** Whether a position would be liquidated at once if the account changed to this margin mode. */
+export function wouldModeLiquidate(record: PaperRecord, mode: MarginMode, priceOf: GetPrice): boolean {
+  return getOpenPositions(record).some(([key, { qty }]) => {
+    const level = getPositionLiquidationPrice({ ...record, mode }, key, priceOf);
+    const price = priceOf(key);
+    return level !== null && isPositiveNumber(price) && (qty > 0 ? price <= level : price >= level);
+  });
 }
 
 export function getAccountSummary(record: PaperRecord, priceOf?: GetPrice): PaperAccountSummary {

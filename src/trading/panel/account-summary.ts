@@ -10,10 +10,12 @@ import { formatMoney } from '../../foundation/text/money';
 import { formatNumber, formatPercent } from '../../foundation/text/numbers';
 import type { MenuItem } from '../../foundation/ui/menus/menus';
 import type { PaperAccount } from '../account/account';
+import { wouldModeLiquidate } from '../account/margin';
 import { FEE_OPTIONS, LEVERAGES } from '../account/record';
 import { getPaperAccountName, formatSignedDollars, getProfitClass } from '../account/texts';
 import type { TradingService } from '../demo/trading-service';
 import { renderDropdownButton } from '../../foundation/ui/choices';
+import { toast } from '../../foundation/ui/toasts';
 
 const SUGGESTED_DEPOSITS = [1000, 10_000, 100_000];
 
@@ -28,7 +30,10 @@ function createFeeItem(rate: number): MenuItem {
   return [String(rate), `${formatNumber(rate, rate === Number(rate.toFixed(2)) ? 2 : 3)} %`];
 }
 
-export function getLeverageMarginAndFeePickers(account: PaperAccount): Record<string, SettingPicker> {
+export function getLeverageMarginAndFeePickers({
+  account,
+  priceOf,
+}: Pick<TradingService, 'account' | 'priceOf'>): Record<string, SettingPicker> {
   const fee = account.d.fee ?? 0;
   return {
     lev: {
@@ -44,7 +49,11 @@ export function getLeverageMarginAndFeePickers(account: PaperAccount): Record<st
         ['cross', 'Кросс'],
       ],
       value: account.mode(),
-      choose: (mode) => account.setMargin(null, mode),
+      choose: (mode) => {
+        if (wouldModeLiquidate(account.d, mode === 'cross' ? mode : 'isolated', priceOf))
+          toast(T('Сначала закройте позицию и отмените ордера'), 'err');
+        else account.setMargin(null, mode);
+      },
     },
     fee: {
       label: T('Комиссия'),
@@ -75,7 +84,8 @@ function renderMoneyMoveButton(kind: string, label: string, iconName: string): M
   return html`<button type="button" class="pp-move" data-ppmove="${kind}" title="${label}" aria-label="${label}">${icon(iconName)}</button>`;
 }
 
-export function renderAccountSummary({ account, priceOf }: TradingService): Markup {
+export function renderAccountSummary(tradingService: TradingService): Markup {
+  const { account, priceOf } = tradingService;
   const { start, equity, cash, used, free, unrealized, pnl, pnlPct } = account.summary(priceOf);
   const { fees } = account.totals();
   const moves = [
@@ -96,7 +106,7 @@ export function renderAccountSummary({ account, priceOf }: TradingService): Mark
       getProfitClass(pnl),
     ),
   ];
-  const choices = Object.entries(getLeverageMarginAndFeePickers(account)).map(
+  const choices = Object.entries(getLeverageMarginAndFeePickers(tradingService)).map(
     ([name, { label, items, value }]) =>
       html`<label class="pp-pick">${label}${renderDropdownButton(name, value, items)}</label>`,
   );

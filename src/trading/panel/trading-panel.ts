@@ -165,12 +165,12 @@ export class TradingPanel {
   private openPicker(event: Event): void {
     const button = findClosestTarget(event, '[data-uipick]');
     const name = button?.dataset['uipick'] ?? '';
-    const picker = button && getLeverageMarginAndFeePickers(this.tradingService.account)[name];
+    const picker = button && getLeverageMarginAndFeePickers(this.tradingService)[name];
     if (!picker) return;
     event.stopPropagation();
     vibrate();
     openDropdownMenu(button, picker.items, picker.value, (value) => {
-      getLeverageMarginAndFeePickers(this.tradingService.account)[name]?.choose(value);
+      getLeverageMarginAndFeePickers(this.tradingService)[name]?.choose(value);
       this.refreshAndNotify();
     });
   }
