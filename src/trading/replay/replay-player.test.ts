@@ -381,10 +381,11 @@ it('a replay cannot start at the last candle, and a new start keeps the deposit 
   await start();
   const old = widget.tradeAccount();
   old.setMargin(5, 'cross');
+  old.setFee(0.02);
   old.place({ key: widget.paperKey(), side: 'buy', type: 'market', qty: 1, mkt: 100 });
   widget.replayAt(NOW, createCandles('1h'));
   expect([widget.tradeAccount(), widget.chart.picking]).toEqual([old, expect.anything()]);
   widget.replayAction('rand');
-  expect(widget.tradeAccount().d).toMatchObject({ cash: 10_000, lev: 5, mode: 'cross', fills: [] });
+  expect(widget.tradeAccount().d).toMatchObject({ cash: 10_000, lev: 5, mode: 'cross', fee: 0.02, fills: [] });
   expectNoFuture();
 });

@@ -26,13 +26,14 @@ const MIN_BARS = 5;
 const DEFAULT_SPEED = 1000;
 
 /**
- * Returns an account without trades for the next replay. Its deposit, leverage and margin mode are those of the chart's
- * previous replay or, for the chart's first replay, of the last one on this device.
+ * Returns an account without trades for the next replay. Its deposit, leverage, margin mode and fee are those of the
+ * chart's previous replay. For the chart's first replay, the first three are those of the last one on this device.
  */
 function createNextAccount(oldAccount: PaperAccount | undefined): PaperAccount {
   if (!oldAccount?.funded()) return oldAccount ?? createReplayAccount();
   const account = createReplayAccount(oldAccount.getDeposit());
   account.setMargin(oldAccount.lev(), oldAccount.mode());
+  account.setFee(oldAccount.d.fee ?? 0);
   return account;
 }
 
