@@ -16,13 +16,8 @@ import type { IntendedTrade } from '../account/amounts';
 import { isPositiveNumber } from '../account/record';
 import type { OrderRequest, MaybePrice, OrderResult, Side } from '../account/types';
 import { refreshPolledPrice, isPricePolled } from './polled-prices';
-import { findLastPriceIfDelisted } from './last-price';
-import {
-  getTradablePrice,
-  getLastPriceUnlessSplitSuspected,
-  splitInstrumentKey,
-  getLatestPriceEvenIfSplitSuspected,
-} from './prices';
+import { findLastPriceIfDelisted, getLiveOrStoredPositionPrice } from './last-price';
+import { getLastPriceUnlessSplitSuspected, splitInstrumentKey, getLatestPriceEvenIfSplitSuspected } from './prices';
 import { isPriceAwaitingSplitCheck, checkPriceAndApplyFetchedSplits } from './split-guard';
 import { showPositionClosingResultToast } from './order-toasts';
 
@@ -93,7 +88,7 @@ export class TradingService {
   formatPriceOfInstrument = (key: string, price: number): string =>
     key === this.key ? this.fmt(price) : splitInstrumentKey(key)?.[0] === 'tv' ? formatPrice(price) : formatUsd(price);
 
-  priceOf = (key: string): number | null => (key === this.key ? this.price : getTradablePrice(key));
+  priceOf = (key: string): number | null => (key === this.key ? this.price : getLiveOrStoredPositionPrice(key));
 
   /**
    * Returns the liquidation price to show. Null if none is known, and for a position without leverage in isolated
