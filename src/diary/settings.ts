@@ -39,8 +39,6 @@ export interface Settings extends CurrentRateSettings {
   // Prices and rates
   /** Seconds between two requests for live prices. */
   pollSec: number;
-  /** How the page reaches data sources: "auto", "direct", or "server" for the app server's relay. */
-  netRoute?: string;
   /** The source of the ruble rate: the central bank, exchangers listed on BestChange, or `fxManual`. */
   fxMode: 'cbr' | 'bestchange' | 'manual';
   /**
@@ -80,7 +78,6 @@ export interface Settings extends CurrentRateSettings {
   /** The time zone in which times are shown. Empty or absent means the device's time zone. */
   tz?: string;
   uiScale: number;
-  keepScreenOn: boolean;
 
   // The settings of the animated themes, each under its own key
   autumn?: unknown;
@@ -244,8 +241,15 @@ export interface Settings extends CurrentRateSettings {
   bot?: unknown;
 
   // This device
-  /** The app server's address and this device's id. Backups don't contain them. */
+  /**
+   * What belongs to this device alone: the app server's address, the device's id, its values of the three settings
+   * below, and when a backup file was last saved here (see `foundation/device-settings.ts`). Backups don't contain this
+   * record.
+   */
   server?: unknown;
+  /** How the page reaches data sources: "auto", "direct", or "server" for the app server's relay. */
+  netRoute?: string;
+  keepScreenOn: boolean;
   /** Whether the Android app monitors the alerts continuously. */
   alertWatch2?: boolean;
   tourDone?: boolean;

@@ -717,6 +717,10 @@ export interface Diary {
   catAlias: Record<string, string>;
   /** The deleted categories and the former categories of assets, in the order of these changes. */
   formerCats?: DeletedCategory[];
+  /**
+   * When a backup file was last saved, as former versions of the app have recorded it. Now each device has a time of
+   * its own (see `foundation/device-settings.ts`).
+   */
   lastBackup: EpochMilliseconds | null;
   /** The id of the portfolio. If it is missing, `DEFAULT_PORTFOLIO_ID` applies. */
   pfId?: string;

@@ -16,8 +16,8 @@ export function getBackupDataWithoutCopying(): BackupData {
 }
 
 /**
- * Creates a backup of the diary that later changes don't affect. It doesn't contain the server's address or the
- * device's id.
+ * Creates a backup of the diary that later changes don't affect. The backup doesn't contain what belongs to this device
+ * alone, such as the server's address.
  */
 export function createBackup(): BackupObject {
   const backup: BackupObject = deepCopy({

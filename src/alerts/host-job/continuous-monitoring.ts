@@ -4,6 +4,7 @@
  */
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
+import { getDeviceSettings } from '../../foundation/device-settings';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 
@@ -30,5 +31,6 @@ export function isContinuousMonitoringAvailable(): boolean {
 
 /** Whether continuous monitoring is available and the user has switched it on. */
 export function isContinuousMonitoringOn(): boolean {
-  return isContinuousMonitoringAvailable() && engine.get()?.settings.alertWatch2 === true;
+  const doc = engine.get();
+  return isContinuousMonitoringAvailable() && doc !== null && getDeviceSettings(doc).alertWatch2 === true;
 }

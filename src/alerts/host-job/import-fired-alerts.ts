@@ -2,6 +2,7 @@
 import { saveDiaryLater, saveDiaryNow } from '../../app/save';
 import type { NotificationText } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
+import { changeDeviceSettings, getDeviceSettings } from '../../foundation/device-settings';
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { isRecord } from '../../foundation/type-guards';
@@ -61,10 +62,10 @@ function deleteReport(): void {
  * its notification, the setting is switched off as well.
  */
 export function importBackgroundAlerts(): void {
-  const settings = engine.get()?.settings;
-  if (!native.available || !settings) return;
-  if (settings.alertWatch2 && readNativeHostFile(MONITORING_STOPPED_FILE) !== null) {
-    settings.alertWatch2 = false;
+  const doc = engine.get();
+  if (!native.available || !doc) return;
+  if (getDeviceSettings(doc).alertWatch2 && readNativeHostFile(MONITORING_STOPPED_FILE) !== null) {
+    changeDeviceSettings(doc, { alertWatch2: false });
     saveDiaryLater();
   }
   // A report that can't be parsed may be incomplete, because the host is still writing it. It is read again next

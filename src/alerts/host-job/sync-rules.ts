@@ -4,6 +4,7 @@
 import { runOrLogError } from '../../app/run-or-log-error';
 import { saveDiaryNow } from '../../app/save';
 import { engine } from '../../diary/engine';
+import { changeDeviceSettings } from '../../foundation/device-settings';
 import { native } from '../../foundation/native';
 import { loadWatchedValueSamples, areWatchedValueSamplesLoaded } from '../check/watched-value-samples';
 import { listEnabledRulesOfTypes } from '../rules/rule-list';
@@ -35,8 +36,8 @@ export function syncAlertRules(): void {
 
 /** Switches continuous monitoring on or off, saves the setting and informs the background job. */
 export function setContinuousMonitoring(isEnabled: boolean): void {
-  const settings = engine.get()?.settings;
-  if (settings) settings.alertWatch2 = Boolean(isEnabled);
+  const doc = engine.get();
+  if (doc) changeDeviceSettings(doc, { alertWatch2: Boolean(isEnabled) });
   if (isEnabled) native.sync('deleteFile', MONITORING_STOPPED_FILE);
   void saveDiaryNow();
   syncAlertRules();

@@ -1,6 +1,7 @@
 /** Applies the diary's settings for the language, the theme, the text size and whether the screen stays on. */
 import { applyLanguage } from './apply-language';
 import { engine } from '../../diary/engine';
+import { getDeviceSettings } from '../../foundation/device-settings';
 import { i18n } from '../../foundation/i18n';
 import { setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';
@@ -19,8 +20,9 @@ export function sendLanguageToDesktopApp(): void {
  * themes that are new to this diary: selects them or tells the user about them.
  */
 export function applyAppearanceSettings(): void {
-  const settings = engine.get()?.settings;
-  if (!settings) return;
+  const doc = engine.get();
+  if (!doc) return;
+  const { settings } = doc;
   // The language is applied first, because the message about a new season is translated right away.
   applyLanguage(settings.lang);
   introduceNewThemes();
@@ -33,5 +35,5 @@ export function applyAppearanceSettings(): void {
   sendLanguageToDesktopApp();
   root.style.setProperty('--scale', String(settings.uiScale || 1));
   applyColorScheme();
-  if (native.available) native.sync('keepScreenOn', Boolean(settings.keepScreenOn));
+  if (native.available) native.sync('keepScreenOn', Boolean(getDeviceSettings(doc).keepScreenOn));
 }

@@ -1,5 +1,6 @@
 /** The connection status as text, for the header, the footer and a click on the logo. */
 import { engine } from '../../diary/engine';
+import { getDeviceSettings } from '../../foundation/device-settings';
 import { T } from '../../foundation/i18n';
 import { state } from '../state';
 import { isServerConnected, updateServerIndicators } from './network-status';
@@ -23,7 +24,8 @@ export function getConfiguredServerStatusText(): string | null {
 }
 
 function getBackupText(): string {
-  const at = engine.get()?.lastBackup;
+  const doc = engine.get();
+  const at = doc && getDeviceSettings(doc).lastBackup;
   if (!at) return T('Резервная копия: нет');
   return T('Резервная копия: {t}', { t: `${formatDate(getDayOfMoment(at), 'short')} ${formatTime(at, false)}` });
 }

@@ -35,6 +35,11 @@ function defaultSettings(): Settings {
   };
 }
 
+/** Whether a diary has no assets, operations, days or stakes. */
+export function isDiaryEmpty({ assets, ops, days, stakes }: Diary): boolean {
+  return [assets, ops, days, stakes].every((list) => list.length === 0);
+}
+
 export function createEmptyDiary(): Diary {
   const now = Date.now();
   return {

@@ -1,4 +1,5 @@
 /** Determines which portfolio is open after a start, and repairs the registry. */
+import { isDiaryEmpty } from '../document/document';
 import { getOpenDiary, setOpenDiary } from '../opening/open-diary';
 import { listPortfolioFileIdsInBrowser, readClosedPortfolio } from '../registry/portfolio-files';
 import {
@@ -22,10 +23,6 @@ import { buildPortfolioIfCombined } from '../combined/build-portfolio';
 import { isCombinedPortfolio } from '../registry/portfolio-kind';
 import type { Diary } from '../types';
 
-function isEmpty({ assets, ops, days, stakes }: Diary): boolean {
-  return [assets, ops, days, stakes].every((list) => list.length === 0);
-}
-
 function canOpen(doc: Diary): boolean {
   try {
     setOpenDiary(doc);
@@ -46,9 +43,9 @@ function chooseIdForUnnamedDiary(doc: Diary): void {
   const known = reloadRegistry();
   const wanted = known?.current ?? DEFAULT_PORTFOLIO_ID;
   const whole = readClosedPortfolio(wanted);
-  if (!whole && known && isEmpty(doc))
+  if (!whole && known && isDiaryEmpty(doc))
     doc.settings.portfolioName = findPortfolioEntry(wanted)?.name ?? doc.settings.portfolioName;
-  const free = !whole || (isEmpty(doc) && canOpen(whole));
+  const free = !whole || (isDiaryEmpty(doc) && canOpen(whole));
   setCurrentPortfolioIdInMemory(free ? wanted : createPortfolioId());
 }
 

@@ -2,10 +2,12 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { emit } from '../../foundation/bus';
+import { getDeviceSettings } from '../../foundation/device-settings';
 import { DiaryNotSavedError } from '../../foundation/storage/diary-not-saved-error';
 import { store } from '../../foundation/store';
 import { getToday } from '../../foundation/time/days';
 import { runSynchronously, type SliceableWork } from '../../foundation/time/time-slicing';
+import { isDiaryEmpty } from '../document/document';
 import { getOpenDiary, setOpenDiary } from '../opening/open-diary';
 import { type DiaryBackup, type IncomingPortfolio, readBackup } from '../registry/read-backup';
 import {
@@ -15,6 +17,7 @@ import {
   writeClosedPortfolioText,
 } from '../registry/portfolio-files';
 import {
+  countPortfolios,
   getCurrentPortfolioId,
   DEFAULT_PORTFOLIO_NAME,
   getPortfolioSource,
@@ -94,6 +97,12 @@ function listEntriesAfterReplace(
   return [...entries, ...listPortfolios().filter(({ id }) => damaged.includes(id))];
 }
 
+/** Whether this device has only an empty diary, and no linked account is about to fill it. */
+function isNewDevice(): boolean {
+  const open = getOpenDiary();
+  return countPortfolios() === 1 && open !== null && isDiaryEmpty(open) && !open.api;
+}
+
 function listEntriesAfterMerge([opened, ...rest]: readonly [
   IncomingPortfolio,
   ...IncomingPortfolio[],
@@ -131,8 +140,8 @@ function createRestorePlan(
   { replace = false, preserveCurrent = false }: RestoreOptions,
   open: Diary,
 ): RestorePlan {
-  // A backup doesn't contain the server's address and this device's id, so they are copied from the open diary.
-  if (open.settings.server) opening.db.settings.server = open.settings.server;
+  // A backup doesn't contain what belongs to this device alone, so it is copied from the open diary.
+  opening.db.settings.server = isNewDevice() ? open.settings.server : getDeviceSettings(open);
   carryOverExchangeRates(open.settings, opening.db.settings, getToday(), !replace);
   // The live prices that this device received are kept, because they still have to be applied to closed days.
   if (preserveCurrent && opening.id === getCurrentPortfolioId()) opening.db.live = open.live;

@@ -4,7 +4,10 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { setCachedRegistry } from '../../diary/registry/portfolio-registry';
+import { changeDeviceSettings, getDeviceSettings } from '../../foundation/device-settings';
+import { deepCopy } from '../../foundation/helpers';
 import { i18n, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { sleep } from '../../foundation/time/waiting';
@@ -127,4 +130,26 @@ it('a restore finishes once the diary is stored with everything that the app add
   ).toBe(true);
   vi.restoreAllMocks();
   expect([engine.get()?.ops.map(({ note }) => note), settings()]).toEqual([['restored'], stored]);
+});
+
+const CHOSEN = { alertWatch2: true, netRoute: 'server', keepScreenOn: true };
+const CHOSEN_ELSEWHERE = { alertWatch2: false, netRoute: 'direct', keepScreenOn: false };
+
+it.each([
+  [
+    'a device keeps its own settings, also those of the time when all devices shared them',
+    {},
+    { ...CHOSEN, lastBackup: 2 },
+  ],
+  ['a new device begins with the latest choice on any device', { assets: [] }, CHOSEN_ELSEWHERE],
+])('when a copy from another device arrives, %s', async (_, fields, expected) => {
+  const open = createDiary({ pfId: 'main', lastBackup: 2, ...fields });
+  Object.assign(open.settings, CHOSEN);
+  engine.set(open);
+  setCachedRegistry({ v: 1, current: 'main', list: [{ id: 'main', name: 'Основной', created: 0 }] });
+  const db = deepCopy(open);
+  changeDeviceSettings(db, CHOSEN_ELSEWHERE);
+  db.lastBackup = 1;
+  await applyBackup({ closes: 'graded', db }, { cloud: true, live: true });
+  expect(getDeviceSettings(requireOpenDiary())).toMatchObject(expected);
 });

@@ -5,6 +5,7 @@ import { redrawCurrentPage } from '../../app/pages/navigation';
 import { saveDiaryLater } from '../../app/save';
 import { state } from '../../app/state';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
+import { setLastBackup } from '../../foundation/device-settings';
 import { i18n, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { isValidDiary } from './diary-schema';
@@ -38,7 +39,7 @@ export async function saveBackupFile(): Promise<void> {
       utf8Encode(JSON.stringify(backupData)),
     );
     if (!ok) return;
-    requireOpenDiary().lastBackup = Date.now();
+    setLastBackup(requireOpenDiary(), Date.now());
     saveDiaryLater();
     notifyBackupOutcome(omittedPortfolios, T('Резервная копия сохранена'), (n) =>
       T('Копия сохранена не полностью. Не удалось прочитать портфели: {n}', { n }),

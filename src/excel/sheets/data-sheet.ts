@@ -3,6 +3,7 @@ import { cloud } from '../../account/cloud';
 import { server } from '../../account/server';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Diary } from '../../diary/types';
+import { getDeviceSettings } from '../../foundation/device-settings';
 import { getPluralForm, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -33,7 +34,9 @@ function renderCounts({ days, ops, assets }: Diary): Markup {
   return html`<div class="data-figures">${cells}</div>`;
 }
 
-function renderBackupHistory({ lastBackup, importInfo: imported }: Diary): Markup {
+function renderBackupHistory(doc: Diary): Markup {
+  const { importInfo: imported } = doc;
+  const { lastBackup } = getDeviceSettings(doc);
   const when = lastBackup
     ? `${formatDate(getDayOfMoment(lastBackup))} ${formatTime(lastBackup, false)}`
     : T('не создавалась');

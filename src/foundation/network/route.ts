@@ -4,6 +4,7 @@
  */
 import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
+import { getDeviceSettings } from '../device-settings';
 import { clamp } from '../helpers';
 import { getBackoffDelay } from '../time/waiting';
 import { canRequestThroughRelay } from './hosts';
@@ -42,7 +43,8 @@ export function getUrlHost(url: string): string {
 }
 
 function mode(): NetworkRouteMode {
-  const setting = QZ.engine?.get()?.settings.netRoute;
+  const doc = QZ.engine?.get();
+  const setting = doc && getDeviceSettings(doc).netRoute;
   return setting === 'server' || setting === 'direct' ? setting : 'auto';
 }
 

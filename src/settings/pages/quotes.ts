@@ -12,8 +12,9 @@ import {
   renderSettingSwitch,
 } from '../../app/kit/setting-rows';
 import { readTrayAndAutostartSettings, describeTrayMode } from '../../app/kit/background-alerts';
-import { engine } from '../../diary/engine';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Settings } from '../../diary/settings';
+import { changeDeviceSettings, type DeviceChoices, getDeviceSettings } from '../../foundation/device-settings';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
@@ -31,7 +32,7 @@ import { formatPrice } from '../../foundation/text/numbers';
 const INTERVALS = [3, 5, 10, 30];
 const LAST_ROUTE_TEXTS = { server: 'сейчас через сервер', direct: 'сейчас напрямую' } as const;
 
-function renderPollingCard({ pollSec, keepScreenOn }: Settings): Markup {
+function renderPollingCard({ pollSec }: Settings): Markup {
   const intervals = INTERVALS.map((n) => [n, T('{n} сек', { n })] as const);
   const often = T('Пока приложение открыто, сегодняшний день пересчитывается по живым ценам');
   const status = html`<span id="ping-res" aria-live="polite"></span>`;
@@ -43,7 +44,7 @@ function renderPollingCard({ pollSec, keepScreenOn }: Settings): Markup {
     native.available &&
       renderSettingSwitch(
         { key: 'keepon', title: T('Не гасить экран'), note: T('Удобно, когда терминал открыт на подставке') },
-        keepScreenOn,
+        Boolean(getDeviceSettings(requireOpenDiary()).keepScreenOn),
         'keepon',
       ),
     renderSettingRow(
@@ -91,6 +92,11 @@ function toggleDesktopSetting(name: string, toggle: HTMLElement): void {
   redrawSettingsPage();
 }
 
+function saveDeviceSettings(choices: DeviceChoices): void {
+  changeDeviceSettings(requireOpenDiary(), choices);
+  saveSettings({});
+}
+
 async function ping(): Promise<void> {
   const line = $('#ping-res');
   const began = performance.now();
@@ -118,13 +124,13 @@ export const quotesSettingsPage: SettingsPage = {
     dtray: (_, toggle) => toggleDesktopSetting('closeToTray', toggle),
     dauto: (_, toggle) => toggleDesktopSetting('autostart', toggle),
     keepon() {
-      saveSettings({ keepScreenOn: !engine.get()?.settings.keepScreenOn });
+      saveDeviceSettings({ keepScreenOn: !getDeviceSettings(requireOpenDiary()).keepScreenOn });
       app.applySettings();
     },
     nroute(netRoute) {
       resetRouteCooldowns();
       server.resetHealth();
-      saveSettings({ netRoute });
+      saveDeviceSettings({ netRoute });
     },
   },
   actions: { ping, ...candleCacheActions },
