@@ -642,6 +642,8 @@ export interface AccountConnection {
   ex: string;
   /** Identifies the access key in the vault. For a wallet, this is the shortened address. */
   hint?: string;
+  /** Identifies the account's other keys, because each device may have a key of its own. */
+  hints?: string[];
   /** Details of the access key that aren't secret, such as the OKX site on which it was created. */
   pub?: unknown;
   /** The user id of the linked exchange account. */

@@ -172,6 +172,7 @@ const diary = objectWith(
       { ex: text },
       createFields(text, 'hint acct chain addr err'),
       createFields(moment, 'created since from last lastOk errAt unread'),
+      { hints: listOf(text) },
     ),
   },
 );

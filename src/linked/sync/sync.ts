@@ -112,9 +112,10 @@ async function runSync(
 ): Promise<SyncResult> {
   const at = Date.now();
   const { pfId } = doc;
-  const { hint } = connection;
+  const { hint, hints } = connection;
+  const hasSameKeys = (): boolean => connection.hint === hint && connection.hints === hints;
   const isStillOpen = (): boolean =>
-    engine.get() === doc && doc.pfId === pfId && getAccountConnection(doc) === connection && connection.hint === hint;
+    engine.get() === doc && doc.pfId === pfId && getAccountConnection(doc) === connection && hasSameKeys();
   let applied: ApplyResult;
   try {
     const snapshot = await reading

@@ -83,6 +83,11 @@ export function removeExchangeKey(id: string): boolean {
   return removed;
 }
 
+/** Whether a key belongs to an account connection, which names the keys of all devices. */
+export function isKeyOfConnection({ ex, hint }: VaultKey, connection: AccountConnection): boolean {
+  return ex === connection.ex && [connection.hint, ...(connection.hints ?? [])].includes(hint);
+}
+
 /**
  * The key on this device that belongs to an account connection, or null if there is none. A wallet needs no key, so a
  * record without a secret is returned for it.
@@ -91,7 +96,7 @@ export function findExchangeKey(connection: AccountConnection | null | undefined
   if (!connection) return null;
   if (isWallet(connection))
     return connection.addr ? { id: 'wallet', ex: 'wallet', hint: connection.hint, wallet: true } : null;
-  return listExchangeKeys().find(({ ex, hint }) => ex === connection.ex && hint === connection.hint) ?? null;
+  return listExchangeKeys().find((key) => isKeyOfConnection(key, connection)) ?? null;
 }
 
 /**

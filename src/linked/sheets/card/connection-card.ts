@@ -45,7 +45,7 @@ function renderFacts(connection: AccountConnection): MarkupPart[] {
       ]
     : [
         [
-          T('Ключ {h}', { h: connection.hint ?? '' }),
+          T('Ключ {h}', { h: (api.keyFor(connection) ?? connection).hint ?? '' }),
           api.tradeOn(connection) ? T('торговля разрешена') : T('только чтение'),
         ],
         T('операций со счёта: {n}', { n }),

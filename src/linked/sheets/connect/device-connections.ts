@@ -2,6 +2,7 @@
 import { pf } from '../../../app/pf';
 import type { AccountConnection } from '../../../diary/types';
 import { api } from '../../api';
+import { isKeyOfConnection } from '../../vault/keys';
 
 /**
  * Returns the account connections as `links`. `whole` is false if the file of a portfolio can't be read, so that
@@ -20,8 +21,8 @@ export function listAccountConnectionsOfAllPortfolios(): { links: AccountConnect
 export function removeUnusedKeys(): void {
   const { links: connections, whole: isComplete } = listAccountConnectionsOfAllPortfolios();
   if (!isComplete) return;
-  for (const { id, ex, hint } of api.keys())
-    if (!connections.some((connection) => connection.ex === ex && connection.hint === hint)) api.removeKey(id);
+  for (const key of api.keys())
+    if (!connections.some((connection) => isKeyOfConnection(key, connection))) api.removeKey(key.id);
 }
 
 /**

@@ -47,13 +47,26 @@ function createKeyCandidate(exchange: string, { key, secret, pass, host }: KeyFi
   return { ex, fields: { key, secret, pass }, sites };
 }
 
+/**
+ * Connects a portfolio with a new key, which replaces this device's previous one. The keys of other devices stay, so
+ * that these can go on reading the account.
+ */
 export async function replaceKeyOfConnection(
   connection: AccountConnection | null,
   { key, acct }: AcceptedKey,
 ): Promise<boolean> {
   if (!connection) return false;
   const old = api.keyFor(connection);
-  Object.assign(connection, { hint: key.hint, pub: key.pub, err: '', errAt: 0, acct: connection.acct || acct });
+  const { hint, hints = [] } = connection;
+  // The connection may already have the new key, because another device uses it.
+  const others = hints.filter((one) => one !== old?.hint && one !== key.hint);
+  Object.assign(
+    connection,
+    hint === old?.hint || hint === key.hint
+      ? { hint: key.hint, pub: key.pub, hints: others }
+      : { hints: [...others, key.hint] },
+    { err: '', errAt: 0, acct: connection.acct || acct },
+  );
   if ((await saveDiaryNow(T('Ключ подключён'))) && old && old.id !== key.id) removeUnusedKeys();
   return true;
 }

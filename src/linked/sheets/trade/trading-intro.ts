@@ -77,7 +77,7 @@ export function openTradingIntro(): Sheet | null {
   let agreed = false;
   const what = T(
     'Приложение сможет отправлять с ключом {h} ({ex}) заявки спотового рынка, отменять их и выводить монеты из Earn и стейкинга.',
-    { h: connection.hint ?? '', ex: api.exName(connection.ex) },
+    { h: (api.keyFor(connection) ?? connection).hint ?? '', ex: api.exName(connection.ex) },
   );
   const form = new FormSheet({
     title,
