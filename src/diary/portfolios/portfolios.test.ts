@@ -453,6 +453,25 @@ test('a restored portfolio is not listed with the value of the one that it repla
   expect(app.pf.list().find((one) => one.id === id)).toEqual({ id, name: 'Second', created: expect.any(Number) });
 });
 
+test('a copy from a device on which another portfolio is open changes neither the order of the list nor its values', async () => {
+  const app = await start(await three());
+  const [main, second, third] = ['main', idOf(app, 'Second'), idOf(app, 'Third')];
+  Object.assign(app.pf.entry(second) ?? {}, { usd: 518, d: 1 });
+  await app.pf.restoreSet(
+    {
+      db: stored(app, 'p9', 'Fourth', 'd'),
+      portfolios: [third, second, main].map((id) => stored(app, id, app.pf.entry(id)?.name ?? '', 'new')),
+    },
+    { replace: true, preserveCurrent: true },
+  );
+  expect(app.pf.list().map(({ name, usd }) => [name, usd])).toEqual([
+    ['Основной', undefined],
+    ['Second', 518],
+    ['Third', undefined],
+    ['Fourth', undefined],
+  ]);
+});
+
 test('the app’s settings and alerts move to the portfolio that opens, which keeps its own settings', async () => {
   const app = await start(await three());
   const { settings } = app.doc();

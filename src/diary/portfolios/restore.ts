@@ -97,6 +97,18 @@ function listEntriesAfterReplace(
   return [...entries, ...listPortfolios().filter(({ id }) => damaged.includes(id))];
 }
 
+/**
+ * Returns the entries in the order of this device's list, with the portfolios' values from it. New portfolios come
+ * last.
+ */
+function keepOrderAndValues(entries: readonly PortfolioEntry[]): PortfolioEntry[] {
+  const known = listPortfolios().flatMap(({ id, usd, d }) => {
+    const entry = entries.find((one) => one.id === id);
+    return entry ? { ...entry, ...(usd !== undefined && d !== undefined && { usd, d }) } : [];
+  });
+  return [...known, ...entries.filter(({ id }) => !known.some((one) => one.id === id))];
+}
+
 /** Whether this device has only an empty diary, and no linked account is about to fill it. */
 function isNewDevice(): boolean {
   const open = getOpenDiary();
@@ -146,7 +158,8 @@ function createRestorePlan(
   // The live prices that this device received are kept, because they still have to be applied to closed days.
   if (preserveCurrent && opening.id === getCurrentPortfolioId()) opening.db.live = open.live;
 
-  const entries = replace ? listEntriesAfterReplace(incoming, unusable) : listEntriesAfterMerge(incoming);
+  const listed = replace ? listEntriesAfterReplace(incoming, unusable) : listEntriesAfterMerge(incoming);
+  const entries = preserveCurrent ? keepOrderAndValues(listed) : listed;
   const stays = (id: string): boolean => entries.some((one) => one.id === id);
   const docs = [...incoming];
   if (stays(getCurrentPortfolioId()) && !docs.some(({ id }) => id === getCurrentPortfolioId()))
