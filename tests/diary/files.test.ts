@@ -94,7 +94,10 @@ test('a backup brings every portfolio into a fresh browser, and a bad file chang
   await page.reload();
   await page.waitForSelector('#view[data-view]');
   expect(await held(page)).toEqual(before);
-  expect(await page.evaluate(() => QZ.engine.get()?.settings.server)).toMatchObject({ device: 'new' });
+  expect(await page.evaluate(() => QZ.engine.get()?.settings.server)).toMatchObject({
+    device: 'new',
+    lastBackup: Date.parse(copy.exportedAt),
+  });
   expect(await page.locator('#backup-text').innerText()).toMatch(/\d\d:\d\d/);
 
   await pick(page, Buffer.from('{"days":[],"assets":[],"note":"\xff"}', 'latin1'));

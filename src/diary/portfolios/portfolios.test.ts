@@ -453,6 +453,14 @@ test('a restored portfolio is not listed with the value of the one that it repla
   expect(app.pf.list().find((one) => one.id === id)).toEqual({ id, name: 'Second', created: expect.any(Number) });
 });
 
+test('a backup that is restored on a new device leaves no empty portfolio beside its own', async () => {
+  const files = new Disk();
+  const app = await start(files);
+  await app.pf.restoreSet({ db: stored(app, 'p8', 'Third', 'c'), portfolios: [stored(app, 'p9', 'Fourth', 'd')] });
+  expect(app.all()).toEqual({ Third: ['c'], Fourth: ['d'] });
+  expect((await start(files)).all()).toEqual(app.all());
+});
+
 test('a copy from a device on which another portfolio is open changes neither the order of the list nor its values', async () => {
   const app = await start(await three());
   const [main, second, third] = ['main', idOf(app, 'Second'), idOf(app, 'Third')];

@@ -119,7 +119,11 @@ function listEntriesAfterMerge([opened, ...rest]: readonly [
   IncomingPortfolio,
   ...IncomingPortfolio[],
 ]): PortfolioEntry[] {
-  const entries = listPortfolios().map((one) => ({ ...one }));
+  // The empty diary of a new device isn't worth a portfolio of its own.
+  const isReplaced = isNewDevice();
+  const entries = listPortfolios()
+    .filter(({ id }) => !isReplaced || [opened, ...rest].some((one) => one.id === id))
+    .map((one) => ({ ...one }));
   for (const { id, name, db } of [...rest, opened]) {
     const nameless = db === opened.db ? DEFAULT_PORTFOLIO_NAME : T('Портфель');
     const shown = { name: name || db.settings.portfolioName || nameless, ...getPortfolioSource(db) };

@@ -1,6 +1,9 @@
 /** Restores the diary from a backup file that the user chooses. */
 import { pf } from '../../app/pf';
+import { saveDiaryLater } from '../../app/save';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { EpochMilliseconds } from '../../diary/types';
+import { getDeviceSettings, setLastBackup } from '../../foundation/device-settings';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { DiaryNotSavedError } from '../../foundation/storage/diary-not-saved-error';
@@ -85,6 +88,14 @@ async function confirmRestore(backupData: unknown, backup: ValidatedBackup): Pro
   return isConfirmed && (pf.current() === open || confirmRestore(backupData, backup));
 }
 
+/** Remembers when the restored file was saved, unless this device has saved a later one. */
+function recordBackupTime(time: EpochMilliseconds | null): void {
+  const doc = requireOpenDiary();
+  if (!time || time <= (getDeviceSettings(doc).lastBackup ?? 0)) return;
+  setLastBackup(doc, time);
+  saveDiaryLater();
+}
+
 /** Shows the loading screen while the work runs, because a backup of many portfolios takes seconds. */
 async function runWithLoadingScreen<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
   setLoadingOverlay(true, text);
@@ -105,9 +116,8 @@ export async function restoreBackup(): Promise<void> {
       return { given: read, copy: await runInTimeSlices(validateBackupInSteps(read)) };
     });
     if (!(await confirmRestore(backupData, backup))) return;
-    // The diary in the file only knows the backup before this one.
-    backup.db.lastBackup = getBackupTime(backupData) ?? backup.db.lastBackup;
     await runWithLoadingScreen(T('Восстанавливаем данные…'), () => applyBackup(backupData, { checked: backup }));
+    recordBackupTime(getBackupTime(backupData));
     const damaged = backup.others.filter(({ db }) => !db);
     notifyBackupOutcome(damaged, T('Данные восстановлены'), (n) =>
       T('Данные восстановлены не полностью. В копии повреждены портфели: {n}', { n }),
