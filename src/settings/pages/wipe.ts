@@ -14,6 +14,7 @@ import { T } from '../../foundation/i18n';
 import { emit } from '../../foundation/bus';
 import { store } from '../../foundation/store';
 import { apiui } from '../../linked/apiui';
+import { listDefaultCurrencies } from '../../views/setup/local-currency';
 import { portfolioSetup } from '../../views/setup/setup';
 import { workspaceModule } from '../../workspace/term';
 import { toast } from '../../foundation/ui/toasts';
@@ -39,7 +40,7 @@ function confirmWipe(): Promise<boolean> {
 function startNewDiary(): Promise<boolean> {
   const { theme = 'dark', lang = 'ru' } = engine.get()?.settings ?? {};
   const doc = engine.newDb();
-  Object.assign(doc.settings, { theme, lang });
+  Object.assign(doc.settings, { theme, lang, curList: listDefaultCurrencies(lang) });
   engine.set(doc);
   app.forgetLive();
   store.clearAux(CHART_TABS_RECORD);

@@ -31,7 +31,11 @@ const CURRENCY_BY_LANGUAGE: Readonly<Record<string, string>> = {
   zh: 'CNY',
 } satisfies Record<Exclude<LanguageCode, 'en'> | 'ro', string>;
 
-const listDefaultCurrencies = (language: string): string[] => ['USD', CURRENCY_BY_LANGUAGE[language] ?? 'RUB', 'BTC'];
+export const listDefaultCurrencies = (language: string): string[] => [
+  'USD',
+  CURRENCY_BY_LANGUAGE[language] ?? 'RUB',
+  'BTC',
+];
 
 /**
  * Returns the first national currency among the user's display currencies. If there is none, the result is the currency
