@@ -10,6 +10,7 @@ import { isRecord } from '../../foundation/type-guards';
 import type { BackupMeta } from '../client/backup-requests';
 import { updateStoredUser, isUserSignedIn, type User, getSignedInUser } from '../client/account-record';
 import { requestWithSession } from '../client/requests';
+import { getTrustedDeviceKey, saveTrustedDeviceKey } from './store-new-session';
 
 const RECORD_NAME = 'qz-signins';
 const MAX_SEEN = 50;
@@ -60,6 +61,10 @@ function updateNewSignIns(signIns: readonly SignIn[]): void {
 /** Fetches the account's state, and updates the stored user and the list of new sign-ins. */
 export async function fetchOwnAccount(): Promise<AccountState> {
   const answer = await requestWithSession<AccountState>('GET', '/me');
+  const [oldEmail, email] = [getSignedInUser()?.mail, answer?.user?.mail];
+  // If the email address was changed on another device, this device needs its key under the new address, for example to
+  // reset a forgotten PIN.
+  if (email !== oldEmail) saveTrustedDeviceKey(email, getTrustedDeviceKey(oldEmail));
   updateStoredUser(answer, ({ nick, avatar, role }) => [nick, avatar, role]);
   if (Array.isArray(answer?.recent)) updateNewSignIns(answer.recent);
   return answer;

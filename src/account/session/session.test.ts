@@ -51,6 +51,16 @@ test('a trusted device is recognised after a sign-out, for the same e-mail addre
   expect(JSON.stringify([sent, { ...localStorage }])).not.toContain(PASSWORD);
 });
 
+test('a device stays trusted after the e-mail address was changed on another one', async () => {
+  const [mail, deviceKey] = ['new@mail.example', 'trusted'];
+  answers['/auth/login'] = { ...SESSION, deviceKey };
+  await server.login(MAIL, PASSWORD, '123456');
+  answers['/me'] = { user: { ...user, mail } };
+  await server.me();
+  await server.login(mail, PASSWORD);
+  expect(last('/auth/login')?.body).toMatchObject({ email: mail, deviceKey });
+});
+
 test('an account of the oldest kind signs in by its login name, and its password key is its data key', async () => {
   answers['/auth/login'] = { token: 'new', user };
   await server.login('@ida', PASSWORD);
