@@ -60,6 +60,11 @@ export interface Asset {
   ex?: string;
   /** The average purchase price that the user entered. */
   entry?: AveragePrice;
+  /**
+   * Only in an open combined portfolio, for an asset of several members: the average prices that the user entered, each
+   * with the id of the member (`pf`).
+   */
+  entries?: (AveragePrice & { pf: string })[];
   /** When a logo was last searched for. */
   logoTried?: EpochMilliseconds;
   /** The asset's dollar price and its time, as the linked account last reported them. */

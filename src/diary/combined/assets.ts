@@ -67,9 +67,10 @@ function createCombinedAsset(
     cat: getCategoryNameMapping(member)(asset.cat),
     archived: group.every((one) => one.asset.archived),
     ...(apiPx && { apiPx }),
-    // A manual average price was set for the units of one portfolio, so an asset that several members hold can't take
-    // it over.
-    ...(entry && group.length === 1 && { entry }),
+    // A manual average price was set for the units of one portfolio, and not for those of the others.
+    ...(group.length === 1
+      ? entry && { entry }
+      : { entries: group.flatMap((one) => (one.asset.entry ? [{ ...one.asset.entry, pf: one.member.id }] : [])) }),
   };
 }
 

@@ -2,6 +2,7 @@ import { array, assert, constantFrom, integer, property, record } from 'fast-che
 import { describe, expect, it, vi } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { getMomentAtTimeOfDay } from '../document/moments';
+import { getCostBasis } from '../figures/cost-basis';
 import { getAssetUnitsByMember } from '../ledger/ledger';
 import { OPERATION_TYPE_NAMES } from '../ledger/operations';
 import { buildCombinedPortfolio, buildPortfolioIfCombined } from './build-portfolio';
@@ -71,11 +72,13 @@ const operation = record({
 const ops = array(operation, { maxLength: 12 }).map((list) => list.map((one, i) => ({ ...one, id: `op${i}` })));
 
 describe('a combined portfolio', () => {
-  it('has the total value, units and flow of its members, whatever their operations', () => {
+  it('has the total value, units, flow and costs of its members, whatever their operations', () => {
     const days = [1, 2, 3, 4, 5, 6, 7].map((n) => createClosedDay(`2024-03-0${n}`, { BTC: 100 + 7 * n, ETH: 20 - n }));
     assert(
       property(ops, ops, ops, (...lists) => {
         const members = lists.map((list) => createDiary({ ops: list, days: structuredClone(days) }));
+        const coins = members[0]?.assets.slice(1) ?? [];
+        for (const coin of coins) coin.entry = { avg: 9, d: '2024-03-03', t: getMomentAtTimeOfDay('2024-03-03') };
         const books = members.map((member) => computeDiaryOn(structuredClone(member), TODAY));
         const sum = computeDiaryOn(sumOf(members), TODAY);
         const total = (of: (computed: typeof sum) => number): number =>
@@ -91,6 +94,11 @@ describe('a combined portfolio', () => {
             total(({ ledger }) => ledger.finalState.q[id] ?? 0),
             6,
           );
+        for (const id of ['BTC', 'ETH']) {
+          const held = (computed: typeof sum): number => getCostBasis(computed)[id]?.cc['RUB'] ?? 0;
+          const sold = (computed: typeof sum): number => getCostBasis(computed)[id]?.sold?.cost.cost ?? 0;
+          for (const cost of [held, sold]) expect(cost(sum)).toBeCloseTo(total(cost), 4);
+        }
         const flow = ({ ledger }: typeof sum): number => ledger.steps.reduce((all, step) => all + step.flow, 0);
         expect(flow(sum)).toBeCloseTo(total(flow), 5);
       }),

@@ -101,9 +101,13 @@ const UNIT_COST_RULES: Record<OperationType, UnitCostRule | null> = {
   note: null,
 };
 
-function listManualPrices({ assets }: Diary): ManualPrice[] {
+/** The average prices that the user set, the earliest first. `member` is the member of a combined portfolio. */
+function listManualPrices({ assets }: Diary, member: string | undefined): ManualPrice[] {
   return assets
-    .flatMap(({ id, entry }) => (entry && entry.avg > 0 && entry.d ? [{ id, ...entry }] : []))
+    .flatMap(({ id, entry, entries = [] }) => {
+      const price = entry ?? entries.find(({ pf }) => pf === member);
+      return price && price.avg > 0 && price.d ? [{ id, ...price }] : [];
+    })
     .toSorted(compareByTime);
 }
 
@@ -163,7 +167,7 @@ const CHECKPOINT_DISTANCES = [2048, 1024, 256, 64, 16, 4] as const;
 
 /**
  * Goes through the history and tracks the cost of every asset. After a change of operations it continues from a saved
- * checkpoint if possible.
+ * checkpoint if possible. With `member`, only the operations of this member of a combined portfolio count.
  */
 class CostReplay implements Costs {
   entries: Costs['entries'] = Object.create(null);
@@ -181,6 +185,7 @@ class CostReplay implements Costs {
   constructor(
     private readonly computed: ComputedDiary,
     private pendingManualPrices: ManualPrice[],
+    private readonly member?: string,
   ) {
     this.index = new DiaryIndex(computed.doc, computed.index);
     this.manualPricesKey = JSON.stringify(pendingManualPrices);
@@ -350,7 +355,7 @@ class CostReplay implements Costs {
    */
   private resumeFromCheckpoint(): number {
     const { previousFigures: previous, doc, ledger } = this.computed;
-    const earlier = previous?.memo.get('costs');
+    const earlier = previous?.memo.get(getMemoKey(this.member));
     if (!previous || !(earlier instanceof CostReplay) || earlier.manualPricesKey !== this.manualPricesKey) return 0;
     if (doc.assets.some(({ id }) => earlier.index.missingAssetIds.has(id))) return 0;
     const since = previous.since < earlier.index.firstUnpricedDay ? previous.since : earlier.index.firstUnpricedDay;
@@ -375,7 +380,7 @@ class CostReplay implements Costs {
     let done = this.resumeFromCheckpoint();
     if (done === 0) this.replayReports();
     for (const { entries } of steps.slice(done)) {
-      for (const entry of entries) this.applyEntry(entry);
+      for (const entry of entries) if (!this.member || entry.op.pf === this.member) this.applyEntry(entry);
       done++;
       if (CHECKPOINT_DISTANCES.some((before) => steps.length - done === before)) this.saveCheckpoint(done);
     }
@@ -384,8 +389,40 @@ class CostReplay implements Costs {
   }
 }
 
+const getMemoKey = (member = ''): string => `costs${member}`;
+
+function replayCosts(computed: ComputedDiary, member?: string): Costs {
+  return getOrCompute(computed, getMemoKey(member), () =>
+    new CostReplay(computed, listManualPrices(computed.doc, member), member).run(),
+  );
+}
+
+function sumCosts(costsOfMembers: readonly Costs[]): Costs {
+  const entries = Object.create(null) as Costs['entries'];
+  for (const [id, { q, since, own, sold, ...cost }] of costsOfMembers.flatMap((one) => Object.entries(one.entries))) {
+    const sum = (entries[id] ??= { ...createNoCost(), q: 0, since, own: false });
+    addShare(sum, cost, 1);
+    sum.q += q;
+    sum.own ||= own;
+    if (since && !(sum.since && sum.since < since)) sum.since = since;
+    if (!sold) continue;
+    sum.sold ??= createNoSales();
+    addShare(sum.sold.cost, sold.cost, 1);
+    addShare(sum.sold.proceeds, sold.proceeds, 1);
+  }
+  return { entries, sales: new Map(costsOfMembers.flatMap(({ sales }) => [...sales])) };
+}
+
+/**
+ * The costs of a combined portfolio are those of its members, so that a gain or loss is the same in both. The members'
+ * costs can't be told apart if the holdings come from imported reports.
+ */
 function getCosts(computed: ComputedDiary): Costs {
-  return getOrCompute(computed, 'costs', () => new CostReplay(computed, listManualPrices(computed.doc)).run());
+  const { sum, baseline } = computed.doc;
+  if (!sum || baseline) return replayCosts(computed);
+  return getOrCompute(computed, 'costs of all members', () =>
+    sumCosts(sum.members.map((member) => replayCosts(computed, member))),
+  );
 }
 
 /** The cost basis of every asset that ever had units, by asset id. */
@@ -433,13 +470,8 @@ export function setManualAveragePrice(
 ): void {
   const asset = computed.index.findAsset(assetId);
   if (!asset) return;
-  delete asset.entry;
-  computed.memo.delete('costs');
-  if (!averagePriceInDollars || averagePriceInDollars <= 0) return;
-  asset.entry = {
-    avg: averagePriceInDollars,
-    d: formatIsoDay(new Date(now)),
-    t: now,
-  };
-  computed.memo.delete('costs');
+  if (averagePriceInDollars && averagePriceInDollars > 0)
+    asset.entry = { avg: averagePriceInDollars, d: formatIsoDay(new Date(now)), t: now };
+  else delete asset.entry;
+  computed.memo.delete(getMemoKey());
 }
