@@ -73,6 +73,16 @@ test('a renewed term that pays at its end pays the new rate, also if the app not
   expect(rewards).toEqual([50, 100].map((units) => expect.closeTo(units, 0)));
 });
 
+test('the rates in a combined portfolio are those of its members', async () => {
+  const request = vi.spyOn(earn, 'mexc').mockResolvedValue([product({})]);
+  const doc = createDiary({ stakes: [follower()] });
+  engine.set(doc);
+  expect(await refreshStakeRates()).toBe(1);
+  engine.set({ ...doc, stakes: [follower()], settings: { ...doc.settings, pfKind: 'sum' } });
+  expect(await refreshStakeRates()).toBe(0);
+  expect(request).toHaveBeenCalledOnce();
+});
+
 test('a renewed stake whose rate has stayed the same is saved, so that it keeps this rate until its term ends', async () => {
   vi.spyOn(earn, 'mexc').mockResolvedValue([product({})]);
   const save = vi.spyOn(store, 'save').mockReturnValue();

@@ -1,5 +1,6 @@
 /** Updates the interest rates of stakes that follow a staking product of an exchange. */
 import { saveDiaryLater } from '../../app/save';
+import { sumpf } from '../../app/sumpf';
 import { engine } from '../../diary/engine';
 import { calculateStakePlan, getStartOfLockUpPeriod } from '../../diary/staking/plan';
 import type { Day, EpochMilliseconds, Stake } from '../../diary/types';
@@ -11,8 +12,12 @@ import { getStartOfDay, getToday } from '../../foundation/time/days';
 
 const RATE_TOLERANCE = 1e-6;
 
+/**
+ * The stakes whose rates are updated. A combined portfolio has none, because its stakes are read again from its members
+ * whenever it opens.
+ */
 function listStakesWithExchangeRate(): Stake[] {
-  return listCurrentStakes().filter(({ src }) => src?.ex === 'mexc');
+  return sumpf.isSum() ? [] : listCurrentStakes().filter(({ src }) => src?.ex === 'mexc');
 }
 
 /**
