@@ -56,7 +56,10 @@ export interface Asset {
   /** Only for an asset priced by TradingView: the kind of instrument. */
   tvType?: string;
   logo?: string;
-  /** The exchange on which the asset is assumed to be held if its operations name none. */
+  /**
+   * The exchange on which the asset is assumed to be held if its operations name none. Empty in a combined portfolio if
+   * there is no such exchange, for example because its members have different ones.
+   */
   ex?: string;
   /** The average purchase price that the user entered. */
   entry?: AveragePrice;

@@ -2,8 +2,10 @@
  * Merges the assets of the member portfolios, so that an asset that several members have appears only once in the
  * combined portfolio.
  */
+import { getDefaultExchangeOfHolding } from '../days/exchange-holdings';
 import { isStablecoin, isPricedByTradingView } from '../document/assets';
 import type { MemberPortfolio } from './members';
+import { getExchangeOfLinkedAccount } from './operations';
 import type { Asset } from '../types';
 
 interface MemberAsset {
@@ -61,8 +63,12 @@ function createCombinedAsset(
 ): Asset {
   const apiPx = asset.apiPx ?? group.find((one) => one.asset.apiPx)?.asset.apiPx;
   const { entry, ...kept } = asset;
+  // The operations of linked exchange accounts name their exchange, so only the other members need a default exchange.
+  const others = group.filter((one) => !getExchangeOfLinkedAccount(one.member.doc));
+  const [exchange, ...otherExchanges] = new Set(others.map((one) => getDefaultExchangeOfHolding(one.asset)));
   return {
     ...kept,
+    ...(group.length > 1 && { ex: (otherExchanges.length === 0 && exchange) || '' }),
     id,
     cat: getCategoryNameMapping(member)(asset.cat),
     archived: group.every((one) => one.asset.archived),

@@ -1,6 +1,7 @@
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it, vi } from 'vitest';
 import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
+import { listHoldingsByExchange } from '../days/exchange-holdings';
 import { getMomentAtTimeOfDay } from '../document/moments';
 import { getCostBasis } from '../figures/cost-basis';
 import { getAssetUnitsByMember } from '../ledger/ledger';
@@ -20,6 +21,9 @@ function sumOf(members: readonly Diary[], fields: Partial<Diary> = {}): Diary {
   sum.settings.pfKind = 'sum';
   return buildCombinedPortfolio(sum, (id) => structuredClone(members[ids.indexOf(id)] ?? null));
 }
+
+const listPlacesOfBitcoins = (...members: Diary[]) =>
+  listHoldingsByExchange(computeDiaryOn(sumOf(members), TODAY), 'BTC', TODAY);
 
 const report = (d: string, usd: number, pnl: number, units: Record<string, [q: number, p: number]>): DayRecord => ({
   d,
@@ -286,6 +290,22 @@ describe('a combined portfolio', () => {
     expect(sum.inflowEdits).toEqual({ items: { 'op:b~y': 12 }, extra: [expect.objectContaining({ id: 'b~e' })] });
     expect(sum.subPlans['BTC']).toMatchObject({ BTC: 1 });
     expect(computeDiaryOn(sum, TODAY).ledger.finalState.q).toMatchObject({ BTC: 2, USDT: -200, 'ETH-2': 1 });
+  });
+
+  it('has each member’s coins on the member’s own exchange, and a wallet’s on none', () => {
+    const [traded, wallet] = [holding(1), holding(3)];
+    for (const item of [...traded.ops, ...traded.assets]) item.ex = 'binance';
+    const linked = { ...holding(2), api: { ex: 'okx', hint: '' } };
+    expect(listPlacesOfBitcoins(traded, wallet, linked)).toEqual([
+      { ex: null, q: 3 },
+      { ex: 'okx', q: 2 },
+      { ex: 'binance', q: 1 },
+    ]);
+    for (const op of traded.ops) delete op.ex;
+    expect(listPlacesOfBitcoins(traded, linked)).toEqual([
+      { ex: 'okx', q: 2 },
+      { ex: 'binance', q: 1 },
+    ]);
   });
 
   it('names the cash fund as its first member does, even if that member has no category marked as the fund', () => {

@@ -44,6 +44,12 @@ function mapMoves({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMap
 }
 
 /**
+ * The exchange on which all coins of a linked exchange account are. The account's operations don't name it, because its
+ * own portfolio has no other one. Undefined for a wallet and for a portfolio that isn't linked.
+ */
+export const getExchangeOfLinkedAccount = ({ api }: Diary): string | undefined => (api?.chain ? undefined : api?.ex);
+
+/**
  * Converts a member's operations to the ids and names of the combined portfolio. Each operation after
  * `lastDayWithoutMoves` also stores which units it moved in the member portfolio, because an operation such as "hold 3
  * BTC" would move other units in the combined one. Earlier operations are only shown in the journal.
@@ -66,11 +72,13 @@ export function convertOperationsToCombinedPortfolio(
         return op;
       }),
     );
+  const exchange = getExchangeOfLinkedAccount(doc);
   return [...doc.ops, ...handedOver].map((stored) => {
     const result = results.get(stored);
     // The added fields come before the spread: adding them afterwards takes ten times as long.
     const op: Operation = {
       pf: memberId,
+      ...(exchange && { ex: exchange }),
       ...(result && { did: mapMoves(result, names) }),
       ...stored,
       id: `${memberId}~${stored.id}`,

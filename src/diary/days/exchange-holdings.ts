@@ -30,9 +30,10 @@ export function getMarketKeyOfAsset(asset: Asset): string | null {
 export function getDefaultExchangeOfHolding(asset: Asset | null): string | null {
   if (!asset) return null;
   if (asset.ex) return asset.ex;
-  if (!isPricedByCryptoExchange(asset)) return null;
-  const source = asset.source || 'mexc';
-  return isCryptoExchange(source) ? source : null;
+  if (asset.ex === '' || !isPricedByCryptoExchange(asset)) return null;
+  // The coins of a linked account are there, wherever their price comes from. A wallet is no exchange.
+  const place = asset.api?.ex ?? (asset.source || 'mexc');
+  return isCryptoExchange(place) ? place : null;
 }
 
 /**

@@ -261,6 +261,11 @@ describe('the exchanges where an asset is held', () => {
         { ex: 'okx', q: 5 },
       ],
     ],
+    [
+      'a wallet is no exchange',
+      { ops: [buy(2)], assets: [createCoin('BTC', { api: { ex: 'wallet', code: 'BTC' } })] },
+      [{ ex: null, q: 2 }],
+    ],
     ['nobody knows', { ops: [buy(2)], assets: [createCoin('BTC', { sym: null })] }, [{ ex: null, q: 2 }]],
   ])('%s', (_, fields, expected) => {
     const computed = computeDiaryOn(createDiary(fields), TODAY);
