@@ -39,7 +39,8 @@ export interface NewPortfolioOptions {
 
 function createPortfolioSettings({ api, sum }: NewPortfolioOptions, open: Settings): Partial<Settings> {
   if (api) return { pfKind: 'api', setup: 'done', useCats: false };
-  const useCats = open.useCats === undefined ? {} : { useCats: open.useCats };
+  // A linked portfolio has no categories from the start, so it doesn't tell whether the user wants them.
+  const useCats = open.useCats === undefined || open.pfKind === 'api' ? {} : { useCats: open.useCats };
   return sum ? { pfKind: 'sum', setup: 'done', ...useCats } : { setup: 'new', ...useCats };
 }
 

@@ -480,6 +480,16 @@ test('a copy from a device on which another portfolio is open changes neither th
   ]);
 });
 
+test.each([
+  ['has categories if a linked one was open', { pfKind: 'api', useCats: false }, undefined],
+  ['has none if the open one had none', { useCats: false }, false],
+] as const)('a new portfolio %s', async (_, settings, useCats) => {
+  const app = await start(new Disk());
+  Object.assign(app.doc().settings, settings);
+  app.pf.create('Sum', { sum: ['main'] });
+  expect(app.doc().settings.useCats).toBe(useCats);
+});
+
 test('the app’s settings and alerts move to the portfolio that opens, which keeps its own settings', async () => {
   const app = await start(await three());
   const { settings } = app.doc();
