@@ -111,6 +111,13 @@ describe.each<[type: OperationType, cases: Case[]]>([
         { Альта: { USDT: -60 }, BTC: { BTC: 1 } },
       ],
       [
+        'by a linked account, whose money the user has moved to another category',
+        { asset: 'BTC', qty: 1, price: 100, fund: 'USDT', cat: 'BTC', payCat: FUND, api: 'trade' },
+        { [FUND]: { USDT: 30 }, Альта: { USDT: 90 } },
+        0,
+        { [FUND]: {}, Альта: { USDT: 20 }, BTC: { BTC: 1 } },
+      ],
+      [
         'a fee in units comes off them',
         { asset: 'BTC', qty: 0.5, price: 40_000, fee: 0.001, feeIn: 'asset', fund: 'USDT' },
         { [FUND]: { USDT: 20_000 } },
@@ -248,6 +255,13 @@ describe.each<[type: OperationType, cases: Case[]]>([
         { BTC: { BTC: 2.5 } },
         20_000,
         { BTC: { BTC: 3 } },
+      ],
+      [
+        'by a linked account, which had sold coins that it had received without a record',
+        { asset: 'BTC', value: 1, api: 'adjust' },
+        { BTC: { BTC: -2 }, [FUND]: { BTC: -3 } },
+        0,
+        { BTC: { BTC: 1 }, [FUND]: {} },
       ],
     ],
   ],

@@ -82,7 +82,23 @@ class OperationRun {
    * the asset's own is used. If the category has too few units, others provide the rest.
    */
   moveUnits(cat: string | undefined, units: number): void {
-    for (const move of createMovesForUnitChange(this.roles, this.state.alloc, this.asset, units, cat)) this.move(move);
+    const left = this.op.api === 'adjust' && !cat ? this.settleDebts(units) : units;
+    for (const move of createMovesForUnitChange(this.roles, this.state.alloc, this.asset, left, cat)) this.move(move);
+  }
+
+  /**
+   * Adds units that a linked account had received without a record, such as interest, first to the categories that owe
+   * some, because the account could only sell what it had. Returns how many units are left.
+   */
+  private settleDebts(units: number): number {
+    let left = units;
+    for (const cat of Object.keys(this.state.alloc)) {
+      const settled = Math.min(left, -this.getUnits(cat, this.asset));
+      if (settled <= UNIT_EPSILON) continue;
+      this.changeCategoryUnits(cat, this.asset, settled);
+      left -= settled;
+    }
+    return left;
   }
 
   /** Moves units in or out of exactly this category, which may become negative. */
@@ -132,7 +148,9 @@ class OperationRun {
 
   /**
    * Pays for a purchase from the category `cat`, then from the cash fund; `cat` owes the rest. If the operation names
-   * no category (`named` is false), the other categories pay as well, and the cash fund owes the rest.
+   * no category (`named` is false), the other categories pay as well, and the cash fund owes the rest. The other
+   * categories also pay for the purchases of a linked account, which had the money wherever the user has moved it in
+   * the diary.
    */
   payForPurchase(cat: string, id: string, units: number, named: boolean): void {
     const { fund } = this.roles;
@@ -143,7 +161,7 @@ class OperationRun {
     if (!named && !this.index.isStable(id)) left = this.takeFromAnyCategory(cat, id, left);
     const price = left > UNIT_EPSILON && (cat !== fund || !named) ? this.getUnitPrice(id) : 0;
     if (price > 0) left = this.takeStablecoinsFromFund(left * price, id, cat === fund ? this.asset : null) / price;
-    if (!named) left = this.takeFromAnyCategory(cat, id, left);
+    if (!named || this.op.api) left = this.takeFromAnyCategory(cat, id, left);
     if (left > UNIT_EPSILON) this.changeCategoryUnits(named ? cat : fund, id, -left);
   }
 
