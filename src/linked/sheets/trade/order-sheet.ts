@@ -123,7 +123,10 @@ class OrderSheet {
 
   private send(): unknown {
     const { form } = this;
-    this.draft.code = this.readCode();
+    const code = this.readCode();
+    // The Enter key sends the form before the field reports its change. The typed amount and price are still those of
+    // the previous coin then.
+    if (code !== this.draft.code) this.updateDraft({ code });
     const request = createOrderRequest(this.accountLink, this.draft, form.value('amount'), form.value('px'));
     if (typeof request === 'string') return form.showProblem(request);
     return form.run(async () => {
