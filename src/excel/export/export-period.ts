@@ -3,6 +3,7 @@ import { getTotalInRublesAndBitcoin } from '../../diary/rates/day-in-currency';
 import { listDayViewsWithToday, listDayViewsInRange } from '../../diary/days/find-views';
 import type { ComputedDiary } from '../../diary/document/computed-diary';
 import { getCategoryColor } from '../../diary/document/categories';
+import { calculateMoneyWeightedReturn } from '../../diary/figures/returns';
 import { compareAllocationWithPlan, type AllocationRow } from '../../diary/figures/structure';
 import {
   getCategoryHoldingsOnDay,
@@ -37,6 +38,8 @@ export interface ExportPeriod extends ExportedOperations {
   /** The planned and the actual share of each category on the last day. */
   plan: readonly AllocationRow[];
   getCategoryColor(category: string): string;
+  /** The return on invested money, as the app shows it for a period, with the sign of the income. */
+  getReturn(days: readonly DayView[]): number;
   /** What each category held at the end of the day. */
   getAllocationAt(day: Day): Allocation;
   /**
@@ -89,6 +92,9 @@ export function createExportPeriod(
     // The operations include those of days that aren't closed yet.
     ...collectOperations(computed, from, to),
     getCategoryColor: (category) => getCategoryColor(computed.doc, category),
+    getReturn: (days) =>
+      calculateMoneyWeightedReturn(computed, days).mwr ??
+      days.reduce((grown, { ret }) => grown * (1 + (ret || 0)), 1) - 1,
     getAllocationAt: (day) => getCategoryHoldingsOnDay(computed, day),
     unitsBetween: (id, from, to) => computed.index.splits.getRatioBetween(id, from, to),
   };

@@ -48,7 +48,7 @@ const COLUMNS: readonly [head: string, width: number, fmt: string, of: (result: 
  * Calculates the results of each year or month. Days belong together if their dates begin with the same characters: 4
  * for a year, 7 for a month.
  */
-function calculateResults({ rows, first }: ExportPeriod, prefixLength: 4 | 7): PeriodResult[] {
+function calculateResults({ rows, first, getReturn }: ExportPeriod, prefixLength: 4 | 7): PeriodResult[] {
   const days = rows.filter(({ d }) => d >= first.d);
   return [...new Set(days.map(({ d }) => d.slice(0, prefixLength)))].map((name) => {
     const ownDays = days.filter(({ d }) => d.startsWith(name));
@@ -56,7 +56,7 @@ function calculateResults({ rows, first }: ExportPeriod, prefixLength: 4 | 7): P
       from: `${name}-01-01`.slice(0, 10),
       flow: sum(ownDays, ({ flow }) => flow),
       pnl: sum(ownDays, ({ pnl }) => pnl),
-      ret: ownDays.reduce((grown, { ret }) => grown * (1 + (ret || 0)), 1) - 1,
+      ret: getReturn(ownDays),
       end: ownDays.at(-1) ?? first,
     };
   });

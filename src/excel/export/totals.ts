@@ -2,7 +2,12 @@
  * The sheet of the whole portfolio: its value in three currencies, the dollar's exchange rates and the price of
  * bitcoin.
  */
-import { getTotalInRublesAndBitcoin } from '../../diary/rates/day-in-currency';
+import { calculateDayReturn } from '../../diary/ledger/day-return';
+import {
+  convertDollarsAtDayRate,
+  getNetInflowInCurrency,
+  getTotalInRublesAndBitcoin,
+} from '../../diary/rates/day-in-currency';
 import type { DayView } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { FIRST_DAY_ROW, HEADER_ROW, SHEET_NAMES, TITLE_ROW, SHEET_LABELS } from '../monthly/layout';
@@ -119,9 +124,10 @@ function writeConvertedColumns(
     if (now === null || then === null) return null;
     return day.gap ? 0 : now - then - (day.flow && day.flow * perDollar(day)) - (day.flowOwn?.[code] ?? 0);
   });
-  const ratios = values.map((now, i) => {
-    const change = changes[i];
-    return now && change != null ? change / (now - change) : null;
+  const ratios = table.compareWithPreviousDay((day, before, i) => {
+    const [change, flow, then] = [changes[i], getNetInflowInCurrency(day, code), value(before)];
+    if (change == null || flow === null || then === null) return null;
+    return calculateDayReturn(change, then, flow, convertDollarsAtDayRate(day, day.passed, code));
   });
   const [change, ratio] = [column + 1, column + 2];
   table.addColumn(column, values, fmt).setHeader(heads[0], 13).setTotalToLastFigure();

@@ -152,6 +152,20 @@ it('the results sheet shows the gain of each year and month, and has a chart of 
   expect(names(exportTestDiary(doc, '2024-01-01', '2024-01-31'))).not.toContain(SHEET_NAMES.results);
 });
 
+it('a month with a loss has a negative return, even if the portfolio had grown while it was small', () => {
+  const prices = { '2024-01-01': 100, '2024-01-10': 150, '2024-01-31': 120, '2024-02-01': 120 };
+  const doc = createDiary({
+    ops: [
+      createOperation('2024-01-01', 'deposit', { asset: 'BTC', qty: 1, price: 100 }),
+      createOperation('2024-01-10', 'deposit', { asset: 'BTC', qty: 99, price: 150 }),
+    ],
+    days: Object.entries(prices).map(([d, price]) => createClosedDay(d, { BTC: price })),
+  });
+  const workbook = exportTestDiary(doc);
+  expect(cell(workbook, 'results', 'C7')?.v).toBe(50 - 3000);
+  expect(cell(workbook, 'results', 'D7')?.v).toBeLessThan(0);
+});
+
 it('an export of all time includes operations from before and after the valued days, and what each conversion gave', () => {
   const doc = createEdgeCaseDiary();
   doc.ops.unshift(createOperation('2020-05-01', 'transfer', { asset: 'USDT', qty: 0, toAsset: 'ETH', toQty: 1234.5 }));
@@ -179,6 +193,18 @@ it('the operations sheet shows what a correction changed, and in a combined port
   const row = ['D3', 'E3', 'I3', 'K3'].map((place) => cell(workbook, 'operations', place)?.v);
   expect(row).toEqual(['USDT', -100, 'стало 900 USDT', '№ 7']);
   expect(cell(whole, 'operations', 'K1')?.v).toBe('Комментарий');
+});
+
+it('a withdrawal changes no return, neither in dollars nor in rubles', () => {
+  const doc = createDiary({
+    ops: [
+      createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 2, price: 100 }),
+      createOperation('2024-03-02', 'withdraw', { asset: 'BTC', qty: 1, price: 110 }),
+    ],
+    days: [100, 110].map((BTC, i) => createClosedDay(`2024-03-0${i + 1}`, { BTC }, { fx: 90 })),
+  });
+  const workbook = exportTestDiary(doc);
+  expect(['E4', 'H4', 'K4'].map((place) => cell(workbook, 'totals', place)?.v)).toEqual([0.1, 0.1, 0]);
 });
 
 describe('the file name of an export', () => {
