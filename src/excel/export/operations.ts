@@ -57,6 +57,10 @@ type OperationColumn = [
   special?: (op: Operation) => CellStyle | false,
 ];
 
+/** The dollars of an operation on a category as a whole; undefined for operations on an asset. */
+const getCategoryDollars = ({ type, value }: Operation): number | undefined =>
+  type === 'realloc' || type === 'valuation' ? value : undefined;
+
 const WRAPPED_STYLE: CellStyle = Object.freeze({ ...TEXT_STYLE, wrap: true });
 
 function createColumns(
@@ -64,14 +68,14 @@ function createColumns(
   labels: OperationLabels,
 ): OperationColumn[] {
   const getTicker = (id: string | undefined): string | undefined => id && (getAsset(id)?.ticker ?? id);
-  const getCounterpart = ({ type, asset: of, qty, value, toAsset, toQty, fund }: Operation): string | undefined =>
-    type === 'transfer'
-      ? `${formatRussianNumber(toQty ?? qty ?? 0)} ${getTicker(toAsset)}`
-      : type === 'adjust'
-        ? `${TEXTS.corrected} ${formatRussianNumber(value ?? 0)} ${getTicker(of)}`
-        : fund === 'ext'
-          ? TEXTS.outside
-          : getTicker(fund);
+  const getCounterpart = (op: Operation): string | undefined => {
+    const { type, asset: of, qty, value, toAsset, toQty, fund, cat, fromCat, toCat } = op;
+    if (type === 'transfer') return `${formatRussianNumber(toQty ?? qty ?? 0)} ${getTicker(toAsset)}`;
+    if (type === 'adjust') return `${TEXTS.corrected} ${formatRussianNumber(value ?? 0)} ${getTicker(of)}`;
+    if (type === 'realloc') return `${fromCat} → ${toCat}`;
+    if (type === 'valuation' || type === 'compose') return cat;
+    return fund === 'ext' ? TEXTS.outside : getTicker(fund);
+  };
   // Not translated: a column header, Russian in every language.
   const portfolioColumn: OperationColumn = [
     'Портфель',
@@ -94,12 +98,17 @@ function createColumns(
       'Количество',
       14,
       createNumberCellStyle(QUANTITY_FORMAT),
-      (op) => getCorrectionUnits(op) ?? Number(op.qty ?? op.value ?? NaN),
+      (op) => getCorrectionUnits(op) ?? Number(op.qty ?? NaN),
       ({ type }) => type === 'adjust' && createNumberCellStyle(QUANTITY_CHANGE_FORMAT),
     ],
     ['Цена ($)', 12, createNumberCellStyle(PRICE_FORMAT), ({ price }) => Number(price ?? NaN)],
     ['Комиссия ($)', 15, createNumberCellStyle(DOLLAR_FORMAT), (op) => (op.fee ? getFeeInDollars(op) : null)],
-    ['Сумма ($)', 13, createNumberCellStyle(DOLLAR_CHANGE_FORMAT), labels.getAmount],
+    [
+      'Сумма ($)',
+      13,
+      createNumberCellStyle(DOLLAR_CHANGE_FORMAT),
+      (op) => labels.getAmount(op) ?? getCategoryDollars(op),
+    ],
     ['Источник / назначение', 24, CENTERED_STYLE, getCounterpart],
     ['Биржа', 12, CENTERED_STYLE, ({ ex }) => ex && labels.getExchangeName(ex)],
     ...(ops.some(({ pf }) => pf) ? [portfolioColumn] : []),

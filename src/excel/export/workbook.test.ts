@@ -10,6 +10,7 @@ import type { ExportedCell } from '../write/sheet';
 import type { Workbook } from '../write/workbook';
 import { getWorkbookFileName } from './file-name';
 import { createExportPeriod } from './export-period';
+import { createReportWorkbook } from './workbook';
 
 const whole = exportTestDiary(createEdgeCaseDiary());
 const names = ({ sheets }: Workbook): string[] => sheets.map(({ name }) => name);
@@ -193,6 +194,22 @@ it('the operations sheet shows what a correction changed, and in a combined port
   const row = ['D3', 'E3', 'I3', 'K3'].map((place) => cell(workbook, 'operations', place)?.v);
   expect(row).toEqual(['USDT', -100, 'стало 900 USDT', '№ 7']);
   expect(cell(whole, 'operations', 'K1')?.v).toBe('Комментарий');
+});
+
+it('the operations sheet names the categories between which dollars were moved, and those whose units were set', () => {
+  const doc = createEdgeCaseDiary();
+  const { fund, flat } = CATEGORY_NAMES;
+  doc.ops.push(
+    createOperation('2024-03-01', 'realloc', { fromCat: fund, toCat: flat, value: 100, time: '13:00' }),
+    createOperation('2024-03-01', 'compose', { cat: flat, parts: { USDT: 100 }, time: '14:00' }),
+  );
+  const workbook = createReportWorkbook(createExportPeriod(computeDiaryOn(doc, '2025-01-01')), {
+    getAmount: () => undefined,
+    getExchangeName: String,
+    getPortfolioName: String,
+  });
+  const cells = ['C3', 'E3', 'H3', 'I3', 'C4', 'I4'].map((place) => cell(workbook, 'operations', place)?.v);
+  expect(cells).toEqual(['Перераспределение', NaN, 100, `${fund} → ${flat}`, 'Состав', flat]);
 });
 
 it('a withdrawal changes no return, neither in dollars nor in rubles', () => {
