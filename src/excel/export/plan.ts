@@ -1,5 +1,6 @@
 /** The sheet that compares the categories' planned weights with the actual ones on the period's last day. */
 import type { AllocationRow } from '../../diary/figures/structure';
+import { round } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import { formatCellReference } from '../write/references';
@@ -22,7 +23,14 @@ import {
   TWO_LINE_ROW_HEIGHT,
 } from './styles';
 
-type Line = [label: string, fmt: string, of: (row: AllocationRow, rate: number) => number, added: boolean];
+type Line = [
+  label: string,
+  fmt: string,
+  of: (row: AllocationRow, rate: number) => number,
+  added: boolean,
+  /** Set for rows that are left out if no category has a planned weight. */
+  needsPlan?: true,
+];
 
 /**
  * Not translated: the texts of workbooks are Russian in every language.
@@ -30,22 +38,26 @@ type Line = [label: string, fmt: string, of: (row: AllocationRow, rate: number) 
  * to 100 %.
  */
 const LINES: readonly Line[] = [
-  [SHEET_LABELS.plan, '0.0%', ({ plan }) => plan, true],
+  [SHEET_LABELS.plan, '0%', ({ plan }) => plan, true],
   ['Соотношение (факт)', '0.0%', ({ share }) => share, true],
-  ['Отклонение (%)', withRedNegatives('0.0%'), ({ plan, share }) => plan - share, false],
+  ['Отклонение (%)', withRedNegatives('0.0%'), ({ plan, share }) => plan - share, false, true],
   ['Цена на данный момент (дол)', DOLLAR_FORMAT, ({ value }) => value, true],
   ['Цена на данный момент (руб)', RUBLE_FORMAT, ({ value }, rate) => value * rate, true],
-  ['Цена по плану (дол)', DOLLAR_FORMAT, ({ planValue }) => planValue, true],
-  ['Цена по плану (руб)', RUBLE_FORMAT, ({ planValue }, rate) => planValue * rate, true],
-  ['Отклонение (дол)', DOLLAR_CHANGE_FORMAT, ({ devValue }) => devValue, false],
-  ['Отклонение (руб)', RUBLE_CHANGE_FORMAT, ({ devValue }, rate) => devValue * rate, false],
+  ['Цена по плану (дол)', DOLLAR_FORMAT, ({ planValue }) => planValue, true, true],
+  ['Цена по плану (руб)', RUBLE_FORMAT, ({ planValue }, rate) => planValue * rate, true, true],
+  ['Отклонение (дол)', DOLLAR_CHANGE_FORMAT, ({ devValue }) => devValue, false, true],
+  ['Отклонение (руб)', RUBLE_CHANGE_FORMAT, ({ devValue }, rate) => devValue * rate, false, true],
 ];
 
 // Not translated: the texts above and below the table are Russian in every language.
 const TEXTS = {
   title: (day: string) => `Соотношение активов на ${day}`,
-  rates: (dollar: string, bitcoin: string) => `Курс доллара: ${dollar} ₽ · BTC: ${bitcoin} $`,
+  dollar: (rate: string) => `Курс доллара: ${rate} ₽`,
+  bitcoin: (price: string) => `BTC: ${price} $`,
 };
+
+/** Whether a weight isn't a whole percentage, such as 12.5%. */
+const hasDecimalPercent = (weight: number): boolean => round(weight * 100, 1) % 1 !== 0;
 
 const [LABEL_COLUMN, FIRST_CATEGORY_COLUMN] = [1, 2];
 const [TITLE_ROW, NAME_ROW, FIRST_LINE_ROW, RATE_ROW] = [1, 2, 3, 13];
@@ -66,10 +78,13 @@ export function writePlannedAllocationSheet(workbook: Workbook, { plan, last }: 
       .set(NAME_ROW, FIRST_CATEGORY_COLUMN + i, name, HEADER_STYLE)
       .width(FIRST_CATEGORY_COLUMN + i, getColumnWidthForHeader(name, 15));
 
-  for (const [line, [label, fmt, of, isSummed]] of LINES.entries()) {
+  const hasPlan = plan.some((category) => category.plan > 0);
+  const lines = LINES.filter(([, , , , needsPlan]) => hasPlan || !needsPlan);
+  for (const [line, [label, usualFormat, of, isSummed]] of lines.entries()) {
     const row = FIRST_LINE_ROW + line;
     const fill = line % 2 ? 'F4F7FC' : 'FFFFFF';
     const values = plan.map((category) => of(category, rate));
+    const fmt = usualFormat === '0%' && values.some(hasDecimalPercent) ? '0.0%' : usualFormat;
     const formula =
       isSummed && plan.length > 0
         ? `SUM(${formatCellReference(row, FIRST_CATEGORY_COLUMN)}:${formatCellReference(row, totalColumn - 1)})`
@@ -79,10 +94,9 @@ export function writePlannedAllocationSheet(workbook: Workbook, { plan, last }: 
       sheet.set(row, FIRST_CATEGORY_COLUMN + i, value, { ...createNumberCellStyle(fmt), fill });
     sheet.set(row, totalColumn, isSummed ? sum(values, (value) => value || 0) : null, { ...TOTAL_STYLE, fmt }, formula);
   }
-  sheet.set(
-    RATE_ROW,
-    LABEL_COLUMN,
-    TEXTS.rates(formatRussianNumber(rate, 2), formatRussianNumber(last.btcPx ?? 0, 0)),
-    REMARK_STYLE,
-  );
+  const rates = [
+    rate > 0 && TEXTS.dollar(formatRussianNumber(rate, 2)),
+    last.btcPx && TEXTS.bitcoin(formatRussianNumber(last.btcPx, 0)),
+  ];
+  sheet.set(RATE_ROW, LABEL_COLUMN, rates.filter(Boolean).join(' · '), REMARK_STYLE);
 }

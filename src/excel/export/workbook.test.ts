@@ -212,6 +212,25 @@ it('the operations sheet names the categories between which dollars were moved, 
   expect(cells).toEqual(['Перераспределение', NaN, 100, `${fund} → ${flat}`, 'Состав', flat]);
 });
 
+it('without a planned weight, the composition has no deviations from a plan', () => {
+  const doc = createEdgeCaseDiary();
+  for (const category of doc.categories) category.plan = 0;
+  const lines = [whole, exportTestDiary(doc)].map((workbook) =>
+    ['B4', 'B5', 'B6', 'B7', 'B8', 'B9'].filter((place) => cell(workbook, 'plan', place)),
+  );
+  expect(lines.map(({ length }) => length)).toEqual([6, 4]);
+});
+
+it.each([
+  [[0.5, 0.29, 0.21], '0%'],
+  [[0.5, 0.375, 0.125], '0.0%'],
+])('the planned weights %j have decimals only if they need them', async (weights, format) => {
+  const doc = createEdgeCaseDiary();
+  for (const [i, category] of doc.categories.entries()) category.plan = weights[i] ?? 0;
+  const read = await readWithExcelJs(await exportTestDiary(doc).buildAsync());
+  expect(read.getWorksheet(SHEET_NAMES.plan)?.getCell('C4').numFmt).toBe(format);
+});
+
 it('a withdrawal changes no return, neither in dollars nor in rubles', () => {
   const doc = createDiary({
     ops: [
