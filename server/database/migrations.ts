@@ -435,4 +435,10 @@ export const MIGRATIONS: readonly string[] = [
    ) STRICT;
    CREATE INDEX owner_letters_to ON owner_letters (mail, deed);
    CREATE INDEX owner_letters_of ON owner_letters (account);`,
+
+  // 17: an article stays in the library after its author's account was deleted.
+  `ALTER TABLE articles ADD COLUMN author TEXT REFERENCES accounts ON DELETE SET NULL;
+   UPDATE articles SET author = account;
+   ALTER TABLE articles DROP COLUMN account;
+   ALTER TABLE articles RENAME COLUMN author TO account;`,
 ];

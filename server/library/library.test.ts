@@ -99,6 +99,18 @@ test('a repeated request creates no second article or picture, and for ten minut
   expect([(await editor.get(path)).status, (await server.file(first.url)).statusCode]).toEqual([404, 404]);
 });
 
+test('an article and its pictures stay in the library after its author’s account was erased', async () => {
+  const { server, editor, path } = await withDraft();
+  const { url } = await editor.post(`${path}/media`, { image: { data: createTestJpeg(), w: 1, h: 1 } });
+  await editor.post(path, { status: 'published' });
+  await editor.post('/account/delete', { authKey: editor.authKey });
+  advanceTime(31 * DAY);
+  await server.app.close();
+  const restarted = await startTestServer({ dataDir: server.dataDir });
+  await expect.poll(async () => (await restarted.get(path)).author).toEqual({});
+  expect((await restarted.app.inject({ url })).statusCode).toBe(200);
+});
+
 test('a video arrives in parts, also repeated ones, and is played by ranges', async () => {
   const { server, editor, path } = await withDraft();
   const video = Buffer.concat([Buffer.from('\0\0\0 ftypisom'), randomBytes(4_000_000)]);

@@ -135,7 +135,6 @@ export class MediaStore {
   deleteContents(owner: MediaOwner | { account: string }): Promise<void> {
     const [column] = Object.keys(owner);
     const ofAccount = `SELECT files.id FROM records JOIN files ON record = records.id WHERE account = @account
-      UNION ALL SELECT files.id FROM articles JOIN files ON article = articles.id WHERE account = @account
       UNION ALL SELECT id FROM files WHERE profile = @account`;
     const files = column === 'account' ? ofAccount : `SELECT id FROM files WHERE ${column} = @${column}`;
     return this.deleteParts(this.store.sql<{ id: string }>(files).all(owner));
