@@ -117,6 +117,13 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
     if (outcome.ok) first ??= outcome.page;
     if (outcome.ok && !filter.tag && !filter.drafts) void purgeUnpublishedArticlesFromCache(pager);
     draw();
+    if (outcome.ok) searchFurther();
+  }
+
+  /** Loads further pages while none of the loaded articles matches the search. */
+  function searchFurther(): void {
+    if (isOnScreen() && first && findArticles(pager.items, filter.q).length === 0)
+      void pager.loadNextPage().then(handleResult);
   }
 
   function load(): void {
@@ -158,6 +165,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
     host.addEventListener('input', ({ target }) => {
       filter.q = (target as HTMLInputElement).value;
       draw();
+      searchFurther();
     });
     draw();
   };
