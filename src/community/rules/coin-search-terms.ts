@@ -63,11 +63,12 @@ export function getCoinSearchTerms(coin: { sym: string; name?: string } | null |
 type SearchableItem = Pick<FeedItem, 'title' | 'text' | 'symbols'>;
 
 const WORD_SEPARATOR = /[^A-Za-zА-Яа-яЁё0-9]/.source;
+const WORD_SEPARATOR_PATTERN = new RegExp(WORD_SEPARATOR);
 const TICKER_PATTERN = /^[A-Z0-9]{2,12}$/;
 
 /**
- * Splits search terms into tickers, which must match a whole word, and the beginnings of names in lower case, which may
- * be part of a word. Names of fewer than four letters are left out.
+ * Splits search terms into tickers, which must match a whole word, and names in lower case, which must match the
+ * beginning of a word. Names of fewer than four letters are left out.
  */
 export function splitIntoTickersAndNameStems({ words }: Pick<CoinSearchTerms, 'words'>): {
   tickers: string[];
@@ -104,7 +105,12 @@ export function createCoinMatcher({ sym, words }: CoinSearchTerms): (item: Searc
     const whole = ` ${title ?? ''} ${text ?? ''} `;
     if (ticker?.test(whole)) return true;
     const lower = whole.toLowerCase();
-    return names.some((name) => lower.includes(name));
+    const startsWord = (name: string): boolean =>
+      lower
+        .split(name)
+        .slice(0, -1)
+        .some((before) => WORD_SEPARATOR_PATTERN.test(before.slice(-1)));
+    return names.some(startsWord);
   };
 }
 

@@ -66,6 +66,7 @@ test.each([
   ['BTC', { text: 'WBTC, btc, BTCы' }, false],
   ['SOL', { text: 'Купил Солану' }, true],
   ['SPX', { text: 's&p 500' }, true],
+  ['TRX', { text: 'Электронные деньги, Armstrong' }, false],
 ])('whether a post is about %s: %j gives %s', (sym, item, is) =>
   expect(isAboutCoin(item, getCoinSearchTerms({ sym }) as CoinSearchTerms)).toBe(is),
 );
