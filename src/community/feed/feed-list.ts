@@ -71,6 +71,11 @@ export class FeedList implements PostCollection {
   private readonly moreButton = createElementFromMarkup(
     html`<button type="button" class="btn plain v-more" data-vmorepage>${icon('chevD')}${T('Показать ещё')}</button>`,
   );
+  /**
+   * The ids of the user's own new posts, which were put first in the list, above posts of others that may still be
+   * missing.
+   */
+  private readonly publishedIds = new Set<string>();
   private wasLeft = false;
   private readonly refreshTimer = new VisibleRefreshTimer(this.element, () => this.refresh());
   /** Whether the first page couldn't be loaded, so that only an error is shown. */
@@ -119,7 +124,12 @@ export class FeedList implements PostCollection {
     this.updateControls();
   }
 
-  prepend(...items: FeedItem[]): void {
+  addPublishedPost(item: FeedItem): void {
+    this.publishedIds.add(item.id);
+    this.prepend(item);
+  }
+
+  private prepend(...items: FeedItem[]): void {
     const held = items.map((item) => updateOrCreatePost(item, this.feed));
     const fresh = held.filter(({ id }) => !this.pager.get(id));
     for (const post of fresh.toReversed()) this.pager.add(post, 'first');
@@ -184,12 +194,17 @@ export class FeedList implements PostCollection {
       const page: PageResponse<FeedItem> | null = await this.options.fetchPage(cursor).catch(() => null);
       if (!page || !feedLists.has(this)) return;
       const rows = parseRecords<FeedItem>(page.items);
-      const known = rows.filter(({ id }) => this.pager.get(id));
-      for (const { id } of rows) seen.add(id);
+      const firstKnown = rows.findIndex(({ id }) => this.pager.get(id) && !this.publishedIds.has(id));
+      const newCount = firstKnown < 0 ? rows.length : firstKnown;
+      const known = rows.slice(newCount).filter(({ id }) => this.pager.get(id));
+      for (const { id } of known) seen.add(id);
       for (const row of known) updateOrCreatePost(row, this.feed);
-      fresh.push(...rows.slice(0, known[0] ? rows.indexOf(known[0]) : rows.length));
+      fresh.push(...rows.slice(0, newCount));
       cursor = page.next ?? null;
       if (known.length === 0 && cursor !== null) continue;
+      // If posts are missing below the user's own new ones, all of them are added again in the right order.
+      if (fresh.every(({ id }) => this.pager.get(id))) for (const { id } of fresh) seen.add(id);
+      for (const { id } of [...fresh, ...known]) this.publishedIds.delete(id);
       const end = known.at(-1)?.id;
       for (const { id } of before.slice(0, end ? before.findIndex((one) => one.id === end) : before.length))
         if (!seen.has(id)) this.removePost(id);
@@ -217,5 +232,5 @@ export class FeedList implements PostCollection {
 
 /** Puts a new post first in every list of its feed. */
 export function prependPublishedPost(item: FeedItem, feed: FeedKind): void {
-  for (const list of feedLists) if (list.feed === feed) list.prepend(item);
+  for (const list of feedLists) if (list.feed === feed) list.addPublishedPost(item);
 }
