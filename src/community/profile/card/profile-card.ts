@@ -8,6 +8,7 @@ import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import type { ProfileRecord, PublicProfile } from '../../rules/records';
 import type { voice } from '../../voice';
+import { type PostCollection, postCollections } from '../../cards/post-registry';
 import { refreshBanStatusWhileSheetIsOpen } from '../ban-status';
 import { openFavoriteCoinsSheet } from '../coins/favorite-coins-sheet';
 import { openProfileEditor } from '../editor/profile-editor';
@@ -37,8 +38,19 @@ function openProfileCard(id: string, isOwn: boolean): Sheet {
     live: true,
     body: renderProfileMessage(renderTextWithSpinner(T('Загружаю профиль…'))),
     headActions: isOwn ? [settingsButton] : [],
+    onClose: () => postCollections.delete(collection),
   });
   const posts = new ProfileIdeaAndArticleTabs(id, draw);
+  const collection: PostCollection = {
+    find(itemId) {
+      const item = posts.findPost(itemId);
+      return item && Object.assign(item, { feed: item.feed ?? posts.tab });
+    },
+    removePost(itemId) {
+      if (posts.removePost(itemId)) void load();
+    },
+  };
+  postCollections.add(collection);
   let profile: PublicProfile | null = null;
 
   function draw(): void {

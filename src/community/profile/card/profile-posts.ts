@@ -42,6 +42,11 @@ export class ProfileIdeaAndArticleTabs {
     return this.lists.get(this.tab)?.pager.get(id);
   }
 
+  /** Removes a post that was deleted or hidden. Returns whether a loaded list contained it. */
+  removePost(id: string): boolean {
+    return [...this.lists.values()].some(({ pager }) => pager.remove(id));
+  }
+
   /** Shows a tab, by default the current one. Loads the tab's list if this hasn't been tried yet or has failed. */
   async showTab(tab = this.tab): Promise<void> {
     this.tab = tab;
