@@ -1,5 +1,6 @@
 import { renderTextWithSpinner } from '../../../account/sheets/form-parts';
 import { engine } from '../../../diary/engine';
+import type { Asset } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
@@ -18,8 +19,8 @@ import { openSheet } from '../../../foundation/ui/sheets/sheets';
 const POPULAR_TICKERS =
   'BTC ETH SOL TON BNB XRP DOGE ADA TRX AVAX LINK DOT LTC USDT SBER GAZP LKOH YDEX AAPL NVDA TSLA GOLD'.split(' ');
 
-function getHeldTickers(): string[] {
-  return (engine.get()?.assets ?? []).map(({ ticker }) => String(ticker ?? '').toUpperCase()).filter(isTicker);
+function getTickers(assets: readonly Asset[] = []): string[] {
+  return assets.map(({ ticker }) => String(ticker ?? '').toUpperCase()).filter(isTicker);
 }
 
 async function fetchTradedTickers(): Promise<string[]> {
@@ -46,8 +47,9 @@ export function openFavoriteCoinsSheet(
   current: readonly string[] | string | null | undefined,
   onDone: (tickers: string[]) => unknown,
 ): Sheet {
-  const held = getHeldTickers();
-  const offered = [...new Set([...held, ...POPULAR_TICKERS])];
+  const assets = engine.get()?.assets;
+  const held = getTickers(assets?.filter(({ id }) => engine.idsNow().has(id)));
+  const offered = [...new Set([...getTickers(assets), ...POPULAR_TICKERS])];
   let chosen = parseTickers(current);
   let query = '';
   /** The tickers traded on exchanges. They are loaded when the user first types a query. */
