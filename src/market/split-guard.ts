@@ -37,9 +37,9 @@ interface HeldPrice {
 
 /**
  * Whether a share may have been split since an alert rule was set or a demo order or position was opened. Shares are
- * split overnight. Most exchanges are then closed for more than twelve hours. Those that close for a shorter time, as in
- * Moscow and Frankfurt, are closed at midnight UTC. In Sydney, trading has already begun by then, so that what was set
- * or opened shortly before midnight is from after the last split.
+ * split overnight. Most exchanges are then closed for more than twelve hours. Those that close for a shorter time, as
+ * in Moscow and Frankfurt, are closed at midnight UTC. In Sydney, trading has already begun by then, so that what was
+ * set or opened shortly before midnight is from after the last split.
  */
 export function canHaveSplitSince(moment: number | null | undefined): boolean {
   return (

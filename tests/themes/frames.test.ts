@@ -67,7 +67,8 @@ let close: () => Promise<void>;
 beforeAll(async () => {
   const look = { width: 390, height: 600, city: true, globals: { QZ_LOW_GPU_FPS: 5 }, clock: true };
   page = await openInBrowser(look, (end) => (close = end));
-  // Under the splash screen a theme is drawn whatever covers the page. On a fast machine the splash is still fading here.
+  // Under the splash screen a theme is drawn whatever covers the page. On a fast machine the splash is still fading
+  // here.
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(watch);
 });

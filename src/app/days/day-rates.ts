@@ -32,8 +32,8 @@ const TIMEOUT = 20 * SECOND;
 
 /**
  * Fetches the exchange rates of all given days at once. The returned function gives the rates of one day. If a national
- * currency's rate isn't available yet, it is left out, because the current rate may differ from that day's. If USDC is a
- * display currency, it gets its current rate. Bitcoin isn't included, because a day stores its price separately.
+ * currency's rate isn't available yet, it is left out, because the current rate may differ from that day's. If USDC is
+ * a display currency, it gets its current rate. Bitcoin isn't included, because a day stores its price separately.
  */
 export async function fetchClosingExchangeRates(days: readonly Day[]): Promise<(day: Day) => ClosingExchangeRates> {
   await waitAtMost(TIMEOUT, adjustExchangerQuotesToMidnightRates());

@@ -13,7 +13,8 @@ interface Language {
    */
   server: 'ru' | 'en' | 'zh';
   /**
-   * The mark between thousands in typed and pasted numbers, besides spaces. With a point, "1.500" means fifteen hundred.
+   * The mark between thousands in typed and pasted numbers, besides spaces. With a point, "1.500" means fifteen
+   * hundred.
    */
   group: ',' | '.' | ' ';
   /** The abbreviation of a thousand millions. Where a "billion" is a million millions, it isn't "B". */

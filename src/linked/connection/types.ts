@@ -109,8 +109,8 @@ export interface KeyPermissions {
 }
 
 /**
- * An order that the exchange hasn't executed yet, with the texts that it has returned. `inst` is the symbol of the pair,
- * `side` is "buy" or "sell", and `px` is the price, which is empty for a market order.
+ * An order that the exchange hasn't executed yet, with the texts that it has returned. `inst` is the symbol of the
+ * pair, `side` is "buy" or "sell", and `px` is the price, which is empty for a market order.
  */
 export type OpenOrder = Record<'inst' | 'id' | 'side' | 'qty' | 'px', string>;
 

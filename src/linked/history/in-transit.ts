@@ -126,7 +126,8 @@ class TransitMatcher {
     let best: TransitMatch | null = null;
     for (const id of ids) {
       const likely = this.getLikelyImprovement(id, units);
-      // A correction's difference may also have changed because of other new events, so the whole difference is checked.
+      // A correction's difference may also have changed because of other new events, so the whole difference is
+      // checked.
       const gain = isNew ? Math.min(likely, getImprovement(this.getUnits(id), units)) : likely;
       const improvement = missed.gain + gain;
       if (improvement > (best?.improvement ?? least)) best = { transit, missed: missed.id, found: id, improvement };

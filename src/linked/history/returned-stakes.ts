@@ -8,15 +8,15 @@ import { type LinkedAccount, createOperationId } from './linked-account';
 /** The most that the correction of a stake may differ from the staked coins, for example by interest, as a fraction. */
 const TOLERANCE = 0.01;
 /**
- * More recent corrections have other causes, because the exchange lists the stakes that began within the last month. The
- * limit is shorter than a month, because a correction is made some days after its cause if the app is rarely open.
+ * More recent corrections have other causes, because the exchange lists the stakes that began within the last month.
+ * The limit is shorter than a month, because a correction is made some days after its cause if the app is rarely open.
  */
 const MIN_CORRECTION_AGE = 3 * WEEK;
 
 /**
- * Makes old corrections count as withdrawals if stakes have caused them. An earlier version of the app, or of the native
- * host, couldn't read when a stake began, so the coins were recorded as a loss. Their return is a deposit, so without
- * this change the loss would stay forever.
+ * Makes old corrections count as withdrawals if stakes have caused them. An earlier version of the app, or of the
+ * native host, couldn't read when a stake began, so the coins were recorded as a loss. Their return is a deposit, so
+ * without this change the loss would stay forever.
  */
 export function markStakeCorrectionsAsFlows(
   { doc, connection, snapshot }: LinkedAccount,

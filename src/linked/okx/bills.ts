@@ -13,8 +13,8 @@ const P2P = { in: 'P2P', out: 'P2P' };
 
 /**
  * The notes that the diary shows for entries of the funding account, by OKX's number for the entry's type. Staking
- * includes Jumpstart, Simple Earn with a fixed term, and BTC staking. What the coins earn there has other types. The P2P
- * types stand for orders that are placed, fulfilled or cancelled.
+ * includes Jumpstart, Simple Earn with a fixed term, and BTC staking. What the coins earn there has other types. The
+ * P2P types stand for orders that are placed, fulfilled or cancelled.
  */
 const NOTES_BY_TYPE = new Map([
   ...['20', '21', '22', '23'].map((type) => [type, SUB_ACCOUNT] as const),

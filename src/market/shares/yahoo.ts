@@ -176,7 +176,8 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
     splitTimeRange(range, interval.days * DAY),
     REQUESTS_AT_ONCE,
     async (part) => {
-      // A trading day can begin before midnight in UTC, for example in Sydney, so the request starts one candle earlier.
+      // A trading day can begin before midnight in UTC, for example in Sydney, so the request starts one candle
+      // earlier.
       const start = long ? part.from - getTimeframeLengthMs(tf) : part.from;
       const [first, end] = [
         Math.floor(start / PERIOD_STEP) * PERIOD_STEP,

@@ -318,7 +318,9 @@ describe('a coin with a new ticker', () => {
     expect(await listPrices()).toEqual(['TONUSDT 2', 'GRAMUSDT 2', 'KAIAUSDC 3']);
   });
 
-  /** Reads daily candles from `first` to `last`, which count from the day of the change. An error as answer is thrown. */
+  /**
+   * Reads daily candles from `first` to `last`, which count from the day of the change. An error as answer is thrown.
+   */
   async function readDays(id: 'binance' | 'bitget', oldPair: unknown, newPair: unknown, first: number, last = 4) {
     const { adapter, asked } = exchange(id, () => {
       if (asked.at(-1)?.searchParams.get('symbol') !== 'TONUSDT') return newPair;

@@ -10,8 +10,8 @@ import { type ExchangeAdapter, RequestRefusedError } from './adapter';
 const MAX_DEVIATION = 2 * DAY;
 
 /**
- * Joins the candles of both pairs. If the exchange changed from one to the other during a candle, both pairs have a part
- * of this candle.
+ * Joins the candles of both pairs. If the exchange changed from one to the other during a candle, both pairs have a
+ * part of this candle.
  */
 function joinCandles(older: readonly Candle[], newer: readonly Candle[]): Candle[] {
   const joined = new Map(older.map((candle) => [candle.t, candle]));
