@@ -1,4 +1,4 @@
-import { UNIT_EPSILON, forEachNetUnitChange } from '../ledger/allocation';
+import { UNIT_EPSILON, changeUnits, forEachNetUnitChange } from '../ledger/allocation';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { isImportedDay } from '../days/day-views';
 import { getOrCompute } from '../document/get-or-compute';
@@ -244,7 +244,7 @@ class CostReplay implements Costs {
   private removeUnits(id: string, units: number, withCost: boolean): void {
     const entry = this.getEntry(id);
     if (withCost) addShare(entry, entry, entry.q > UNIT_EPSILON ? -Math.min(1, units / entry.q) : -1);
-    entry.q -= units;
+    entry.q = changeUnits(entry.q, -units);
     if (entry.q > SOLD_OUT_UNITS) return;
     if (!withCost) addShare((entry.sold ??= createNoSales()).cost, entry, 1);
     Object.assign(entry, createNoCost(), { q: 0, since: null });

@@ -12,6 +12,16 @@ export const UNIT_EPSILON = 1e-12;
 /** A dollar amount smaller than this counts as zero, because it is only a rounding error. */
 export const MONEY_EPSILON = 1e-9;
 
+/**
+ * Adds units to a holding or to what is still to be paid, or takes them off if `change` is negative. A remainder that
+ * is tiny beside the change counts as none, because it is a rounding error: numbers in the millions are stored with
+ * fewer decimals than small ones.
+ */
+export function changeUnits(held: number, change: number): number {
+  const now = held + change;
+  return Math.abs(now) < UNIT_EPSILON * Math.max(1, Math.abs(change)) ? 0 : now;
+}
+
 /** Returns 0 for an amount that is only a rounding error. */
 export function snapToZero(amount: number): number {
   return Math.abs(amount) < MONEY_EPSILON ? 0 : amount;
@@ -32,8 +42,8 @@ export function createMoveIntoOrOutOfPortfolio(category: string, assetId: string
 
 function addUnits(alloc: Allocation, cat: string, id: string, units: number): void {
   const entry = (alloc[cat] ??= { a: createAmounts() });
-  const now = (entry.a[id] ?? 0) + units;
-  if (Math.abs(now) < UNIT_EPSILON) delete entry.a[id];
+  const now = changeUnits(entry.a[id] ?? 0, units);
+  if (now === 0) delete entry.a[id];
   else entry.a[id] = now;
 }
 
@@ -44,8 +54,7 @@ export function applyMoveToCategoryHoldings(alloc: Allocation, { id, units, from
 
 export function applyMoveToPortfolioHoldings(totalUnitsById: Amounts, { id, units, from, to }: HoldingMove): void {
   if (from !== null && to !== null) return;
-  const held = (totalUnitsById[id] ?? 0) + (to === null ? -units : units);
-  totalUnitsById[id] = Math.abs(held) < UNIT_EPSILON ? 0 : held;
+  totalUnitsById[id] = changeUnits(totalUnitsById[id] ?? 0, to === null ? -units : units);
 }
 
 /** Applies a move both to the categories and to the portfolio's total units, so that the two always match. */
@@ -67,7 +76,8 @@ function changesHoldings({ from, to }: HoldingMove): boolean {
 export function getNetUnitChange(moves: readonly HoldingMove[], assetId: string): number {
   let change = 0;
   for (const move of moves) {
-    if (move.id === assetId && changesHoldings(move)) change += move.to === null ? -move.units : move.units;
+    if (move.id === assetId && changesHoldings(move))
+      change = changeUnits(change, move.to === null ? -move.units : move.units);
   }
   return change;
 }
@@ -111,7 +121,7 @@ function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units:
     if (held <= 0) continue;
     const given = Math.min(missing, held);
     moves.push(createMoveIntoOrOutOfPortfolio(cat, id, -given));
-    missing -= given;
+    missing = changeUnits(missing, -given);
   }
   return missing;
 }
@@ -157,11 +167,11 @@ export function createMovesForUnitChange(
 ): HoldingMove[] {
   const first = category || roles.getAssetCategory(assetId);
   if (!unitChange || !assetId) return [];
-  if (getUnitsInCategory(alloc, first, assetId) + unitChange >= -UNIT_EPSILON || unitChange > 0)
+  if (unitChange > 0 || changeUnits(getUnitsInCategory(alloc, first, assetId), unitChange) >= 0)
     return [createMoveIntoOrOutOfPortfolio(first, assetId, unitChange)];
 
   const moves = createMovesOutOfPortfolio(roles, alloc, assetId, -unitChange, first);
-  const missing = -unitChange - sumMovedUnits(moves);
+  const missing = changeUnits(-unitChange, -sumMovedUnits(moves));
   return missing > UNIT_EPSILON ? [...moves, createMoveIntoOrOutOfPortfolio(first, assetId, -missing)] : moves;
 }
 

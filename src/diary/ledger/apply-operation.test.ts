@@ -263,6 +263,13 @@ describe.each<[type: OperationType, cases: Case[]]>([
         0,
         { BTC: { BTC: 1 }, [FUND]: {} },
       ],
+      [
+        'by a linked account, without a remainder of large amounts',
+        { asset: 'USDT', value: 0, api: 'adjust' },
+        { BTC: { USDT: -11_074.1 }, ETH: { USDT: -18_050.24 } },
+        0,
+        { BTC: {}, ETH: {} },
+      ],
     ],
   ],
   [

@@ -4,6 +4,7 @@ import {
   createMoveIntoOrOutOfPortfolio,
   sumMovedUnits,
   applyMoveToLedgerState,
+  changeUnits,
   MONEY_EPSILON,
   createMovesOutOfPortfolio,
   createMovesForUnitChange,
@@ -96,7 +97,7 @@ class OperationRun {
       const settled = Math.min(left, -this.getUnits(cat, this.asset));
       if (settled <= UNIT_EPSILON) continue;
       this.changeCategoryUnits(cat, this.asset, settled);
-      left -= settled;
+      left = changeUnits(left, -settled);
     }
     return left;
   }
@@ -139,7 +140,7 @@ class OperationRun {
     const price = this.getUnitPrice(id);
     const given = price > 0 ? Math.min(held, dollars / price) : 0;
     this.changeCategoryUnits(fund, id, -given);
-    return dollars - given * price;
+    return changeUnits(dollars, -given * price);
   }
 
   private getUnitPrice(id: string): number {
@@ -156,7 +157,7 @@ class OperationRun {
     const { fund } = this.roles;
     const own = Math.min(Math.max(0, this.getUnits(cat, id)), units);
     this.changeCategoryUnits(cat, id, -own);
-    let left = units - own;
+    let left = changeUnits(units, -own);
     // The cash fund's stablecoins may replace another stablecoin, but not a coin that some category still has.
     if (!named && !this.index.isStable(id)) left = this.takeFromAnyCategory(cat, id, left);
     const price = left > UNIT_EPSILON && (cat !== fund || !named) ? this.getUnitPrice(id) : 0;
@@ -170,7 +171,7 @@ class OperationRun {
     if (units <= UNIT_EPSILON) return units;
     const moves = createMovesOutOfPortfolio(this.roles, this.state.alloc, id, units, first);
     for (const move of moves) this.move(move);
-    return units - sumMovedUnits(moves);
+    return changeUnits(units, -sumMovedUnits(moves));
   }
 
   /**

@@ -1,10 +1,9 @@
-import { UNIT_EPSILON } from './allocation';
+import { changeUnits } from './allocation';
 import type { DiaryIndex } from '../document/diary-index';
 import type { Day, LedgerState, LedgerDay, HoldingMove } from '../types';
 
 function addUnits(units: number[], place: number, change: number): void {
-  const now = (units[place] ?? 0) + change;
-  units[place] = Math.abs(now) < UNIT_EPSILON ? 0 : now;
+  units[place] = changeUnits(units[place] ?? 0, change);
 }
 
 /**

@@ -122,7 +122,8 @@ function startReplay({ doc }: DiaryIndex, inputs: ReplayInputs, earlier?: Ledger
 
 /**
  * Removes tiny remainders of holdings that were sold or moved completely. They are rounding errors: a combined
- * portfolio adds up its members' units in another order than the members did.
+ * portfolio adds up its members' units in another order than the members did. `changeUnits` doesn't find all of them,
+ * because the last units may have been those of a member with a much smaller holding.
  */
 function removeRoundingRemainders({ initialState, steps, finalState }: LedgerReplay): void {
   const held = createAmounts(initialState.q);

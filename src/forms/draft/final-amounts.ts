@@ -3,6 +3,7 @@
  * rounded ones.
  */
 import { engine } from '../../diary/engine';
+import { changeUnits } from '../../diary/ledger/allocation';
 import { isOutgoingOperationType } from '../../diary/ledger/operations';
 import {
   isPositiveAmount,
@@ -27,7 +28,7 @@ import { getQuantityDecimals } from '../../foundation/text/numbers';
 export function snapQuantityToBalance(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;
   const isRoundedBalance = qty > balance && qty === Number(balance.toFixed(getQuantityDecimals(balance)));
-  return isRoundedBalance || Math.abs(qty - balance) < 1e-8 ? balance : qty;
+  return isRoundedBalance || Math.abs(changeUnits(qty, -balance)) < 1e-8 ? balance : qty;
 }
 
 /**
