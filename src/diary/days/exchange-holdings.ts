@@ -1,5 +1,5 @@
 /** Calculates from operations and stakes on which exchanges an asset is held. */
-import { UNIT_EPSILON, getNetUnitChange } from '../ledger/allocation';
+import { UNIT_EPSILON, changeUnits, getNetUnitChange } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { isPricedByCryptoExchange } from '../document/price-sources';
 import { isCryptoExchange, createMarketKey } from '../rates/market-snapshot';
@@ -45,7 +45,7 @@ function sumUnitsByExchange({ ledger }: ComputedDiary, assetId: string): Map<str
   for (const { entries } of ledger.steps) {
     for (const { op, moves } of entries) {
       const units = op.ex ? getNetUnitChange(moves, assetId) : 0;
-      if (op.ex && units) unitsByExchange.set(op.ex, (unitsByExchange.get(op.ex) ?? 0) + units);
+      if (op.ex && units) unitsByExchange.set(op.ex, changeUnits(unitsByExchange.get(op.ex) ?? 0, units));
     }
   }
   return unitsByExchange;
@@ -81,11 +81,11 @@ export function listHoldingsByExchange(computed: ComputedDiary, assetId: string,
   const held = Math.max(0, computed.ledger.finalState.q[assetId] ?? 0);
   const stakedUnits = sumStakedUnitsByExchange(computed, assetId, today);
   const otherUnits = sumUnitsByExchange(computed, assetId);
-  for (const [ex, q] of stakedUnits) otherUnits.set(ex, (otherUnits.get(ex) ?? 0) - q);
+  for (const [ex, q] of stakedUnits) otherUnits.set(ex, changeUnits(otherUnits.get(ex) ?? 0, -q));
   const staked = limitUnits(stakedUnits, held);
   const unstaked = held - sum(staked, ({ q }) => q);
   const known = [...staked, ...limitUnits(otherUnits, unstaked)];
-  const rest = held - sum(known, ({ q }) => q);
+  const rest = changeUnits(held, -sum(known, ({ q }) => q));
   const unitsByExchange = new Map<string | null, number>();
   for (const { ex, q } of rest > UNIT_EPSILON ? [...known, { ex: home, q: rest }] : known)
     unitsByExchange.set(ex, (unitsByExchange.get(ex) ?? 0) + q);

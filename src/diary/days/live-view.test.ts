@@ -254,6 +254,19 @@ describe('the exchanges where an asset is held', () => {
       ],
     ],
     [
+      'an exchange on which everything was sold again isn’t listed',
+      {
+        ops: [
+          buy(300),
+          ...[5000.1, 15_000.2].map((qty) => buy(qty, 'htx')),
+          ...[5000.1, 15_000.2].map((qty) =>
+            createOperation('2024-03-02', 'sell', { asset: 'BTC', qty, price: 1, fund: 'ext', ex: 'htx' }),
+          ),
+        ],
+      },
+      [{ ex: 'mexc', q: expect.closeTo(300) }],
+    ],
+    [
       'equal parts: home first',
       { ops: [buy(5, 'okx'), buy(5)] },
       [

@@ -38,7 +38,11 @@ describe('the journal', () => {
   });
 
   test('gives the net change of an asset’s units', () => {
-    const journal = [...JOURNAL, record('i', '2026-03-04', 'adjust', { asset: 'BTC', value: 7 })];
-    expect(['BTC', 'ETH'].map((id) => calculateNetUnitChange(journal, id, () => 0.25))).toEqual([0.75, 23]);
+    const traded = ['buy', 'sell'].flatMap((type) =>
+      [5000.1, 15_000.2].map((qty) => record(`${type} ${qty}`, '2026-03-05', type, { asset: 'DOGE', qty })),
+    );
+    const journal = [...JOURNAL, record('i', '2026-03-04', 'adjust', { asset: 'BTC', value: 7 }), ...traded];
+    const changes = ['BTC', 'ETH', 'DOGE'].map((id) => calculateNetUnitChange(journal, id, () => 0.25));
+    expect(changes).toEqual([0.75, 23, 0]);
   });
 });

@@ -1,5 +1,6 @@
 /** Sorts and groups the records of the journal. This file uses neither markup nor the open diary. */
 import { isStakeRecord, type JournalRecord, type JournalRecordType } from '../../app/kit/operations/journal';
+import { changeUnits } from '../../diary/ledger/allocation';
 import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 
@@ -82,14 +83,12 @@ export function calculateNetUnitChange(
   assetId: string,
   getCorrectedUnits: (correction: Operation) => number,
 ): number {
-  let netUnits = 0;
-  for (const record of records) {
-    if (isStakeRecord(record)) continue;
+  const getChange = (record: JournalRecord): number => {
+    if (isStakeRecord(record)) return 0;
     const { type, asset, qty, toAsset, toQty } = record;
-    if (asset === assetId && type === 'adjust') netUnits += getCorrectedUnits(record);
-    else if (asset === assetId)
-      netUnits += isIncomingOperationType(type) ? toUnits(qty) : isOutgoingOperationType(type) ? -toUnits(qty) : 0;
-    else if (type === 'transfer' && toAsset === assetId) netUnits += toUnits(toQty);
-  }
-  return netUnits;
+    if (asset !== assetId) return type === 'transfer' && toAsset === assetId ? toUnits(toQty) : 0;
+    if (type === 'adjust') return getCorrectedUnits(record);
+    return isIncomingOperationType(type) ? toUnits(qty) : isOutgoingOperationType(type) ? -toUnits(qty) : 0;
+  };
+  return records.reduce((units, record) => changeUnits(units, getChange(record)), 0);
 }
