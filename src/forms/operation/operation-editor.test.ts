@@ -134,6 +134,17 @@ it('a typed price between yesterday’s price and the current one is the value o
   expect([deposited.price, deposited.cost]).toEqual([3200, undefined]);
 });
 
+it('money that the user added to the cash fund itself counts as brought in, and its form says so', () => {
+  const [element, d] = [document.createElement('div'), getToday()];
+  const changed = { USDT: 500 };
+  const op = createOperation(d, 'compose', { cat: 'Валютный фонд', parts: changed, changed, source: 'fund' });
+  engine.set(createDiary({ ops: [op] }));
+  const editor = new OperationEditor(element, createDraftFromOperation(op), op);
+  editor.draw();
+  editor.stopListening();
+  expect([engine.flowOn(d), element.textContent]).toEqual([500, expect.stringContaining('считается пополнением')]);
+});
+
 /** Returns the operations that were added after the first deposit. */
 const added = () => engine.get()?.ops.slice(1);
 

@@ -40,7 +40,7 @@ import {
 } from '../draft/fiat-deposit';
 import { createNumberFormatter, formatNumberForInput, formatPriceForInput } from '../fields/number-format';
 import { calculateConvertedUnits } from '../draft/final-amounts';
-import { listManuallyValuedCategories } from '../draft/payment';
+import { getCashFundCategoryAtTime, listManuallyValuedCategories } from '../draft/payment';
 import { getCategoryValueBeforeOperation } from '../draft/shortage';
 import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { renderEarlierPurchaseHint, renderTradeAmountFields, renderFeeAndPaymentFields } from '../fields/trade-fields';
@@ -288,20 +288,19 @@ const DIFFERENCE_SOURCE_HINTS = {
   ext: 'Разница считается пополнением или выводом и не влияет на доходность.',
 };
 
-function compose({ draft }: OperationFormState): Markup {
-  const source = draft.source ?? 'fund';
+function compose({ context, draft }: OperationFormState): Markup {
+  const choices = [
+    ['fund', T('Валютный фонд')],
+    ['income', T('Доход')],
+    ['ext', T('Внешние')],
+  ] as const;
+  // The cash fund can't pay for its own change, so the ledger counts that money as coming from outside.
+  const isCashFund = draft.cat === getCashFundCategoryAtTime(context, draft);
+  const source = isCashFund && draft.source !== 'income' ? 'ext' : (draft.source ?? 'fund');
   const partRows = Object.entries(draft.changed ?? draft.parts ?? {}).map(
     ([id, units]) => html`<div><dt>${getAssetTickerOrId(id)}</dt><dd class="num">${formatQuantity(units)}</dd></div>`,
   );
-  const sources = renderSegmentedControl(
-    [
-      ['fund', T('Валютный фонд')],
-      ['income', T('Доход')],
-      ['ext', T('Внешние')],
-    ],
-    source,
-    'source',
-  );
+  const sources = renderSegmentedControl(isCashFund ? choices.slice(1) : choices, source, 'source');
   return html`<dl class="slip">${partRows}</dl>
     <div class="field"><div class="field-l">${T('Откуда разница')}</div>${sources}</div>
     ${renderHint(T(DIFFERENCE_SOURCE_HINTS[source]))}
