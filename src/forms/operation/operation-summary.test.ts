@@ -148,3 +148,16 @@ test('a share bought with rubles on a day without a known price counts at what w
   const counted = lines.find(({ label }) => label === 'В учёт, $')?.value ?? '';
   expect([textOf(counted), engine.flowOn('2026-03-08')]).toEqual([formatUsd(100), 100]);
 });
+
+test.each([
+  [600, 'Будет взято из «Валютный фонд»'],
+  [400, 'Зачислится в «Валютный фонд»'],
+])(
+  'a category of 500 $ that is valued at %i $ settles the difference with the cash fund in this direction',
+  (value, text) => {
+    const draft = createTestDraft('valuation', { cat: 'Трейдинг', value, income: false });
+    const money = createOperation('2026-03-05', 'deposit', { asset: 'USDT', qty: 500, cat: 'Трейдинг' });
+    const context = createOperationContext(draft, { doc: engine.set(createTestDiary([money])) });
+    expect(summarizeOperation(context, draft).lines.at(-1)?.label).toBe(text);
+  },
+);

@@ -157,18 +157,12 @@ const createTradeLines: SummaryLineBuilder = (context, draft) => {
 const valuation: SummaryLineBuilder = (context, draft) => {
   const { cat, value, income } = draft;
   if (value == null) return [];
+  const change = value - getCategoryValueBeforeOperation(context, cat);
+  const fund = T(getCashFundCategoryAtTime(context, draft));
+  const settlement = change < 0 ? T('Зачислится в «{c}»', { c: fund }) : T('Будет взято из «{f}»', { f: fund });
   return [
-    {
-      label: T('Изменение'),
-      ...formatSignedChange(value - getCategoryValueBeforeOperation(context, cat), formatDollars),
-      total: true,
-    },
-    {
-      label: income
-        ? T('Войдёт в доходность дня')
-        : T('Будет взято из «{f}»', { f: T(getCashFundCategoryAtTime(context, draft)) }),
-      value: income && '✓',
-    },
+    { label: T('Изменение'), ...formatSignedChange(change, formatDollars), total: true },
+    { label: income ? T('Войдёт в доходность дня') : settlement, value: income && '✓' },
   ];
 };
 
