@@ -129,6 +129,9 @@ it('the past price of the first stock in a currency uses that day’s exchange r
   candleArchive.mergeRows('tv:LSE:SHEL', '1D', [[Date.parse(day), 2400, 2400, 2400, 2400]]);
   Object.assign(candleArchive.getSeries('tv:LSE:SHEL', '1D'), { sync: Date.now(), splits: [] });
   expect([await prefetchPastClosingPrice('SHEL', day), getPriceOnDayOrLatest(day, 'SHEL')]).toEqual([true, 30]);
+  // The user corrects the rate that he has entered.
+  engine.setFiatCfg('GBP', { manual: 0.5 });
+  expect([await prefetchPastClosingPrice('SHEL', day), getPriceOnDayOrLatest(day, 'SHEL')]).toEqual([true, 48]);
 });
 
 it('the past dollar price of a currency is its exchange rate of that day, also before the currency is held', async () => {

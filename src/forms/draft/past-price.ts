@@ -6,7 +6,7 @@ import { fetchUnadjustedClosingPrice } from '../../app/days/stock-closes';
 import { fetchPastExchangeRates } from '../../app/rates/past-rates';
 import { isPricedByCryptoExchange } from '../../diary/document/price-sources';
 import { type KnownRate, getKnownExchangeRate } from '../../diary/days/merge-day-records';
-import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
+import { getAssetCurrency, getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -16,7 +16,10 @@ import { ex } from '../../market/ex';
 import { fetchHourlyCandlesSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
 import { hasValidDayFormat } from './operation-time';
 
-/** Fetched closing prices in dollars. The key consists of the market or the currency, and the day. */
+/**
+ * Fetched closing prices in dollars. The key consists of the market or the currency, the day, and the source of the
+ * exchange rate with which the price was converted.
+ */
 const fetchedClosingPrices = new Map<string, number>();
 /**
  * Running requests for closing prices, with the same keys as `fetchedClosingPrices`. Each resolves to whether a price
@@ -62,17 +65,24 @@ interface PriceRequest {
   fetchPrice(): Promise<number | null>;
 }
 
+/** Identifies a currency and the source of its exchange rates, because each source has rates of its own. */
+function getRateSourceKey(currency: string): string {
+  const { src, bank, manual } = engine.fiatCfg(currency);
+  return [currency, src, bank, manual].join(' ');
+}
+
 function createPriceRequest(asset: Asset | null, day: Day): PriceRequest | null {
   if (!asset || !hasValidDayFormat(day) || day >= getToday()) return null;
   const currency = getNonDollarFiatCurrency(asset);
   if (currency) {
     if (engine.asset(asset.id) && engine.isPriced(asset.id, day)) return null;
-    // Each source has rates of its own, so the source is part of the key.
-    const { src, bank, manual } = engine.fiatCfg(currency);
-    return { key: [currency, src, bank, manual, day].join(' '), fetchPrice: () => fetchCurrencyPrice(currency, day) };
+    return { key: `${getRateSourceKey(currency)} ${day}`, fetchPrice: () => fetchCurrencyPrice(currency, day) };
   }
   // TradingView adjusts past prices to later splits, but a past operation needs the price of its own day.
-  if (engine.isTv(asset)) return { key: `${asset.tv} ${day}`, fetchPrice: () => fetchStockClosingPrice(asset, day) };
+  if (engine.isTv(asset)) {
+    const key = `${asset.tv} ${getRateSourceKey(getAssetCurrency(asset))} ${day}`;
+    return { key, fetchPrice: () => fetchStockClosingPrice(asset, day) };
+  }
   const market = isPricedByCryptoExchange(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
   return market ? { key: `${market} ${day}`, fetchPrice: () => fetchLastHourlyClosingPrice(market, day) } : null;
 }
