@@ -122,8 +122,8 @@ test.each<[name: string, typed: OperationDraft, stored: Stored]>([
   ],
   [
     'a rate too small for six decimals',
-    createTestDraft('deposit', { asset: 'NEW', cur: 'RUB', rub: 1, qty: 1e7 }),
-    { asset: 'NEW', qty: 1e7, cat: 'ETH', cur: 'RUB', rub: 1, rubRate: 1e-7, rubFee: 0 },
+    createTestDraft('deposit', { asset: 'NEW', cur: 'RUB', rub: 47, qty: 1e7 }),
+    { asset: 'NEW', qty: 1e7, cat: 'ETH', cur: 'RUB', rub: 47, rubRate: 0.000_004_7, rubFee: 0 },
   ],
   [
     'a withdrawal',

@@ -61,9 +61,12 @@ export function calculateMissingDepositExchangeRate(deposit: Deposit): number | 
     : null;
 }
 
-/** Rounds to six decimals. A rate that would become 0 stays unrounded. */
+/**
+ * Rounds to six decimals. A rate below 1 gets six significant digits instead, because that of a very cheap coin would
+ * otherwise lose most of its digits.
+ */
 export function roundExchangeRate(rate: number): number {
-  return round(rate, 6) || rate;
+  return rate < 1 ? Number(rate.toPrecision(6)) : round(rate, 6);
 }
 
 export function getCurrencyUnitsPerDollar(currencyCode: string): number | null {

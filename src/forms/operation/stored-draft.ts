@@ -57,7 +57,9 @@ function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
   const rate = isFiatDeposit && calculateMissingDepositExchangeRate({ ...op, ...amounts, rubRate: null });
   // The field of an amount that follows from others stays empty and shows the calculated value.
   if (units && Math.abs(units - qty) < 1e-9) return { ...amounts, qty: null };
-  if (rate && roundExchangeRate(rate) === rubRate) return { ...amounts, rubRate: null };
+  // Earlier versions rounded all rates to six decimals.
+  if (rate && rubRate && [roundExchangeRate(rate), round(rate, 6)].includes(rubRate))
+    return { ...amounts, rubRate: null };
   if (hasCalculatedResult(op)) return { ...amounts, toQty: null };
   const movedAssetPrice =
     op.type === 'realloc' && op.asset && amounts.value === undefined ? getPriceOnDayOrLatest(op.d, op.asset) : null;
