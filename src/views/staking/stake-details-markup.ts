@@ -26,7 +26,8 @@ import { formatDate } from '../../foundation/time/date-text';
 import { getToday, countDaysBetween } from '../../foundation/time/days';
 import { clamp } from '../../foundation/helpers';
 
-const MAX_LISTED = { rates: 8, changes: 20, pays: 60 };
+/** How many of the newest rates, changes of the exchange's rate, and payouts are listed. */
+const MAX_LISTED = { rates: 8, exchangeChanges: 20, pays: 60 };
 
 function renderHeader(stake: Stake, plan: StakePlan): Markup {
   const terms = joinWithMiddleDots(
@@ -156,6 +157,12 @@ function renderPayouts({ asset }: Stake, { pays }: StakePlan): MarkupPart {
   ];
 }
 
+/** Lists all changes by the user, which would otherwise soon be hidden by those of the exchange's rate. */
+function renderChanges({ asset, log = [] }: Stake): MarkupPart {
+  const changes = log.filter(({ auto }, i) => !auto || i >= log.length - MAX_LISTED.exchangeChanges);
+  return renderNewest(changes, changes.length, (change) => renderChange(change, asset));
+}
+
 export function renderStakeDetails(stake: Stake, plan: StakePlan): Markup {
   const { rates = [], log = [], note } = stake;
   return html`${[
@@ -165,11 +172,7 @@ export function renderStakeDetails(stake: Stake, plan: StakePlan): Markup {
     renderTermProgress(stake, plan),
     note && html`<p class="stk-none stk-note">${note}</p>`,
     rates.length > 1 && renderSection(T('Ставка'), renderNewest(rates, MAX_LISTED.rates, renderRate)),
-    log.length > 0 &&
-      renderSection(
-        T('История изменений'),
-        renderNewest(log, MAX_LISTED.changes, (logEntry) => renderChange(logEntry, stake.asset)),
-      ),
+    log.length > 0 && renderSection(T('История изменений'), renderChanges(stake)),
     renderSection(T('Выплаты'), renderPayouts(stake, plan)),
   ]}`;
 }

@@ -2,6 +2,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary } from '../../diary/fixture';
+import type { StakeChange } from '../../diary/types';
 import { $, $$ } from '../../foundation/ui/elements';
 import { addDays, getToday } from '../../foundation/time/days';
 import { openStakeDetails } from './stake-details';
@@ -36,4 +37,18 @@ it('the details and the form of a stake show the same yearly reward, which inclu
     textContent === 'Доход в год' ? parseFloat(nextElementSibling?.textContent.replace('≈ 0,', '0.') ?? '') : [],
   );
   expect(rewards).toEqual([0.0549, 0.0549].map((units) => expect.closeTo(units, 4)));
+});
+
+it('a deposit that was topped up stays in the history of a stake whose rate the exchange changes often', () => {
+  const change = { t: 0, d: ago(50) };
+  const changes = Array.from({ length: 40 }, (_, i): StakeChange => ({
+    ...change,
+    ch: [['apr', i, i + 1]],
+    auto: true,
+  }));
+  const log: StakeChange[] = [{ ...change, ch: [['qty', 1, 1.5]] }, ...changes];
+  const stake = { id: 's', asset: 'ETH', qty: 1.5, apr: 40, term: 0, start: ago(60), payout: 'D', log };
+  engine.set(createDiary({ stakes: [stake] }));
+  openStakeDetails('s');
+  expect(document.body.textContent).toContain('→ 1,5');
 });
