@@ -48,7 +48,8 @@ class HoldingsReplay {
   }
 }
 
-const getUnits = ({ q, alloc }: LedgerState, cat: string | null, id: string): number =>
+/** How many units of an asset a category holds, or the whole portfolio if the category is null. */
+export const getUnits = ({ q, alloc }: LedgerState, cat: string | null, id: string): number =>
   cat === null ? (q[id] ?? 0) : getUnitsInCategory(alloc, cat, id);
 
 const getEarlierDay = (a: Day | null, b: Day | null): Day | null => (a !== null && (b === null || a < b) ? a : b);

@@ -33,6 +33,18 @@ it('the preview of a removal considers later corrections, and shows the new aver
   });
 });
 
+it('the preview of a removal shows the units of the whole portfolio if the user has no categories', () => {
+  const sale = createOperation('2024-03-03', 'sell', { asset: 'BTC', qty: 1, price: 300, fund: 'USDT' });
+  const bought = createOperation('2024-03-02', 'buy', { asset: 'BTC', qty: 2, price: 100, fund: 'USDT' });
+  const computed = computeDiaryOn(createDiary({ ops: [money('2024-03-01', 1000), bought, sale] }), TODAY);
+  const { units, undone } = previewOperationRemoval(computed, sale, false, TODAY);
+  expect(units).toEqual([
+    { cat: null, id: 'USDT', now: 1100, after: 800 },
+    { cat: null, id: 'BTC', now: 1, after: 2 },
+  ]);
+  expect(undone).toBe(true);
+});
+
 it('the preview of a removal shows no flow if a later correction brings in the money instead', () => {
   const first = money('2024-03-01', 200);
   const counted = createOperation('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND, asFlow: true });

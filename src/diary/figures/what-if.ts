@@ -8,42 +8,34 @@ import { DiaryIndex } from '../document/diary-index';
 import { getOperationEffects, replayLedger } from '../ledger/ledger';
 import { NO_BITCOIN_AND_USDC_PRICES } from '../rates/market-snapshot';
 import { recomputeChangedDays } from '../days/compute-diary';
-import type { Allocation, Amounts, Day, Diary, LedgerReplay, Operation } from '../types';
+import type { Amounts, Day, Diary, LedgerReplay, LedgerState, Operation } from '../types';
 import { isStakeEndedByWithdrawal, getAllStakesAfterOperationEdit } from './ended-stake';
-import { findNewNegativeHoldings, UNIT_TOLERANCE, type Shortfall } from './shortfalls';
+import { findNewNegativeHoldings, getUnits, UNIT_TOLERANCE, type Shortfall } from './shortfalls';
 import { sum } from '../../foundation/lists';
 
 interface HoldingPlace {
+  /** Null means the whole portfolio. */
   cat: string | null;
   id: string;
 }
 
-interface HoldingInCategory extends HoldingPlace {
-  units: number;
-}
+const listAssetsIn = (amounts: Amounts, cat: string | null): HoldingPlace[] =>
+  Object.keys(amounts).map((id) => ({ cat, id }));
 
-function listAllocatedHoldings(alloc: Allocation): HoldingInCategory[] {
-  return Object.entries(alloc).flatMap(([cat, { a }]) => listHoldings(a, cat));
-}
-
-function listHoldings(amounts: Amounts, cat: string | null): HoldingInCategory[] {
-  return Object.entries(amounts).map(([id, units]) => ({ cat, id, units }));
-}
+const listHoldingPlaces = ({ q, alloc }: LedgerState, isByCategory: boolean): HoldingPlace[] =>
+  isByCategory ? Object.entries(alloc).flatMap(([cat, { a }]) => listAssetsIn(a, cat)) : listAssetsIn(q, null);
 
 const createPlaceKey = ({ cat, id }: HoldingPlace): string => JSON.stringify([cat, id]);
 
-/** The units that differ between two allocations, by category and asset. */
-function listChangedHoldings(from: Allocation, to: Allocation): RemovalPreview['units'] {
+/** The units that differ between two states of the ledger, by asset and, if `isByCategory` is true, by category. */
+function listChangedHoldings(from: LedgerState, to: LedgerState, isByCategory: boolean): RemovalPreview['units'] {
   const places = new Map(
-    [...listAllocatedHoldings(from), ...listAllocatedHoldings(to)].map((held) => [createPlaceKey(held), held]),
+    [from, to]
+      .flatMap((state) => listHoldingPlaces(state, isByCategory))
+      .map((place) => [createPlaceKey(place), place]),
   );
   return [...places.values()]
-    .map(({ cat, id }) => ({
-      cat: cat ?? '',
-      id,
-      now: from[cat ?? '']?.a[id] ?? 0,
-      after: to[cat ?? '']?.a[id] ?? 0,
-    }))
+    .map(({ cat, id }) => ({ cat, id, now: getUnits(from, cat, id), after: getUnits(to, cat, id) }))
     .filter(({ now, after }) => Math.abs(now - after) > UNIT_TOLERANCE);
 }
 
@@ -77,8 +69,11 @@ export function findShortfallsCausedByEdit(
 
 /** What would change if an operation were deleted. */
 export interface RemovalPreview {
-  /** The holdings that would change, each with the units held now and after the deletion. */
-  units: { cat: string; id: string; now: number; after: number }[];
+  /**
+   * The holdings that would change, each with the units held now and after the deletion. The category is null if the
+   * units are those of the whole portfolio.
+   */
+  units: (HoldingPlace & { now: number; after: number })[];
   /** The average purchase prices that would change if the operation were deleted, in dollars. */
   averages: { id: string; now: number; after: number }[];
   /**
@@ -101,9 +96,9 @@ const sumInflow = ({ steps }: LedgerReplay): number => sum(steps, ({ flow }) => 
  * later operation depended on it. `after` are the holdings without the operation. `computed` must already contain the
  * stakes that resume after the deletion.
  */
-function isUndone(computed: ComputedDiary, op: Operation, after: Allocation): boolean {
+function isUndone(computed: ComputedDiary, op: Operation, after: LedgerState): boolean {
   const effects = getOperationEffects(computed, op).list.filter(({ dq }) => Math.abs(dq) > UNIT_TOLERANCE);
-  const units = listChangedHoldings(computed.ledger.finalState.alloc, after);
+  const units = listChangedHoldings(computed.ledger.finalState, after, true);
   return (
     !computed.doc.stakes.some((stake) => isStakeEndedByWithdrawal(computed, stake, op)) &&
     effects.length === units.length &&
@@ -122,14 +117,14 @@ export function previewOperationRemoval(
   const { doc, ledger, index } = computed;
   const stakes = getAllStakesAfterOperationEdit(computed, op.id, null, today);
   const without = recomputeWith(computed, { ops: doc.ops.filter(({ id }) => id !== op.id), stakes }, today);
-  const later = without.ledger.finalState.alloc;
+  const later = without.ledger.finalState;
   const averages = doc.assets.flatMap(({ id }) => {
     const [now, after] = [getAverageUnitCost(computed, id), getAverageUnitCost(without, id)];
     const differs = now && after && !index.isStable(id) && Math.abs(after / now - 1) > 1e-6;
     return differs ? [{ id, now, after }] : [];
   });
   return {
-    units: listChangedHoldings(ledger.finalState.alloc, later),
+    units: listChangedHoldings(ledger.finalState, later, isByCategory),
     averages,
     flow: sumInflow(ledger) - sumInflow(without.ledger),
     undone: isUndone(stakes === doc.stakes ? computed : recomputeWith(computed, { stakes }, today), op, later),

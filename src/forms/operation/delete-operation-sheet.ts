@@ -22,7 +22,12 @@ function renderChange(label: string, now: string, after: string, isShort = false
 
 function renderUnitChanges({ units }: RemovalPreview): Markup[] {
   return units.map(({ cat, id, now, after }) =>
-    renderChange(`${T(cat)} · ${getAssetTickerOrId(id)}`, formatQuantity(now), formatQuantity(after), after < -1e-9),
+    renderChange(
+      [cat !== null && T(cat), getAssetTickerOrId(id)].filter(Boolean).join(' · '),
+      formatQuantity(now),
+      formatQuantity(after),
+      after < -1e-9,
+    ),
   );
 }
 
