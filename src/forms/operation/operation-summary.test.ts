@@ -104,6 +104,7 @@ function promises(
   const corrected = catsOn ? engine.catQty(made.op.cat ?? '', asset) : engine.qtyNow()[asset];
   return [
     ['no shortage is said', warnings.length, 0],
+    ['a category is named while there are none', !catsOn && lines.some(({ label }) => label.includes('«')), false],
     ...(type === 'adjust'
       ? [['the corrected quantity', formatQuantity(value), formatQuantity(corrected)] as [string, string, string]]
       : []),

@@ -208,26 +208,26 @@ const transfer: SummaryLineBuilder = (context, draft) => {
   const { asset, toAsset, qty, toQty, cat } = draft;
   const given = context.offer(asset ?? '');
   const received = context.offer(toAsset ?? '');
-  const [a, b, c] = [
-    getAssetTickerOrId(asset),
-    getAssetTickerOrId(toAsset),
-    T(cat ?? findDefaultCategory(context, draft)),
-  ];
+  const [a, b] = [getAssetTickerOrId(asset), getAssetTickerOrId(toAsset)];
+  const c = context.catsOn && T(cat ?? findDefaultCategory(context, draft));
   const marketAmount = calculateConvertedUnits(context, draft);
   const deviationFromMarket = marketAmount && isPositiveAmount(toQty) ? toQty / marketAmount - 1 : 0;
   return [
     given !== null &&
       received !== null && { label: T('Курс'), value: `1 ${a} = ${formatPrice(given / received)} ${b}` },
-    { label: T('Есть в «{c}»', { c }), value: `${formatQuantity(getUnitsBeforeOperation(context, asset, cat))} ${a}` },
+    {
+      label: c ? T('Есть в «{c}»', { c }) : T('Всего в портфеле'),
+      value: `${formatQuantity(getUnitsBeforeOperation(context, asset, cat))} ${a}`,
+    },
     ...(isPositiveAmount(qty)
       ? [
           given !== null && { label: T('Сумма'), value: formatDollars(qty * given) },
           isPositiveAmount(toQty) && {
-            label: T('Спишется из «{c}»', { c }),
+            label: c ? T('Спишется из «{c}»', { c }) : T('Спишется'),
             value: `${MINUS}${formatQuantity(qty)} ${a}`,
           },
           isPositiveAmount(toQty) && {
-            label: T('Зачислится в «{c}»', { c }),
+            label: c ? T('Зачислится в «{c}»', { c }) : T('Поступит'),
             value: `+${formatQuantity(toQty)} ${b}`,
             cls: 'pos',
             total: true as const,

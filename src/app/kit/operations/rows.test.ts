@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../../diary/fixture';
+import { getPortfolioRegistry } from '../../../diary/registry/portfolio-registry';
 import type { NewOperation, OperationType, Stake } from '../../../diary/types';
 import { state } from '../../state';
 import { listDepositCurrencies, getFiatDeposits } from '../fiat-deposits';
@@ -317,4 +318,12 @@ it('the result of deposits in rubles is split into the effects of exchange rate 
   // Without a quote, the last closing price of 40,000 dollars counts, and not the price that was paid.
   delete state.prices['BTC'];
   expect(getFiatDeposits()).toMatchObject({ usdNow: 0.3 * 40_000 });
+});
+
+it('the rows of a combined portfolio don’t repeat the exchange of a linked account', () => {
+  getPortfolioRegistry().list.push({ id: 'linked', name: 'OKX', created: 0, kind: 'api', ex: 'okx' });
+  const deposits = ['okx', 'binance'].map((ex) =>
+    typed('deposit', { asset: 'USDT', qty: 10, price: 1, ex, pf: 'linked' }),
+  );
+  expect(deposits.map((op) => read(op)[1])).toEqual(['09:05 · 10 USDT', '09:05 · 10 USDT · Binance']);
 });

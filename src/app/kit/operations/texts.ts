@@ -1,6 +1,7 @@
 /** The title and the details in an operation's row of the journal. */
 import { engine } from '../../../diary/engine';
 import { UNIT_EPSILON } from '../../../diary/ledger/allocation';
+import { findPortfolioEntry } from '../../../diary/registry/portfolio-registry';
 import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/journal';
 import type { DayRates } from '../../../diary/rates/day-in-currency';
 import type { Operation, OperationType } from '../../../diary/types';
@@ -168,6 +169,15 @@ const DETAILS: Record<OperationType, (op: Operation, view: DayRates | null) => (
   note: () => [],
 };
 
+/**
+ * The exchange of an operation. Empty for those of a linked account, whose row names the portfolio if the account isn't
+ * the open one.
+ */
+function exchangeName(op: Operation): string {
+  const isLinkedAccount = findPortfolioEntry(op.pf ?? '')?.ex === op.ex;
+  return op.ex && !isLinkedAccount ? ex.name(op.ex) : '';
+}
+
 /** The details in a journal row as one line, for example the quantity, the price and the fee of a purchase. */
 export function getOperationDetails(record: JournalRecord): string {
   const details =
@@ -178,7 +188,7 @@ export function getOperationDetails(record: JournalRecord): string {
         : (DETAILS[record.type] ?? DETAILS.note)(record, getRatesOfPastDay(record.d));
   if (!isStakeRecord(record)) {
     details.push(
-      Boolean(record.ex) && ex.name(record.ex ?? ''),
+      exchangeName(record),
       Boolean(record.cat) && NAMES_CATEGORY[record.type] && T('в «{c}»', { c: categoryName(record.cat) }),
     );
   }
