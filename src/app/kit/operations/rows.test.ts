@@ -189,6 +189,12 @@ describe('an operation’s row shows', () => {
   });
 });
 
+it('a purchase of bitcoin tells its price in dollars, also while amounts are shown in bitcoin', () => {
+  Object.assign(engine.get()?.settings ?? {}, { displayCur: 'BTC', curList: ['USD', 'BTC'] });
+  const bought = typed('buy', { asset: 'BTC', qty: 2, price: 45_000, fund: 'ext' });
+  expect(read(bought).slice(1, 3)).toEqual(['09:05 · 2 BTC × 45 000,00 $ · внешние средства', '2,0000 ₿']);
+});
+
 it('an amount is converted at its day’s exchange rate, and a deposit paid in the display currency shows what was paid', () => {
   const deposit = typed('deposit', { asset: 'USDT', qty: 10, price: 1, cur: 'RUB', rub: 1234, rubRate: 123.4 });
   const settings = engine.get()?.settings;

@@ -81,8 +81,10 @@ export function getOperationTitle(record: JournalRecord): string {
 }
 
 function unitPrice(op: Operation, view: DayRates | null): string {
-  const own = (engine.opRates(op)?.[getDisplayCurrency()] ?? 0) * (op.price ?? 0);
-  return own ? formatPriceInCurrency(getDisplayCurrency(), own) : formatUnitPrice(op.price, view);
+  const currency = getDisplayCurrency();
+  // A price in bitcoin would always be 1 for bitcoin itself, so it is shown in dollars, as for all other assets.
+  const own = engine.isFiat(currency) ? (engine.opRates(op)?.[currency] ?? 0) * (op.price ?? 0) : 0;
+  return own ? formatPriceInCurrency(currency, own) : formatUnitPrice(op.price, view);
 }
 
 function tradeDetails(op: Operation, view: DayRates | null): (string | false)[] {
