@@ -1,5 +1,6 @@
 /** The rows of the alert lists: one for a rule, one for an entry of the history. */
 import type { AlertLogEntry, AlertType, StoredAlertRule } from '../../diary/document/alert-records';
+import { areCategoriesEnabled } from '../../app/pages/tabs';
 import { pf } from '../../app/pf';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -35,8 +36,9 @@ function describeRepeat({ type, repeat }: StoredAlertRule): string {
 function describeRuleDetails(rule: StoredAlertRule): string {
   const other = isRuleForOtherPortfolio(rule) && pf.list().find(({ id }) => id === rule.pf);
   const portfolio = isRuleForOtherPortfolio(rule) && (other ? `«${other.name}»` : T('портфель удалён'));
+  const idle = rule.type === 'plan' && !areCategoriesEnabled() && T('без категорий');
   const fired = rule.lastFired && T('сработало {t}', { t: formatRelativeTime(rule.lastFired) });
-  return [getAlertTypeName(rule.type), portfolio, describeRepeat(rule).replaceAll(' ', '\u00a0'), fired]
+  return [getAlertTypeName(rule.type), portfolio, idle, describeRepeat(rule).replaceAll(' ', '\u00a0'), fired]
     .filter(Boolean)
     .join(' · ');
 }

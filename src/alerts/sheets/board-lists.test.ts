@@ -3,6 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary } from '../../diary/fixture';
 import { addToAlertHistory } from '../firing/alert-history';
+import { renderRuleCard } from './alert-cards';
 import { renderAlertHistoryList } from './board-lists';
 
 afterEach(() => void vi.useRealTimers());
@@ -18,4 +19,10 @@ it('the history has each alert under the date of the chosen time zone, in which 
     .toString()
     .match(/Сегодня|\d+ мар|\d\d:\d\d/g);
   expect(texts).toEqual(['Сегодня', '06:30', '10 мар', '23:00']);
+});
+
+it.each([true, false])('an alert on the plan says that it is silent without categories: %s', (useCats) => {
+  Object.assign(engine.set(createDiary()).settings, { useCats });
+  const card = String(renderRuleCard({ id: 'a', type: 'plan', value: 5, repeat: 'daily', enabled: true }));
+  expect(card.includes('без категорий')).toBe(!useCats);
 });

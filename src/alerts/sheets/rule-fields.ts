@@ -1,5 +1,6 @@
 /** The fields of the rule form for each type of rule. */
 import { explainWhoChecksBackgroundAlerts } from '../../app/kit/background-alerts';
+import { areCategoriesEnabled } from '../../app/pages/tabs';
 import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
@@ -239,8 +240,10 @@ export function renderRepeatField(
 
 export function renderRuleFields(form: RuleFormState): Markup {
   const { type, repeat } = form.draft;
+  // Without categories there is no plan, so an alert on it would never fire.
+  const offeredTypes = SELECTABLE_ALERT_TYPES.filter((one) => one !== 'plan' || one === type || areCategoriesEnabled());
   const types = renderChoiceChips(
-    SELECTABLE_ALERT_TYPES.map((one) => [one, getAlertTypeName(one)]),
+    offeredTypes.map((one) => [one, getAlertTypeName(one)]),
     type,
     'type',
   );

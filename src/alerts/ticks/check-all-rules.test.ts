@@ -96,6 +96,13 @@ it('the form of a sharp-move alert says if its coin is neither held nor among th
   expect(says()).toBe(false);
 });
 
+it.each([true, false])('the form offers an alert on the plan only if there are categories: %s', async (useCats) => {
+  const { QZ, engine } = await startAlerts(createDiaryWithHoldings());
+  Object.assign(engine.get()?.settings ?? {}, { useCats });
+  QZ.forms?.alertForm?.();
+  expect($$('.alert-form').at(-1)?.querySelector('[data-type="plan"]') !== null).toBe(useCats);
+});
+
 it('an alert on a portfolio’s value is deleted with that portfolio only', async () => {
   const { alerts, QZ } = await startAlerts(
     createDiaryWithHoldings([
