@@ -1,5 +1,6 @@
 /** The page that lists all operations, with a search, a filter, groups and pages of twenty rows. */
 import { app } from '../../app/app';
+import type { JournalRecord } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
@@ -13,6 +14,7 @@ import { openClickedJournalRecord } from './open-record';
 import { getJournalGrouping, JOURNAL_GROUPINGS, listJournalRecords } from './journal-records';
 import { renderEmptyState } from '../../foundation/ui/empty-state';
 import { setHtml, $, vibrate, setText } from '../../foundation/ui/elements';
+import { renderAfterPointerUp } from '../../foundation/ui/after-pointer-up';
 import { renderSegmentedControl } from '../../foundation/ui/choices';
 import { clamp } from '../../foundation/helpers';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
@@ -28,6 +30,11 @@ let screenElement: HTMLElement | null = null;
 const filter: JournalFilter = { type: 'all', query: '' };
 /** The number of the current page of the list, counted from 0. */
 let page = 0;
+/**
+ * The records from which the list was drawn. If `listJournalRecords` returns others, for example after midnight, the
+ * list is outdated.
+ */
+let drawnRecords: readonly JournalRecord[] | null = null;
 
 export function resetNotesFilterIfNoNotes(): void {
   if (filter.type === 'note' && !engine.get()?.ops.some(({ type }) => type === 'note')) filter.type = 'all';
@@ -64,7 +71,8 @@ function renderEmptyList(): Markup {
 function drawPage(): void {
   if (!screenElement) return;
   const grouping = getJournalGrouping();
-  const records = sortRecordsByGroup(filterJournalRecords(listJournalRecords(), filter), grouping);
+  drawnRecords = listJournalRecords();
+  const records = sortRecordsByGroup(filterJournalRecords(drawnRecords, filter), grouping);
   const pages = Math.ceil(records.length / ROWS_PER_PAGE);
   page = clamp(page, 0, Math.max(0, pages - 1));
   const visibleRecords = records.slice(page * ROWS_PER_PAGE, (page + 1) * ROWS_PER_PAGE);
@@ -115,7 +123,9 @@ views['opsall'] = {
     });
     drawPage();
   },
-  update() {},
+  update() {
+    if (drawnRecords !== listJournalRecords()) renderAfterPointerUp(drawPage);
+  },
   destroy() {
     screenElement = null;
   },

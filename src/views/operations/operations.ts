@@ -1,5 +1,6 @@
 /** The screen for adding operations, which also lists the latest ones. */
 import { app } from '../../app/app';
+import type { JournalRecord } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
@@ -20,12 +21,18 @@ import { renderActionTiles, mountDraggableActionTiles, openActionForm } from './
 import { getJournalGrouping, JOURNAL_GROUPINGS, listJournalRecords } from './journal-records';
 import './operations.css';
 import { $, setHtml, vibrate, setText } from '../../foundation/ui/elements';
+import { renderAfterPointerUp } from '../../foundation/ui/after-pointer-up';
 import { renderSegmentedControl } from '../../foundation/ui/choices';
 import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 const RECENT_COUNTS = [5, 10, 20] as const;
 
 let screenElement: HTMLElement | null = null;
+/**
+ * The records from which the list was drawn. If `listJournalRecords` returns others, for example after midnight, the
+ * list is outdated.
+ */
+let drawnRecords: readonly JournalRecord[] | null = null;
 
 function getRecentCount(): (typeof RECENT_COUNTS)[number] {
   const stored = engine.get()?.settings.opsRecent;
@@ -67,7 +74,7 @@ function setHidden(selector: string, isHidden: boolean): void {
 
 function drawRecentOperations(): void {
   if (!screenElement) return;
-  const all = listJournalRecords();
+  const all = (drawnRecords = listJournalRecords());
   const recentRecords = all.slice(0, getRecentCount());
   setHtml($('#ops-choices', screenElement), all.length > 0 ? renderListOptions() : html``);
   setText($('#ops-total', screenElement), String(all.length));
@@ -126,7 +133,9 @@ views['operations'] = {
     if (area) mountDraggableActionTiles(area);
     drawRecentOperations();
   },
-  update() {},
+  update() {
+    if (drawnRecords !== listJournalRecords()) renderAfterPointerUp(drawRecentOperations);
+  },
   destroy() {
     cancelTileDrag();
     screenElement = null;
