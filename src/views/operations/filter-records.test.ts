@@ -29,6 +29,7 @@ test.each([
   ['all', 'OKX', 'buy'],
   ['all', 'продажа eth', 'sell'],
   ['all', 'эфир', 'sell transfer'],
+  ['all', 'биткоин', 'buy transfer'],
   ['note', 'купить', 'note'],
   ['buy', 'eth', ''],
   ['stake', '', 'stake-end'],

@@ -13,6 +13,9 @@ export interface JournalFilter {
   query: string;
 }
 
+/** The asset of a record and, for a conversion, the one that was received. */
+const listAssetIds = (record: JournalRecord) => [record.asset, 'toAsset' in record ? record.toAsset : undefined];
+
 /** The searchable text of each record. It is cached, because thousands of records are searched at every key press. */
 let searchTexts = new WeakMap<JournalRecord, string>();
 let searchTextsVersion = '';
@@ -26,8 +29,9 @@ function getSearchText(record: JournalRecord): string {
   const cached = searchTexts.get(record);
   if (cached !== undefined) return cached;
   const note = 'note' in record ? record.note : '';
+  const assetNames = listAssetIds(record).map((id) => engine.asset(id)?.name);
   const searchText = normalizeForSearch(
-    [vc.opTitle(record), note, engine.asset(record.asset)?.name, record.ex && ex.name(record.ex)].join(' '),
+    [vc.opTitle(record), note, ...assetNames, record.ex && ex.name(record.ex)].join(' '),
   );
   searchTexts.set(record, searchText);
   return searchText;
@@ -52,6 +56,8 @@ export function filterJournalRecords(
   return records.filter(
     (record) =>
       (type === 'all' || vc.typeMatch(record, type)) &&
-      (!normalizedQuery || getSearchText(record).includes(normalizedQuery) || coinIds.has(record.asset)),
+      (!normalizedQuery ||
+        getSearchText(record).includes(normalizedQuery) ||
+        listAssetIds(record).some((id) => coinIds.has(id))),
   );
 }
