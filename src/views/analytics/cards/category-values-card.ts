@@ -17,6 +17,7 @@ import {
   type AvailableLines,
   selectVisibleChartLines,
   getCategoryNameOrAssetId,
+  getSelectionToStore,
 } from '../figures/available-lines';
 import type { AnalyticsCard, AnalyticsData, CardContext } from '../parts/card';
 import { getCardTimeframe, saveAnalyticsSetting, getListSetting, getAnalyticsSetting } from '../parts/card-settings';
@@ -130,7 +131,7 @@ function openLineFilter(data: AnalyticsData, rebuild: () => void): void {
     ],
     selected: shown,
     onApply(selectedKeys) {
-      saveAnalyticsSetting(mode.settingName, [...selectedKeys]);
+      saveAnalyticsSetting(mode.settingName, getSelectionToStore({ current, past }, selectedKeys));
       rebuild();
     },
   });

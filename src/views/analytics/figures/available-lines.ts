@@ -67,3 +67,12 @@ export function selectVisibleChartLines(
   const selected = [...current, ...past].filter((key) => selectedKeys?.includes(key));
   return selected.length > 0 ? selected : current;
 }
+
+/**
+ * Returns what is stored for the lines that the user has selected. All current lines are the default, which is stored
+ * as null, so that the chart also shows what is bought later.
+ */
+export function getSelectionToStore({ current }: AvailableLines, selectedKeys: ReadonlySet<string>): string[] | null {
+  const isDefault = selectedKeys.size === current.length && current.every((key) => selectedKeys.has(key));
+  return isDefault ? null : [...selectedKeys];
+}

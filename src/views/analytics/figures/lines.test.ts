@@ -4,7 +4,12 @@ import type { DayRecord, DayView, Operation } from '../../../diary/types';
 import { calculatePeriodStats } from '../../../diary/figures/returns';
 import { createRebasedGrowthLine, listDailyGrowthAndBitcoinPrices } from './growth';
 import { chooseDistinctColor } from './distinct-color';
-import { listAvailableAssetLines, listAvailableCategoryLines, selectVisibleChartLines } from './available-lines';
+import {
+  getSelectionToStore,
+  listAvailableAssetLines,
+  listAvailableCategoryLines,
+  selectVisibleChartLines,
+} from './available-lines';
 import { calculateCumulativeExchangeRateGains, getDollarSellingRate } from './rates';
 
 function viewsOf(days: DayRecord[], ops: Operation[] = []): DayView[] {
@@ -98,6 +103,12 @@ describe('the chart of categories and assets', () => {
     [[], []],
   ])('with the chosen lines %j, shows %j', (chosen, drawn) => {
     expect(selectVisibleChartLines(listAvailableCategoryLines(all, all[1]?.cats), chosen)).toEqual(drawn);
+  });
+
+  it('includes what is bought later if all current lines were chosen', () => {
+    const first = listAvailableCategoryLines(all.slice(0, 1), all[0]?.cats);
+    const stored = getSelectionToStore(first, new Set(first.current));
+    expect(selectVisibleChartLines(listAvailableCategoryLines(all, all[1]?.cats), stored)).toContain('c:BTC');
   });
 });
 
