@@ -6,6 +6,7 @@ import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import type { LiveView } from '../../diary/types';
 import { forms } from '../../forms/forms';
+import { getManualEntryLockedMessage, isManualEntryLocked } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
@@ -61,9 +62,10 @@ function renderLayout(): Markup {
 }
 
 function renderNoData(): Markup {
-  const text = T('Добавьте активы: «Активы» → «Актив» или «Операции» → «Покупка». Категории — «{b}» в «Обзоре».', {
+  const advice = T('Добавьте активы: «Активы» → «Актив» или «Операции» → «Покупка». Категории — «{b}» в «Обзоре».', {
     b: getCategorySetupButtonLabel(),
   });
+  const text = isManualEntryLocked() ? getManualEntryLockedMessage() : advice;
   const empty = renderEmptyState('portfolio', { title: T('Нет данных'), text });
   return html`<div class="win"><section class="card">${empty}</section></div>`;
 }
