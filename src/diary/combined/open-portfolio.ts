@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { getOpenDiary, setOpenDiary } from '../opening/open-diary';
 import { readClosedPortfolio, writeClosedPortfolio } from '../registry/portfolio-files';
-import { getCurrentPortfolioId } from '../registry/portfolio-registry';
+import { getCurrentPortfolioId, listPortfolios, type PortfolioEntry } from '../registry/portfolio-registry';
 import { buildPortfolioIfCombined } from './build-portfolio';
 import { isCombinedPortfolio } from '../registry/portfolio-kind';
 import type { Diary } from '../types';
@@ -14,6 +14,15 @@ import type { Diary } from '../types';
 /** The ids of the portfolios that a combined portfolio adds up. Empty for any other portfolio. */
 export function listMemberPortfolioIds(doc: Diary | null = getOpenDiary()): string[] {
   return isCombinedPortfolio(doc) ? [...(doc?.sum?.members ?? [])] : [];
+}
+
+/** The combined portfolios that add up the given portfolio, among others. */
+export function listCombinedPortfoliosWith(memberId: string): PortfolioEntry[] {
+  return listPortfolios().filter(({ id, kind }) => {
+    if (kind !== 'sum') return false;
+    const doc = id === getCurrentPortfolioId() ? getOpenDiary() : readClosedPortfolio(id);
+    return listMemberPortfolioIds(doc).includes(memberId);
+  });
 }
 
 /**

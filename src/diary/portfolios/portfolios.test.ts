@@ -264,6 +264,19 @@ test('an open combined portfolio no longer counts a portfolio that another devic
   expect([app.doc().ops.map(({ note }) => note), app.doc().sum?.missing]).toEqual([['a', 'b'], [gone]]);
 });
 
+test('the question before a deletion names the combined portfolios that lose this one', async () => {
+  const { pf } = await start(await three());
+  const [main = '', second = '', third = ''] = pf.list().map(({ id }) => id);
+  pf.create('Family', { sum: [main, second] });
+  const ask = (id: string): string => {
+    pf.menu(id);
+    [...document.querySelectorAll<HTMLElement>('.pf-sheet .btn.danger')].at(-1)?.click();
+    return [...document.querySelectorAll('.confirm-sheet')].at(-1)?.textContent ?? '';
+  };
+  expect(ask(second)).toContain('Он исчезнет и из этих общих портфелей: «Family».');
+  expect(ask(third)).not.toContain('Family');
+});
+
 test.each<[name: string, damage: (files: Disk) => void, found: object]>([
   ['the main file is damaged', (files) => files.set(MAIN, '{"ops":['), { ...THREE, Основной: [] }],
   [

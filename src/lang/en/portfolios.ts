@@ -44,6 +44,7 @@ export default {
     'Its assets, history and operations will be deleted from this device. The other portfolios won’t change.',
   'Его активы, история и операции будут удалены из аккаунта и со всех ваших устройств. Остальные портфели не изменятся.':
     'Its assets, history and operations will be deleted from your account and all your devices. The other portfolios won’t change.',
+  'Он исчезнет и из этих общих портфелей: {list}.': 'It will also disappear from these combined portfolios: {list}.',
   'Он сейчас открыт — после удаления откроется «{n}».': 'It is open now — after it is deleted, “{n}” opens.',
   'Удалятся и оповещения о его стоимости: {n}.': 'Alerts on its value will be deleted too: {n}.',
   'Портфель удалён': 'Portfolio deleted',

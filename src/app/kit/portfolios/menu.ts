@@ -12,6 +12,7 @@ import {
   type PortfolioEntry,
 } from '../../../diary/registry/portfolio-registry';
 import { openChosenPortfolio, runWhenTabBecomesLeader } from '../../../diary/portfolios/switch-portfolio';
+import { listCombinedPortfoliosWith } from '../../../diary/combined/open-portfolio';
 import { openCombinedPortfolioMembersSheet } from './members';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
@@ -54,10 +55,21 @@ async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: (
         'Его активы, история и операции будут удалены из аккаунта и со всех ваших устройств. Остальные портфели не изменятся.',
       )
     : T('Его активы, история и операции будут удалены с этого устройства. Остальные портфели не изменятся.');
+  const list = listCombinedPortfoliosWith(id)
+    .map((combined) => T('«{n}»', { n: T(combined.name) }))
+    .join(', ');
+  const leaves = list ? ` ${T('Он исчезнет и из этих общих портфелей: {list}.', { list })}` : '';
   const count = QZ.alerts?.ofPortfolio(id).length ?? 0;
   const alerts = count > 0 ? ` ${T('Удалятся и оповещения о его стоимости: {n}.', { n: count })}` : '';
   const opens = next === null ? '' : ` ${T('Он сейчас открыт — после удаления откроется «{n}».', { n: next })}`;
-  if (!(await askToConfirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + alerts + opens, T('Удалить'), true)))
+  if (
+    !(await askToConfirm(
+      T('Удалить портфель «{n}»?', { n: T(name) }),
+      text + leaves + alerts + opens,
+      T('Удалить'),
+      true,
+    ))
+  )
     return;
   sheet.close();
   runWhenTabBecomesLeader(() => deletePortfolio(id, next, after));
