@@ -398,6 +398,8 @@ describe('a range of candles', () => {
     await candles.sync();
     later(3 * 3_600_000);
     market.calls.length = 0;
+    const days = await candles.range(bitcoin(), '1D', at('2024-03-01T00:00'));
+    expect(text(days.at(-1)?.h ?? 0)).toBe('2024-03-05T13:30');
     const hours = await candles.range(bitcoin(), '1h', at('2024-03-05T00:00'));
     expect(asked('1h')[0]).toBe('2024-03-05T10:00 2024-03-05T13:30');
     expect(hours.slice(-4).map(({ t, c }) => `${text(t)} ${text(c)}`)).toEqual([

@@ -14,7 +14,7 @@ import { series } from '../../market/series';
 import { prependOlderPointsUnlessGap } from '../model/points';
 import type { Candle, Chart, ValueFormatter, ViewOptions } from '../model/types';
 import { areTradeMarksShown, createPortfolioMarks } from './annotations/trade-marks';
-import { getPeriodBounds, VISIBLE_RANGES } from './timeframes';
+import { getPeriodBounds, MAX_PAUSE_OF_LIVE_PRICES, VISIBLE_RANGES } from './timeframes';
 import { getErrorMessage } from '../../foundation/helpers';
 import { formatMoney, isLowValueCurrency } from '../../foundation/text/money';
 
@@ -82,6 +82,8 @@ export class PortfolioChartCandles {
   /** The latest live figures that arrived while candles were loading. */
   private pendingView: LiveView | null = null;
   private reloadedAt: number | null = null;
+  /** The time up to which the last candle contains the portfolio's highest and lowest value. */
+  private completeUntil = Date.now();
   /** When the last load failed while the chart was empty; null if it didn't fail. */
   private failedAt: number | null = null;
   private readonly timers: ReturnType<typeof setTimeout>[] = [];
@@ -162,12 +164,14 @@ export class PortfolioChartCandles {
   private async load(isRetry = false): Promise<void> {
     const { chart, query } = this;
     const request = (this.request = {});
+    const startedAt = Date.now();
     this.failedAt = null;
     chart.setLoading(this.dollarCandles.length === 0);
     try {
       const candles = await Promise.race([series.portfolio(query.tf, ...getRequestedRange(query)), this.ended]);
       if (!candles || this.request !== request) return;
       this.onFailure(null);
+      this.completeUntil = startedAt;
       if (candles.length > 0) this.show(candles);
       if (candles.partial && !isRetry) this.timers.push(setTimeout(() => void this.load(true), RETRY_DELAY));
       const others = series.TF_LIST.filter((tf) => tf !== query.tf && series.TF[tf].fine);
@@ -198,13 +202,16 @@ export class PortfolioChartCandles {
     const candle = last && !this.request && !over && series.liveCandle(this.query.tf, last, view);
     if (!candle) return;
     const isStale = hasOnlyStalePrices(view);
-    if (candle.t - last.t > 1.5 * this.candleLengthMs) {
-      // The device has slept, so the candles since then must be loaded. Without a connection this would fail, so the
+    const lacksCandles = candle.t - last.t > 1.5 * this.candleLengthMs;
+    if (lacksCandles || isOlderThan(this.completeUntil, MAX_PAUSE_OF_LIVE_PRICES)) {
+      // The device has slept, so what happened since then must be loaded. Without a connection this would fail, so the
       // chart waits for current prices.
-      if (isStale || !isOlderThan(this.reloadedAt, MIN_RELOAD_INTERVAL)) return;
-      this.reloadedAt = Date.now();
-      return void this.load();
-    }
+      if (!isStale && isOlderThan(this.reloadedAt, MIN_RELOAD_INTERVAL)) {
+        this.reloadedAt = Date.now();
+        return void this.load();
+      }
+      if (lacksCandles) return;
+    } else if (!isStale) this.completeUntil = Date.now();
     // After a start, the portfolio counts at earlier prices until the current ones arrive. The chart shows this value
     // as the candle's close, but doesn't keep it, because it is neither a high nor a low of the candle.
     if (!state.catchingUp && !isStale)

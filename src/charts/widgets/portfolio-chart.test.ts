@@ -6,7 +6,7 @@ import { engine } from '../../diary/engine';
 import { createCoin, createDiary } from '../../diary/fixture';
 import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
-import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import type { PortfolioCandles } from '../../market/portfolio/valuation';
 import { series } from '../../market/series';
 import { createDeferred, createMinuteCandles } from '../fixture';
@@ -113,6 +113,19 @@ it('after the device slept, the chart reloads once and keeps its view and the ol
   await answer(upTo(NOW + 30));
   live(120);
   expect([asked.length, closes().length, widget.chart.vp.right]).toEqual([2, 430, 200]);
+});
+
+it('after the device slept, the day’s candle gets its real high and low', async () => {
+  open({ tf: '1D' });
+  const today: PortfolioCandles = [
+    { t: series.align(Date.now(), '1D'), o: 100, h: 101, l: 99, c: 100, d: '2026-03-10' },
+  ];
+  await answer(today);
+  vi.advanceTimersByTime(6 * HOUR);
+  live(102);
+  await answer(today.map((candle) => ({ ...candle, h: 130, l: 80 })));
+  live(102);
+  expect([asked.length, widget.chart.points()]).toMatchObject([2, [{ h: 130, l: 80, c: 102 }]]);
 });
 
 it('without a connection, the chart doesn’t request its candles again until there are current prices', async () => {

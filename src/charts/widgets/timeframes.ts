@@ -26,6 +26,12 @@ export const VISIBLE_RANGES: Readonly<Record<ChartTimeframe, number>> = {
 };
 
 /**
+ * If a chart has received no live prices for this long, for example because the device slept or the page was hidden,
+ * its last candle may lack its real high and low.
+ */
+export const MAX_PAUSE_OF_LIVE_PRICES = 5 * MINUTE;
+
+/**
  * Not translated: the names of timeframes that the portfolio's chart doesn't have. All other languages use the English
  * ones.
  */

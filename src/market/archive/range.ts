@@ -34,7 +34,7 @@ const ENOUGH_BARS = 40;
 const LOOK_BACK = 9 * DAY;
 /**
  * If the update of a series is late by more than this, the app was probably inactive. The newest stored candle is then
- * requested again if it hadn't ended at the last update.
+ * requested again if it hadn't ended at the last update, even if it is still running.
  */
 const MAX_UPDATE_DELAY = 2 * MINUTE;
 
@@ -111,7 +111,7 @@ function getNewestMissingTime(
   // requested again together with newer candles, or if the next regular update is overdue, for example because the app
   // was inactive.
   const cut = err != null || known < end;
-  const missed = cut && end <= until && isOlderThan(known, getArchiveUpdateIntervalMs(inst, base) + MAX_UPDATE_DELAY);
+  const missed = cut && isOlderThan(known, getArchiveUpdateIntervalMs(inst, base) + MAX_UPDATE_DELAY);
   // The archive gets the hours and days of a share late. A trade after the newest one shows that the next has begun.
   const hasNextBegun =
     isTradingViewInstrument(inst) && base !== '1m' && end <= until && (getInstrumentQuote(inst)?.ts ?? 0) >= end;

@@ -245,6 +245,17 @@ describe('live prices', () => {
     expect([asked.length, widget.chart.points().length, last()?.c]).toEqual([2, 420, 100]);
   });
 
+  it('after the device slept complete a running candle with its real high and low', async () => {
+    widget.setTf('1D');
+    const today = { t: NOW * MINUTE - 12 * HOUR, o: 100, h: 101, l: 99, c: 100, v: 1 };
+    await answer([today]);
+    vi.mocked(candles.direct).mockResolvedValue([{ ...today, h: 130, l: 80 }]);
+    vi.advanceTimersByTime(6 * HOUR);
+    quote(102);
+    await vi.advanceTimersByTimeAsync(5 * SECOND);
+    expect(last()).toMatchObject({ h: 130, l: 80, c: 102 });
+  });
+
   it('follow trades, adjusted to the price level of the chart, unless the trades are old or of another market', () => {
     trade(101);
     vi.advanceTimersByTime(1);

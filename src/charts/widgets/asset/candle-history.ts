@@ -13,6 +13,7 @@ import { ticks } from '../../../market/ticks';
 import type { Candles, Instrument } from '../../../market/types';
 import { prependOlderPointsUnlessGap } from '../../model/points';
 import type { Candle, ViewOptions } from '../../model/types';
+import { MAX_PAUSE_OF_LIVE_PRICES } from '../timeframes';
 import { getDailyPriceCandles } from './daily-prices';
 import { readCachedCandles, cacheCandles } from './candle-cache';
 import {
@@ -56,6 +57,8 @@ export class AssetChartCandles {
   private loadedAt = 0;
   private requestedHistory: RequiredHistory = { warmUpCandles: 0, needsWholeDays: false };
   private ended = false;
+  /** When the latest live price arrived. */
+  private pricedAt = Date.now();
   /**
    * The open time of the oldest candle that was made from live prices and must still be replaced with the data source's
    * version. Null if there is no such candle.
@@ -239,9 +242,11 @@ export class AssetChartCandles {
    */
   updateRunningCandle(candle: Candle | null): void {
     const last = this.getRunningCandle();
-    if (!candle || !last || (candle.t === last.t && candle.c === last.c)) return;
-    this.widget.chart.updateLast(candle);
-    if (candle.t === last.t) return;
+    if (!candle || !last) return;
+    const hasMissedPrices = isOlderThan(this.pricedAt, MAX_PAUSE_OF_LIVE_PRICES);
+    this.pricedAt = Date.now();
+    if (candle.t !== last.t || candle.c !== last.c) this.widget.chart.updateLast(candle);
+    if (candle.t === last.t && !hasMissedPrices) return;
     this.firstUnconfirmedAt ??= last.t;
     clearTimeout(this.confirmTimer);
     this.confirmTimer = setTimeout(() => void this.replaceUnconfirmedCandles(), CONFIRM_DELAY);
