@@ -127,17 +127,26 @@ describe('loading older history', () => {
     expect([chart.points().length, chart.vp?.right, chart.picking?.i, chart.pinchedBarIndex]).toEqual([70, 71, 53, 54]);
   });
 
-  it.each([[null], [[]], [createMinuteCandles(100, 5)], [new Error('no line')]])(
-    'stops for good after the result %o',
-    async (answer) => {
-      const { chart, piece, onNeedOlder } = asking();
-      if (answer instanceof Error) piece.fail(answer);
-      else piece.give(answer);
-      await vi.runAllTimersAsync();
-      chart.checkOlder();
-      expect([chart.exhausted, chart.points().length, onNeedOlder.mock.calls.length]).toEqual([true, 20, 1]);
-    },
-  );
+  it.each([[null], [[]], [createMinuteCandles(100, 5)]])('stops for good after the result %o', async (answer) => {
+    const { chart, piece, onNeedOlder } = asking();
+    piece.give(answer);
+    await vi.advanceTimersByTimeAsync(MINUTE);
+    chart.checkOlder();
+    expect([chart.exhausted, chart.points().length, onNeedOlder.mock.calls.length]).toEqual([true, 20, 1]);
+  });
+
+  it('goes on some seconds after a lost connection, when the chart is moved again', async () => {
+    const { chart, piece, onNeedOlder } = asking();
+    piece.fail(new Error('no line'));
+    await vi.advanceTimersByTimeAsync(1000);
+    chart.checkOlder();
+    expect(onNeedOlder).toHaveBeenCalledOnce();
+    onNeedOlder.mockResolvedValue(createMinuteCandles(50, 50));
+    await vi.advanceTimersByTimeAsync(10_000);
+    chart.checkOlder();
+    await vi.advanceTimersByTimeAsync(0);
+    expect([chart.points().length, chart.exhausted]).toEqual([70, false]);
+  });
 
   it('ignores a response that was requested for other data', async () => {
     const { chart, piece } = asking();

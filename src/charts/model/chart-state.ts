@@ -1,5 +1,7 @@
 /** The state of a chart without its canvas: the data, the bars in view, and how both change. */
 import { clamp } from '../../foundation/helpers';
+import { isOlderThan } from '../../foundation/time/age';
+import { SECOND } from '../../foundation/time/durations';
 import { type Measurement, measureBetweenBars } from './measurement';
 import { findLastPointIndexUpTo, type PlotData } from './points';
 import type {
@@ -26,6 +28,8 @@ import {
 
 /** Older history is requested when no more than this number of bars are loaded to the left of the visible ones. */
 const LOAD_OLDER_MARGIN = 12;
+/** After a failed request for older history, moving the chart requests it again no sooner than this. */
+const OLDER_RETRY_DELAY = 10 * SECOND;
 
 export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   readonly kind: ChartKind;
@@ -44,6 +48,8 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   dead = false;
   /** The current request for older history. The result of any other request is ignored. */
   private olderRequest: object | null = null;
+  /** When the latest request for older history failed, or null if it has succeeded. */
+  private olderFailedAt: number | null = null;
 
   constructor(readonly opts: ChartOptions<P>) {
     this.kind = opts.kind ?? 'price';
@@ -168,7 +174,9 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
 
   checkOlder(): void {
     const { vp } = this;
-    if (!this.opts.onNeedOlder || this.loadingOlder || this.exhausted || this.dead || !vp) return;
+    const isRetryDue = this.olderFailedAt !== null && isOlderThan(this.olderFailedAt, OLDER_RETRY_DELAY);
+    if (this.exhausted && !isRetryDue) return;
+    if (!this.opts.onNeedOlder || this.loadingOlder || this.dead || !vp) return;
     if (vp.right - vp.bars <= LOAD_OLDER_MARGIN) void this.loadOlder();
   }
 
@@ -181,16 +189,18 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     const request = {};
     this.setOlderRequest(request);
     let loaded: P[] | null | undefined;
+    let failedAt: number | null = null;
     try {
       loaded = await this.opts.onNeedOlder?.(this.points()[0]);
     } catch {
-      // After a failure the chart keeps its points, and requests older history only after new data were set.
+      failedAt = Date.now();
     }
     if (this.olderRequest !== request || this.dead) return;
     this.setOlderRequest(null);
+    this.olderFailedAt = failedAt;
     const points = this.points();
     const older = loaded?.filter(({ t }) => t < (points[0]?.t ?? Infinity)) ?? [];
-    if (older.length === 0) this.exhausted = true;
-    else this.replacePoints([...older, ...points]);
+    this.exhausted = older.length === 0;
+    if (!this.exhausted) this.replacePoints([...older, ...points]);
   }
 }

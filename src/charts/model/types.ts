@@ -155,8 +155,9 @@ export interface ChartOptions<P extends ChartPoint = Candle> {
   /** Renders the legend instead of the chart's default one. */
   legend?(index: number, point: P, data: ChartData<P>, chart: Chart<P>): Markup;
   /**
-   * Loads older points. Called when the view gets near the oldest point. After an empty result or a failure it isn't
-   * called again until new data are set or the oldest points are removed.
+   * Loads older points. Called when the view gets near the oldest point. After an empty result, this function isn't
+   * called again until new data are set or the oldest points are removed. After a failure, it is called again when the
+   * chart is moved some seconds later.
    */
   onNeedOlder?(first: P | undefined): P[] | null | undefined | Promise<P[] | null | undefined>;
   /** The shortest time between two paints for live prices, in milliseconds. */
@@ -364,7 +365,7 @@ export interface Chart<P extends ChartPoint = Candle> {
   layout: ChartLayout | null;
   /**
    * Whether the last request for older points returned none or failed. No more are then requested until new data are
-   * set or the oldest points are removed.
+   * set or the oldest points are removed, or until the chart is moved some seconds after a failure.
    */
   exhausted: boolean;
   readonly loadingOlder: boolean;
