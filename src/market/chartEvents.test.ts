@@ -124,6 +124,20 @@ describe('big trades', () => {
     ]);
   });
 
+  it('large trades of earlier days stay on the chart, however many small ones follow', async () => {
+    outside.server['/bigtrades'] = () => ({ items: [[now - 72 * HOUR, 'buy', 100, 900_000, 3]] });
+    outside.json['binance'] = [fill(1, now, 100, 5000, false)];
+    let shown = await chartEvents.load('binance:BTCUSDT', 0, now, { bigtrades: { min: 100_000 } });
+    for (let reading = 1; reading <= 7; reading++) {
+      vi.advanceTimersByTime(16_000);
+      outside.json['binance'] = Array.from({ length: 1000 }, (_, i) =>
+        fill(1000 * reading + i, Date.now() - i, 100, 1, false),
+      );
+      shown = await chartEvents.load('binance:BTCUSDT', 0, now, { bigtrades: { min: 100_000 } });
+    }
+    expect(shown.bigtrades?.events.map(({ usd }) => usd)).toEqual([900_000, 500_000]);
+  });
+
   it.each([
     ['TON', 'GRAM'],
     ['EOS', 'A'],

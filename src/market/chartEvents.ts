@@ -90,11 +90,14 @@ async function loadBigTrades(market: EventMarket, period: EventPeriod, min: numb
     ),
   ]);
   const everything: EventPeriod = { from: 0, to: Infinity };
-  const tape = collectRecentTrades(name, [
-    ...latest.events,
-    ...normalizeTradesOrLiquidations(recorded?.events ?? [], everything),
-  ]);
-  return addRecordedTrades(latest, recorded, normalizeTradesOrLiquidations(tape, period, min));
+  const recordedTrades = recorded?.events ?? [];
+  // Only the large trades are collected. There are thousands of small ones a minute, which would soon replace the large
+  // ones of earlier days. With a low minimum this still happens, so the recorded trades are added once more below.
+  const tape = collectRecentTrades(
+    name,
+    normalizeTradesOrLiquidations([...latest.events, ...recordedTrades], everything, min),
+  );
+  return addRecordedTrades(latest, recorded, normalizeTradesOrLiquidations([...tape, ...recordedTrades], period, min));
 }
 
 /** Loads the requested series of events. Never fails: a series that can't be loaded has the state "unavailable". */
