@@ -526,6 +526,21 @@ describe('an asset that has just been bought', () => {
 });
 
 describe('minute candles of the portfolio', () => {
+  it('are requested only for the coins that were held on their days, not for all that were ever traded', async () => {
+    const doc = history();
+    doc.ops.push(
+      createOperation('2024-03-05', 'sell', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT', time: '20:00' }),
+    );
+    await start(doc);
+    const requested: string[][] = [];
+    for (const from of ['2024-03-05T19:00', '2024-03-06T08:00']) {
+      market.calls.length = 0;
+      await series.portfolio('1m', at(from));
+      requested.push(market.calls.flatMap(({ key, tf }) => (tf === '1m' ? key : [])));
+    }
+    expect(requested).toEqual([[ETH], []]);
+  });
+
   it('don’t wait longer than a timeout for a slow data source, and are marked as partial then', async () => {
     await series.ensureHourly();
     engine.addOp(

@@ -8,7 +8,7 @@ import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { sleep, withTimeout } from '../../foundation/time/waiting';
 import { candleArchive } from '../archive/device-archive';
 import { parseMarketKey } from '../exchanges/exchanges';
-import { listMarketsEverHeld, getPortfolioHistoryStart } from './held-markets';
+import { listMarketsEverHeld, listMarketsHeldBetween, getPortfolioHistoryStart } from './held-markets';
 import { updateHourlyPrices, hourlyPrices, hasIncompleteHourlyPrices } from './update-hourly-prices';
 import { loadMinuteCandles, MINUTE_CACHE_MAX_AGE, getCachedMinuteRows, type MinuteInterval } from './minute-rows';
 import { isFailedJob, runJobsInParallel } from '../requests/job-pool';
@@ -107,11 +107,11 @@ async function fetchMinuteCandles(
   from: number,
   to: number,
 ): Promise<PortfolioCandles> {
-  const keys = listMarketsEverHeld();
+  const keys = listMarketsHeldBetween(from, to);
   const update = updateHourlyPrices().catch(() => false);
   // The hourly prices show at which value a day starts. When there are none yet, the candles wait for them for a
   // moment.
-  if (!keys.some((key) => hourlyPrices.getRows(key).length > 0))
+  if (!listMarketsEverHeld().some((key) => hourlyPrices.getRows(key).length > 0))
     await withTimeout(update, HOURLY_PRICES_WAIT_MS).catch(() => false);
   const { ms } = PORTFOLIO_TIMEFRAMES[tf];
   const answers = await runJobsInParallel(keys, 12, (key) =>
@@ -215,14 +215,13 @@ export function getCachedPortfolioCandles(
 ): PortfolioCandle[] | null {
   const now = Date.now();
   const end = limitEnd(to, now);
-  const keys = listMarketsEverHeld();
   const { fine, ms } = PORTFOLIO_TIMEFRAMES[tf];
   if (!fine) return hasHourlyPrices() ? buildCandlesFromHours(tf, from, end, now, true) : null;
 
   const start = Math.max(from ?? 0, getPortfolioHistoryStart());
   if (start >= end) return [];
   const rows: RowsByMarket = new Map();
-  for (const key of keys) {
+  for (const key of listMarketsHeldBetween(start, end)) {
     const held = getCachedMinuteRows(key, fine, start - ms, end) ?? getArchivedRows(key, fine, start - ms, end, now);
     if (!held) return null;
     rows.set(key, held);
@@ -244,7 +243,8 @@ export function prefetchMinuteCandles(list: readonly PortfolioTimeframe[]): void
     prefetching.add(tf);
     const now = Date.now();
     const from = Math.max(getPortfolioHistoryStart(), now - piece * ms) - ms;
-    void runJobsInParallel(listMarketsEverHeld(), 3, (key) => loadMinuteCandles(key, fine, from, now + 1)).then(() => {
+    const keys = listMarketsHeldBetween(from, now);
+    void runJobsInParallel(keys, 3, (key) => loadMinuteCandles(key, fine, from, now + 1)).then(() => {
       setTimeout(() => prefetching.delete(tf), PREFETCH_INTERVAL);
     });
   }

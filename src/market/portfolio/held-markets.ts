@@ -5,7 +5,7 @@ import type { Asset } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import { DEFAULT_EXCHANGE, getPricingMarketKey } from '../exchanges/exchanges';
 import type { MarketKey } from '../types';
-import { getToday, getStartOfDay } from '../../foundation/time/days';
+import { addDays, formatIsoDay, getToday, getStartOfDay } from '../../foundation/time/days';
 
 let cachedAssets: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };
 
@@ -36,6 +36,22 @@ function listMarketKeys(assets: readonly Asset[]): MarketKey[] {
 
 export function listMarketsEverHeld(): MarketKey[] {
   return listMarketKeys(listMarketAssetsEverHeld());
+}
+
+/**
+ * Returns the markets of all assets that were held between two moments, if only for a while. Includes bitcoin if it was
+ * ever held, because amounts may be shown in bitcoin. If the holdings of a day are unknown, returns all markets.
+ */
+export function listMarketsHeldBetween(from: number, to: number): MarketKey[] {
+  const held = new Set(['BTC']);
+  const last = formatIsoDay(new Date(to));
+  for (let day = formatIsoDay(new Date(from)); day <= last; day = addDays(day, 1)) {
+    for (const units of engine.intraday(day)?.map(({ q }) => q) ?? [engine.qtyForDay(day)]) {
+      if (!units) return listMarketsEverHeld();
+      for (const id in units) if (units[id]) held.add(id);
+    }
+  }
+  return listMarketKeys(listMarketAssetsEverHeld().filter(({ id }) => held.has(id)));
 }
 
 /**
