@@ -29,16 +29,21 @@ function renderExchangeRow({ ex: exchange, sym, p }: ExchangeRow, chosen: Exchan
     <span>${ex.name(exchange)}${!average && ` · ${sym}`}<small class="num">${note}</small></span>${on && html`<i aria-hidden="true">✓</i>`}</button>`;
 }
 
-/** Renders the menu's content. Without `listings`, the menu says that the list of exchanges is still loading. */
+/**
+ * Renders the menu's content. Without `listings`, the menu says that the list of exchanges is still loading.
+ * `isIncomplete` means that some exchanges didn't respond.
+ */
 function renderMenuContent(
   chosen: ExchangeListing | null,
   average: number | null | undefined,
   listings?: readonly Listing[],
+  isIncomplete = false,
 ): Markup {
   const rows: ExchangeRow[] =
     listings?.filter(({ ex: exchange, p, included }) => p || included || ex.blocked(exchange)) ?? [];
   if (listings && chosen && !rows.some((listed) => listed.ex === chosen.ex)) rows.push({ ...chosen, p: null });
-  const note = listings ? rows.length === 0 && T('Других бирж с этой парой нет') : T('Загрузка…');
+  const none = isIncomplete ? T('Не удалось проверить список бирж') : T('Других бирж с этой парой нет');
+  const note = listings ? rows.length === 0 && none : T('Загрузка…');
   const all = [{ ex: AVERAGE_EXCHANGE, sym: '', p: average ?? null }, ...rows].map((each) =>
     renderExchangeRow(each, chosen),
   );
@@ -69,15 +74,15 @@ export function openExchangeMenu(
     positionBelowAnchor(element, anchor);
     element.style.left = `${Math.max(8, anchor.getBoundingClientRect().right - element.offsetWidth)}px`;
   };
-  const fill = (listings: readonly Listing[], price = known): void => {
+  const fill = (listings: readonly Listing[], isIncomplete: boolean, price = known): void => {
     if (!element.isConnected) return;
-    setInnerHtml(element, renderMenuContent(venue, price, listings));
+    setInnerHtml(element, renderMenuContent(venue, price, listings, isIncomplete));
     place();
   };
   place();
   ex.venues(average.sym).then(
-    (quote) => fill(quote.listings, 'p' in quote ? quote.p : known),
-    () => fill([]),
+    (quote) => fill(quote.listings, quote.failures.length > 0, 'p' in quote ? quote.p : known),
+    () => fill([], true),
   );
   element.addEventListener('click', ({ target }) => {
     const picked = target instanceof Element && target.closest<HTMLElement>('.vm-item');
