@@ -34,6 +34,19 @@ describe('a price alert', () => {
     expect(await tick()).toHaveLength(1);
   });
 
+  it('is marked as fired on the chart that was opened from it, and no longer marked after it was deleted', async () => {
+    const { alerts, tick } = await startAlerts(createDiaryWithHoldings());
+    const { createAlertLines, highlightAlertPrice } = await import('../../charts/widgets/annotations/reference-lines');
+    const labels = () =>
+      createAlertLines({ src: 'aggregate', sym: 'BTCUSDT', key: 'aggregate:BTCUSDT' }).map(({ label }) => label);
+    const { id } = alerts.saveRule(null, { type: 'price', asset: 'BTC', cond: 'above', value: 51_000, repeat: 'once' });
+    highlightAlertPrice(alerts.chartOf({ alert: id }));
+    await tick({ BTC: 51_000 });
+    expect(labels()).toEqual([expect.stringContaining('Сработало')]);
+    alerts.remove(id);
+    expect(labels()).toEqual([]);
+  });
+
   it('is still checked in an empty diary without its asset, also when only TradingView is polled', async () => {
     const { alerts, tick, engine, app } = await startAlerts(withShare([]));
     for (const asset of ['AAPL', 'ETH'])

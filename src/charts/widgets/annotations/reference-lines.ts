@@ -56,7 +56,8 @@ export interface Liquidation {
   at: number;
 }
 
-let alertFocus: { asset: string; level: AlertLevel; since: number } | null = null;
+/** `rule` is the id of the alert that waits for this price; undefined if the alert has already fired. */
+let alertFocus: { asset: string; level: AlertLevel; rule: string | undefined; since: number } | null = null;
 let liqFocus: { liquidation: Liquidation; since: number } | null = null;
 
 /**
@@ -64,7 +65,23 @@ let liqFocus: { liquidation: Liquidation; since: number } | null = null;
  * highlight is removed.
  */
 export function highlightAlertPrice(target: AlertTarget | null | undefined): void {
-  alertFocus = target?.a && target.level ? { asset: target.a, level: target.level, since: Date.now() } : null;
+  if (!target?.a || !target.level) return void (alertFocus = null);
+  const { a: asset, level } = target;
+  const waiting = level.fired ? [] : listPriceAlerts(asset);
+  const rule = waiting.find(({ value, cond }) => value === level.v && cond === level.cond)?.id;
+  alertFocus = { asset, level, rule, since: Date.now() };
+}
+
+/**
+ * Returns the highlighted price of the asset. If an alert waited for this price, the alert's present price is returned,
+ * because the alert may have fired, or have been changed or deleted since.
+ */
+function getHighlightedLevel(assetId: string): AlertLevel | null {
+  if (alertFocus?.asset !== assetId || isOlderThan(alertFocus.since, FOCUS_DURATION)) return null;
+  const { rule, level } = alertFocus;
+  if (!rule) return level;
+  const target = QZ.alerts?.chartOf({ alert: rule });
+  return (target?.a === assetId && target.level) || null;
 }
 
 /**
@@ -99,13 +116,14 @@ export function createPurchasePriceLine(averagePrice: number, formatPrice: Value
   };
 }
 
-function getAlertLevels(assetId: string): AlertLevel[] {
+function listPriceAlerts(assetId: string) {
   const { alerts } = QZ;
-  const levels = alerts
-    ?.list()
-    .filter((rule) => rule.type === 'price' && rule.enabled && alerts.idInOpen(rule) === assetId);
-  return (levels ?? []).flatMap(({ value, cond }) =>
-    typeof value === 'number' && value > 0 ? [{ v: value, cond }] : [],
+  return alerts?.list().filter((rule) => rule.type === 'price' && alerts.idInOpen(rule) === assetId) ?? [];
+}
+
+function getAlertLevels(assetId: string): AlertLevel[] {
+  return listPriceAlerts(assetId).flatMap(({ enabled, value, cond }) =>
+    enabled && typeof value === 'number' && value > 0 ? [{ v: value, cond }] : [],
   );
 }
 
@@ -122,8 +140,7 @@ export function createAlertLines(
     focus,
     label: `🔔 ${name} ${cond === 'below' ? '≤' : '≥'} ${fmt(v * rate)}`,
   });
-  const opened =
-    alertFocus?.asset === asset.id && !isOlderThan(alertFocus.since, FOCUS_DURATION) ? alertFocus.level : null;
+  const opened = getHighlightedLevel(asset.id);
   const isOpened = ({ v }: AlertLevel): boolean =>
     opened !== null && Math.abs(v - opened.v) <= Math.abs(opened.v) * 1e-9;
   const lines = getAlertLevels(asset.id).map((level) =>
