@@ -3,6 +3,7 @@ import { describeSearchError } from '../../app/quotes/instrument-results';
 import { bindButtonClicks } from '../../charts/widgets/chart-controls';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
+import { SECOND } from '../../foundation/time/durations';
 import { moveFocusByNavigationKey } from '../../foundation/ui/menus/menus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { tv } from '../../market/shares/tv';
@@ -22,6 +23,10 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const CATEGORY_RECORD = 'qz-pick-cat';
 const TYPING_DELAY_MS = 350;
+/**
+ * When the lists of pairs are requested again if no exchange has responded, for example after the computer has slept.
+ */
+const PAIRS_RETRY_MS = 10 * SECOND;
 
 const CATEGORY_CHOICES: readonly (readonly [id: SearchCategory, label: string])[] = [
   ['all', 'Все'],
@@ -104,7 +109,9 @@ class InstrumentSearchSheet {
 
   private async loadPairs(): Promise<void> {
     this.search.pairs = await loadExchangePairs();
-    if (!this.disposables.isDisposed) this.draw();
+    if (this.disposables.isDisposed) return;
+    this.draw();
+    if (this.search.pairs.length === 0) this.disposables.setTimeout(PAIRS_RETRY_MS, () => void this.loadPairs());
   }
 
   private updateQuery(): void {

@@ -65,8 +65,13 @@ function compareCommodities(a: ExchangePair, b: ExchangePair): number {
   return compareByCharacterCode(getCommoditySortKey(a), getCommoditySortKey(b)) || compareBases(a, b);
 }
 
+/** Explains why there are no pairs of exchanges: they are still loading, or no exchange has responded. */
+function describeMissingPairs(pairs: SearchState['pairs']): string {
+  return pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…');
+}
+
 function createOtherCoinsSection(pairs: SearchState['pairs']): SearchSection {
-  if (!pairs) return createNoteSection(T('Загрузка…'));
+  if (!pairs?.length) return createNoteSection(describeMissingPairs(pairs));
   const popular = new Set(POPULAR_INSTRUMENTS.crypto.map(([, ticker]) => ticker));
   const coins = pairs.filter(({ kind, base }) => kind === 'crypto' && !popular.has(base)).toSorted(compareBases);
   return {
@@ -82,8 +87,7 @@ function createTokenSections(pairs: SearchState['pairs'], tokenType: 'stock' | '
     .filter(({ kind }) => kind === tokenType)
     .toSorted(isShares ? compareBases : compareCommodities);
   if (found.length === 0) {
-    const message = pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…');
-    return [createNoteSection(message, isShares ? T('Токены акций') : T('Товарные токены'))];
+    return [createNoteSection(describeMissingPairs(pairs), isShares ? T('Токены акций') : T('Товарные токены'))];
   }
   const title = isShares ? T('Токены акций на биржах') : T('Токены на биржах');
   return [{ title, rows: found.slice(0, MAX_RESULTS.tokens).map(createPairResult) }];
@@ -134,7 +138,7 @@ function searchExchangePairs(
   const title = T('Криптобиржи');
   if (!pairs?.length) {
     if (category === 'index' || category === 'futures') return { rows: [] };
-    return createNoteSection(pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…'), title);
+    return createNoteSection(describeMissingPairs(pairs), title);
   }
   const coins = new CoinSearchQuery(text);
   const matches = ({ base, searchText: sought }: ExchangePair): boolean =>
