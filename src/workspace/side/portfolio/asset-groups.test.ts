@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import { groupAssetRows } from './asset-groups';
-import { removeCentsFromLargeAmount } from './markup';
+import { getPortfolioColumns, removeCentsFromLargeAmount, renderAssetRow } from './markup';
 
 const row = (id: string, cat: string, v: number, dayAbs: number | null, gain: number | null, kind = 'market') =>
   ({ id, cat, asset: { kind }, v, before: v - (dayAbs ?? 0), dayAbs, gain, cost: v - (gain ?? 0) }) as AssetRow;
@@ -67,3 +67,10 @@ test.each([
 ])('%d dollars, written as %s, are shortened to %s in a column', (usd, text, short) =>
   expect(removeCentsFromLargeAmount(usd, text)).toBe(short),
 );
+
+test('a price in dollars has its sign, so that nobody takes it for rubles', () => {
+  const bitcoin = { ...row('BTC', '', 0, 0, 0), q: 1, p: 91_953.79, avg: 0.5 };
+  const columns = getPortfolioColumns(false).filter(({ id }) => ['name', 'avg', 'price'].includes(id));
+  const text = String(renderAssetRow(bitcoin, columns, false, '')).replaceAll('\u00a0', ' ');
+  expect(text.match(/(?<=>)[^<>]+\$(?=<\/span>)/g)).toEqual(['0,5000 $', '91 953,79 $']);
+});

@@ -16,7 +16,7 @@ import { PORTFOLIO_GROUPINGS, PORTFOLIO_SORTINGS } from '../../tabs/types';
 import { type AssetRowGroup, type GainResult, sumGainsSincePurchase } from './asset-groups';
 import { renderDropdownButton } from '../../../foundation/ui/choices';
 import { formatUsd } from '../../../foundation/text/money';
-import { formatPrice, formatQuantity, formatPercent } from '../../../foundation/text/numbers';
+import { formatQuantity, formatPercent } from '../../../foundation/text/numbers';
 import { getSignClass } from '../../../foundation/helpers';
 
 const GAIN_HINT = 'Прибыль или убыток от средней цены покупки в деньгах';
@@ -77,7 +77,8 @@ const createPercentCell = (fraction: Amount): TableCell => [
   formatPercent(fraction),
   getChangeCssClass(formatPercent(fraction)),
 ];
-const createPriceCell = (price: Amount): TableCell => [price == null ? '—' : formatPrice(price)];
+/** A price in dollars, with its sign because the amounts beside it may be in another currency. */
+const createPriceCell = (price: Amount): TableCell => [price == null ? '—' : formatUsd(price)];
 
 const DAY_COLUMNS = ['dayPct', 'dayAbs'];
 
