@@ -23,6 +23,8 @@ export interface LiquidationChartColumns {
   cols: LiquidationColumn[];
   /** When the server's recordings of liquidations begin; null if the server doesn't say. */
   since: number | null;
+  /** How many days the server stores single liquidations. */
+  keepDays: number | undefined;
 }
 
 /** Returns the time that one column covers, in milliseconds. The chart then has at most a few hundred columns. */
@@ -54,7 +56,7 @@ export async function fetchLiquidationChartColumns(
     `to=${Math.floor(to)}`,
     `step=${columnMs}`,
   ]);
-  const { step, buckets = [], bx = [], since = null } = answer;
+  const { step, buckets = [], bx = [], since = null, keepDays } = answer;
   const first = Math.floor(answer.from / step) * step;
   const length = Math.floor((answer.to - first) / step) + 1;
   const cols = Array.from({ length }, (_, i): LiquidationColumn => ({
@@ -65,5 +67,5 @@ export async function fetchLiquidationChartColumns(
   }));
   for (const [t, long, short] of buckets) Object.assign(cols[(t - first) / step] ?? {}, { long, short });
   for (const row of bx) cols[(row[0] - first) / step]?.ex.push(row);
-  return { step, from: first, to: answer.to, cols, since };
+  return { step, from: first, to: answer.to, cols, since, keepDays };
 }

@@ -3,11 +3,12 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { getStartOfZonedDay } from '../../foundation/time/clock';
 import { isCalendarDay, addDays } from '../../foundation/time/days';
+import { DAY } from '../../foundation/time/durations';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { LIQUIDATION_EXCHANGES } from '../events/recorded-events';
 import { getTickerAt } from '../exchanges/renamed-coins';
 import { getLiquidationExchangeName, normalizeCoinInput, formatLiquidationAmount } from './texts';
-import type { PositionSide } from './types';
+import type { LiquidationSummary, PositionSide } from './types';
 import { formatDate } from '../../foundation/time/date-text';
 
 export const SUMMARY_PERIODS: readonly (readonly [hours: string, label: string])[] = [
@@ -138,6 +139,17 @@ export function buildLiquidationQuery(filter: LiquidationPageFilter, forFeed = f
     to: forFeed && to && getDayEnd(to),
   };
   return Object.entries(values).flatMap(([key, value]) => (value ? [`${key}=${encodeURIComponent(value)}`] : []));
+}
+
+/**
+ * Returns the time from which the server has the liquidations that match the filter; null if this is unknown. The
+ * server deletes single liquidations after some time. Their totals stay, but can't be filtered by size.
+ */
+export function getFilteredLiquidationsStart(
+  { min }: LiquidationPageFilter,
+  { since = null, keepDays = 365 }: Pick<LiquidationSummary, 'since' | 'keepDays'>,
+): number | null {
+  return since && min > 0 ? Math.max(since, Date.now() - keepDays * DAY) : since;
 }
 
 /** Returns the period of the summary as parameters for the server. */

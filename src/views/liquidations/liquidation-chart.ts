@@ -17,6 +17,7 @@ import {
 import {
   updateLiquidationFilterWithoutSaving,
   CHART_RANGES,
+  getFilteredLiquidationsStart,
   getLiquidationFilter,
   buildLiquidationQuery,
 } from '../../market/liquidations/filter';
@@ -109,7 +110,18 @@ export class LiquidationChart {
     clearTimeout(this.loadTimer);
     this.visibleRange = null;
     this.drawCard();
-    void this.load(getLiquidationChartStart(getLiquidationFilter().chart, this.data?.since), Date.now());
+    void this.load(this.getRangeStart(), Date.now());
+  }
+
+  /**
+   * Returns the start of the selected range. With a filter by size, the chart starts no earlier than the first
+   * liquidation that the server can filter.
+   */
+  private getRangeStart(): number {
+    const filter = getLiquidationFilter();
+    const recordedSince = this.data && getFilteredLiquidationsStart(filter, this.data);
+    const start = getLiquidationChartStart(filter.chart, recordedSince);
+    return filter.min > 0 ? Math.max(start, recordedSince ?? 0) : start;
   }
 
   private drawCard(hasFailed = false): void {
@@ -132,9 +144,9 @@ export class LiquidationChart {
     // of the filter or range they are wrong, so they are removed and the request is repeated.
     if (!data && this.visibleRange) return;
     if (!data) this.session.runAfter(RETRY_DELAY, () => request === this.latestRequest && this.load(from, Date.now()));
-    const hadUnknownStart = getLiquidationFilter().chart === 'all' && !this.data?.since;
+    const hadUnknownStart = !this.visibleRange && !this.data?.since;
     this.data = data;
-    if (data?.since && hadUnknownStart && Math.abs(data.since - from) > 30 * DAY) return this.showRange();
+    if (data?.since && hadUnknownStart && Math.abs(this.getRangeStart() - from) > 30 * DAY) return this.showRange();
     this.show(data);
   }
 
@@ -170,11 +182,7 @@ export class LiquidationChart {
     const { chart, data } = this;
     if (!data) return;
     const latestEnd = Date.now() + data.step;
-    const earliestStart = Math.min(
-      getLiquidationChartStart(getLiquidationFilter().chart, data.since),
-      data.from,
-      latestEnd - MIN_RANGE,
-    );
+    const earliestStart = Math.min(this.getRangeStart(), data.from, latestEnd - MIN_RANGE);
     const [a, b] = (this.visibleRange = limitRange(requestedRange, [earliestStart, latestEnd]));
     chart.vp = Object.assign(chart.vp ?? {}, { right: (b - data.from) / data.step - 1, bars: (b - a) / data.step });
     this.appliedViewport = null;
@@ -201,10 +209,10 @@ export class LiquidationChart {
   private loadMissingData(): void {
     if (!this.visibleRange || !this.data) return;
     const [a, b] = this.visibleRange;
-    const { step: columnMs, from, to, since } = this.data;
+    const { step: columnMs, from, to } = this.data;
     if (getLiquidationColumnDuration(b - a) === columnMs && a >= from - columnMs && b <= to + 2 * columnMs) return;
     const margin = (b - a) / 2;
-    const earliest = Math.min(from, getLiquidationChartStart(getLiquidationFilter().chart, since));
+    const earliest = Math.min(from, this.getRangeStart());
     void this.load(Math.max(earliest, a - margin), Math.min(Date.now(), b + margin));
   }
 }

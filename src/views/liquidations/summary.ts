@@ -8,7 +8,11 @@ import {
   isLiquidationFeedDown,
   isLiquidationTotalUnknown,
 } from '../../market/liquidations/total-24-hours';
-import { type LiquidationPageFilter, SUMMARY_PERIODS } from '../../market/liquidations/filter';
+import {
+  type LiquidationPageFilter,
+  SUMMARY_PERIODS,
+  getFilteredLiquidationsStart,
+} from '../../market/liquidations/filter';
 import type { LiquidationTotals, LiquidationSummary } from '../../market/liquidations/types';
 import {
   renderEmptyOrLoadingState,
@@ -24,6 +28,7 @@ import { listLiquidationAlerts } from './liquidation-alerts';
 import { renderDropdownButton } from '../../foundation/ui/choices';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { formatNumber, formatPercent } from '../../foundation/text/numbers';
+import { getDayOfMoment } from '../../foundation/time/clock';
 import { formatIsoDay } from '../../foundation/time/days';
 import { formatDate } from '../../foundation/time/date-text';
 
@@ -37,6 +42,18 @@ const formatShare = (part: number, { usd: dollars }: LiquidationTotals): string 
 
 const renderSplitBar = ({ long, short }: LiquidationTotals): MarkupPart =>
   long + short > 0 ? renderLongShortBar(long / (long + short)) : html`<span class="mix split"></span>`;
+
+/**
+ * Returns the first day that the summary covers, or an empty text if it covers everything that was ever recorded. With
+ * a filter by size, this can be a later day than the user has chosen.
+ */
+function getFirstCoveredDay(filter: LiquidationPageFilter, summary: LiquidationSummary): string {
+  const { from, to, h } = filter;
+  const start = getFilteredLiquidationsStart(filter, summary);
+  if (!start || !(from || to || h === 'all')) return from;
+  const firstDay = getDayOfMoment(start);
+  return firstDay > from && firstDay !== getDayOfMoment(summary.since ?? start) ? firstDay : from;
+}
 
 function describePeriod({ from, to, h }: LiquidationPageFilter): string {
   if (from || to)
@@ -61,8 +78,10 @@ function renderTotals(filter: LiquidationPageFilter, summary: LiquidationSummary
     html`<div><span class="liq-l">${label}</span><b class="liq-v num ${cls}" data-fit="12">${liq.usd(size)}</b><span class="hint">${formatShare(size, summary)}</span></div>`;
   const noConnectionText = T('Нет связи с биржами: новые ликвидации не поступают, сервер повторяет попытку.');
   if (isLiquidationTotalUnknown(summary)) return renderEmptyOrLoadingState(noConnectionText, 'cloud');
+  const from = getFirstCoveredDay(filter, summary);
+  if (filter.to && filter.to < from) return renderEmptyOrLoadingState(T('Нет данных'));
   const feedWarning = areAllLiquidationFeedsDown(summary) && renderMarketWarning(noConnectionText);
-  return html`<div class="liq-totals"><p class="liq-l">${describePeriod(filter)}</p>
+  return html`<div class="liq-totals"><p class="liq-l">${describePeriod({ ...filter, from })}</p>
     <p class="mk-figure fig" data-fit="14"><span>${liq.usd(summary.usd)}</span><small>${T('{n} ликвидаций', { n: formatNumber(summary.n, 0) })}</small></p>${renderSplitBar(summary)}
     <div class="liq-sides">${side(T('Лонги'), summary.long, 'neg')}${side(T('Шорты'), summary.short, 'pos')}${renderLargestLiquidation(summary)}</div>${feedWarning}</div>`;
 }
