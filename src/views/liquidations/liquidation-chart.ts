@@ -140,10 +140,12 @@ export class LiquidationChart {
     ).catch(() => null);
     if (request !== this.latestRequest || this.session.isClosed) return;
     this.chart.setLoading(false);
+    const retry = (action: () => unknown): void =>
+      this.session.runAfter(RETRY_DELAY, () => request === this.latestRequest && action());
     // If loading fails after scrolling or zooming, the old columns stay, because they are still correct. After a change
-    // of the filter or range they are wrong, so they are removed and the request is repeated.
-    if (!data && this.visibleRange) return;
-    if (!data) this.session.runAfter(RETRY_DELAY, () => request === this.latestRequest && this.load(from, Date.now()));
+    // of the filter or range they are wrong, so they are removed.
+    if (!data && this.visibleRange) return retry(() => this.loadMissingData());
+    if (!data) retry(() => this.load(from, Date.now()));
     const hadUnknownStart = !this.visibleRange && !this.data?.since;
     this.data = data;
     if (data?.since && hadUnknownStart && Math.abs(this.getRangeStart() - from) > 30 * DAY) return this.showRange();
