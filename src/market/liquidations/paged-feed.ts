@@ -54,6 +54,8 @@ export class PagedLiquidationFeed {
   /** The number of the latest request for a page. Responses to earlier ones are ignored. */
   private request = 0;
   private ticking = false;
+  /** How many live updates in a row have failed. */
+  private missedUpdates = 0;
   private failures = 0;
   private retry: ReturnType<typeof setTimeout> | undefined;
 
@@ -69,6 +71,11 @@ export class PagedLiquidationFeed {
 
   get isLive(): boolean {
     return this.hasNoEnd && this.page === 1;
+  }
+
+  /** Whether new liquidations can't be received. A single failed update doesn't mean that the connection is lost. */
+  get isDisconnected(): boolean {
+    return this.failed || this.missedUpdates > 1;
   }
 
   get pageCount(): number {
@@ -124,7 +131,7 @@ export class PagedLiquidationFeed {
   }
 
   private showAnswer({ items, last, total, totalCapped = false }: LiquidationFeed): void {
-    Object.assign(this, { items, fresh: 0, failures: 0, last });
+    Object.assign(this, { items, fresh: 0, failures: 0, missedUpdates: 0, last });
     if (total !== undefined) Object.assign(this, { total, capped: totalCapped });
     if (this.page === 1) this.cacheFirstPage();
   }
@@ -141,7 +148,11 @@ export class PagedLiquidationFeed {
       () => null,
     );
     this.ticking = false;
-    if (!answer || request !== this.request) return;
+    if (request !== this.request) return;
+    const wasDisconnected = this.isDisconnected;
+    this.missedUpdates = answer ? 0 : this.missedUpdates + 1;
+    if (this.isDisconnected !== wasDisconnected) this.onChange();
+    if (!answer) return;
     if (answer.more || answer.gap) return this.load(1);
     this.last = Math.max(last, answer.last);
     this.items = [...answer.items.toReversed(), ...this.items].slice(0, this.size);

@@ -67,12 +67,12 @@ function renderPager({
 }
 
 export function renderLiquidationFeed(container: HTMLElement, feed: PagedLiquidationFeed): void {
-  const mode = feed.isLive
-    ? html`<i class="dot ${feed.failed ? 'net-off' : 'net-on'}"></i>${T('в реальном времени')}`
-    : T('история');
+  const liveMode = feed.isDisconnected
+    ? html`<i class="dot net-off"></i>${T('Нет связи с сервером')}`
+    : html`<i class="dot net-on"></i>${T('в реальном времени')}`;
   reconcileHtml(
     container,
-    html`<div class="card-head"><h2 class="title">${T('Лента')}</h2><span class="liq-mode hint">${mode}</span></div>
+    html`<div class="card-head"><h2 class="title">${T('Лента')}</h2><span class="liq-mode hint">${feed.isLive ? liveMode : T('история')}</span></div>
     <div class="rows"></div><div>${feed.items.length === 0 && renderNoRows(feed)}</div><div>${renderPager(feed)}</div>`,
   );
   const list = $('.rows', container);
