@@ -127,6 +127,7 @@ registerMarketPage('markets', (session) => {
     session.isClosed || reconcileHtml(session.host, html`<div class="win">${MARKET_PAGES.map(renderTile)}</div>`);
 
   async function refresh(): Promise<void> {
+    void liq.refreshTile().then(render);
     const list = await fetchDatasetList().catch(() => null);
     const isCollecting = list?.items.some(({ summary, failAt }) => !summary && !failAt);
     if (isCollecting && collectingRetries++ < COLLECTING_RETRY.times) session.runAfter(COLLECTING_RETRY.delay, refresh);
@@ -136,6 +137,5 @@ registerMarketPage('markets', (session) => {
   bindClickHandlers(session.host, { page: (view) => app.openFeature(view, { dir: 1 }) });
   render();
   void refresh();
-  void liq.refreshTile().then(render);
   session.runEvery(MINUTE, refresh);
 });

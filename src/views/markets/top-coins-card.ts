@@ -20,8 +20,11 @@ import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-sepa
 import { toast } from '../../foundation/ui/toasts';
 import { formatTime } from '../../foundation/time/clock';
 import { isRecord } from '../../foundation/type-guards';
+import { isOlderThan } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
 
 const INITIAL_ROWS = 20;
+const RETRY_DELAY = MINUTE;
 /** Whether the list shows all coins or only the first 20. The choice is kept until the app is closed. */
 let showsAll = false;
 
@@ -89,6 +92,7 @@ export function openTopCoinsHelp(): void {
 export class TopCoinsCard {
   private query = '';
   private hasFailed = false;
+  private latestRequest = 0;
 
   readonly clickHandlers: ClickHandlers = {
     order: (key) => savePageSetting('mkTopSort', toggleTableSort(createTopCoinColumns(), getCurrentSort(), key)),
@@ -98,7 +102,7 @@ export class TopCoinsCard {
   };
 
   constructor(
-    session: MarketPageSession,
+    private readonly session: MarketPageSession,
     private readonly onChange: () => void,
   ) {
     session.host.addEventListener('input', ({ target }) => this.search(target));
@@ -121,8 +125,13 @@ export class TopCoinsCard {
   }
 
   private async load(isForced: boolean): Promise<void> {
+    const request = ++this.latestRequest;
     this.hasFailed = false;
-    this.hasFailed = !(await loadTopCoins(isForced).catch(() => null));
+    const list = await loadTopCoins(isForced).catch(() => null);
+    this.hasFailed = !list;
+    // If no source responds, the result is the stored list, however old it is.
+    if (!list || isOlderThan(list.at, TOP_COINS_MAX_AGE))
+      this.session.runAfter(RETRY_DELAY, () => request === this.latestRequest && this.load(true));
     this.onChange();
   }
 
