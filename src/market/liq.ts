@@ -3,6 +3,7 @@
  * `liquidations/`.
  */
 import { QZ } from '../foundation/qz';
+import { formatTimeWithDayUnlessToday } from './datasets/texts';
 import {
   renderLiquidatedCoinIcon,
   renderExchangeIcon,
@@ -22,7 +23,6 @@ import {
   getLiquidationExchangeName,
   LIQUIDATION_EXCHANGE_OPTIONS,
   getPositionSideText,
-  formatLiquidationTime,
   formatLiquidationAmount,
   formatShortLiquidationAmount,
 } from './liquidations/texts';
@@ -37,7 +37,7 @@ export const liq = {
   usdS: formatShortLiquidationAmount,
   exName: getLiquidationExchangeName,
   sideText: getPositionSideText,
-  timeOf: formatLiquidationTime,
+  timeOf: formatTimeWithDayUnlessToday,
   exIcon: renderExchangeIcon,
   coinIcon: renderLiquidatedCoinIcon,
   iconMiss: tryNextExchangeIcon,

@@ -65,6 +65,12 @@ export function formatDayAndTime(ms: number): string {
   return `${formatDate(getDayOfMoment(ms), 'short')}, ${formatTime(ms, false)}`;
 }
 
+/** Formats the time of a moment, with its day unless that is today. */
+export function formatTimeWithDayUnlessToday(ms: number): string {
+  const day = getDayOfMoment(ms);
+  return day === getDayOfMoment(Date.now()) ? formatTime(ms) : `${formatDate(day, 'short')} ${formatTime(ms)}`;
+}
+
 /**
  * Returns a date whose UTC fields show the device's local time. In UTC every day has 24 hours, so calculations with
  * this date are also right when daylight saving time begins or ends.

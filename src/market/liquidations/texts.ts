@@ -1,11 +1,9 @@
 /**
- * Formats the amounts, sides and times of liquidations, and reads the coin from a contract's name such as "1000PEPE".
+ * Formats the amounts and sides of liquidations, and reads the coin from a contract's name such as "1000PEPE".
  */
 import { T } from '../../foundation/i18n';
 import { LIQUIDATION_EXCHANGES, LIQUIDATION_EXCHANGE_NAMES } from '../events/recorded-events';
 import type { Liquidation } from './types';
-import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
-import { formatDate } from '../../foundation/time/date-text';
 import { formatMoney } from '../../foundation/text/money';
 import { formatNumber } from '../../foundation/text/numbers';
 
@@ -47,12 +45,6 @@ export function formatShortLiquidationAmount(dollars: Dollars): string {
 
 export function getPositionSideText(side: string): string {
   return side === 'long' ? T('Лонг') : T('Шорт');
-}
-
-/** Formats a time, with its day unless that is today. */
-export function formatLiquidationTime(at: number): string {
-  const day = getDayOfMoment(at);
-  return day === getDayOfMoment(Date.now()) ? formatTime(at) : `${formatDate(day, 'short')} ${formatTime(at)}`;
 }
 
 /** Returns the coin of a contract without the contract's size: "PEPE" for "1000PEPE". */

@@ -1,13 +1,13 @@
 import { vc } from '../../app/vc';
 import { highlightLiquidationPrice } from '../../charts/widgets/annotations/reference-lines';
 import { QZ } from '../../foundation/qz';
+import { formatTimeWithDayUnlessToday } from '../../market/datasets/texts';
 import { ex } from '../../market/ex';
 import {
   getCoinWithoutContractSize,
   getPricePerCoin,
   getLiquidationExchangeName,
   formatLiquidationTitle,
-  formatLiquidationTime,
 } from '../../market/liquidations/texts';
 import type { Liquidation } from '../../market/liquidations/types';
 import { toast } from '../../foundation/ui/toasts';
@@ -29,7 +29,7 @@ export function openLiquidationOnChart(
       formatLiquidationTitle({ ...liquidation, sym: ticker }),
       getLiquidationExchangeName(liquidation.ex),
       formatPrice(price),
-      formatLiquidationTime(liquidation.at),
+      formatTimeWithDayUnlessToday(liquidation.at),
     ].join(' · '),
     '',
     5000,

@@ -33,3 +33,14 @@ it.each([
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(text()).toContain(after);
 });
+
+it('a list of coins from an earlier day says of which day it is', async () => {
+  vi.useFakeTimers({ now: new Date('2026-12-10T12:00') });
+  vi.spyOn(MarketPageSession.prototype, 'getOrCreateChart').mockReturnValue({ set() {} } as never);
+  vi.spyOn(net, 'json').mockRejectedValue(new Error('no connection'));
+  cacheMarketDataset('mcap', { at: Date.now(), data: {} });
+  cacheMarketDataset('top100', { at: Date.parse('2026-12-07T19:03'), src: 'CoinGecko', rows: [] });
+  const host = document.createElement('div');
+  views['mk-mcap']?.render(host);
+  expect(host.querySelector('#mk-top')?.textContent).toContain('обновлено 7 дек 19:03:00');
+});

@@ -11,6 +11,7 @@ import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { getCachedDataset } from '../../market/datasets/dataset-cache';
 import { STABLECOIN_TICKERS, loadTopCoins, TOP_COINS_MAX_AGE, findTopCoins } from '../../market/datasets/top-coins';
+import { formatTimeWithDayUnlessToday } from '../../market/datasets/texts';
 import type { TopCoin, TopCoinList } from '../../market/datasets/types';
 import { renderEmptyOrLoadingState } from './kit/page-markup';
 import { getInitialTableSort, toggleTableSort, type TableSort, sortTableRows, renderTable } from './kit/table';
@@ -18,7 +19,6 @@ import { savePageSetting, type MarketPageSession } from './kit/page-session';
 import { createTopCoinColumns } from './top-coin-columns';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { toast } from '../../foundation/ui/toasts';
-import { formatTime } from '../../foundation/time/clock';
 import { isRecord } from '../../foundation/type-guards';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
@@ -140,7 +140,7 @@ export class TopCoinsCard {
     if (list) {
       const sourceText = renderDotSeparatedUnbreakableItems([
         list.src,
-        list.at && T('обновлено {t}', { t: formatTime(list.at) }),
+        list.at && T('обновлено {t}', { t: formatTimeWithDayUnlessToday(list.at) }),
       ]);
       return html`${renderCoinTable(list, this.query.trim())}<p class="hint mk-under">${sourceText}</p>`;
     }
