@@ -70,15 +70,20 @@ function describeMissingPairs(pairs: SearchState['pairs']): string {
   return pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…');
 }
 
+/** Creates a section with pairs. If there are more than `maxCount`, a note says how to find the others. */
+function createPairSection(title: string, pairs: readonly ExchangePair[], maxCount: number): SearchSection {
+  return {
+    title,
+    rows: pairs.slice(0, maxCount).map(createPairResult),
+    note: pairs.length > maxCount ? T('Введите тикер, чтобы найти остальные') : undefined,
+  };
+}
+
 function createOtherCoinsSection(pairs: SearchState['pairs']): SearchSection {
   if (!pairs?.length) return createNoteSection(describeMissingPairs(pairs));
   const popular = new Set(POPULAR_INSTRUMENTS.crypto.map(([, ticker]) => ticker));
   const coins = pairs.filter(({ kind, base }) => kind === 'crypto' && !popular.has(base)).toSorted(compareBases);
-  return {
-    title: `${T('Все пары бирж')} · ${coins.length}`,
-    rows: coins.slice(0, MAX_RESULTS.coins).map(createPairResult),
-    note: coins.length > MAX_RESULTS.coins ? T('Введите тикер, чтобы найти остальные') : undefined,
-  };
+  return createPairSection(`${T('Все пары бирж')} · ${coins.length}`, coins, MAX_RESULTS.coins);
 }
 
 function createTokenSections(pairs: SearchState['pairs'], tokenType: 'stock' | 'commodity'): SearchSection[] {
@@ -90,7 +95,7 @@ function createTokenSections(pairs: SearchState['pairs'], tokenType: 'stock' | '
     return [createNoteSection(describeMissingPairs(pairs), isShares ? T('Токены акций') : T('Товарные токены'))];
   }
   const title = isShares ? T('Токены акций на биржах') : T('Токены на биржах');
-  return [{ title, rows: found.slice(0, MAX_RESULTS.tokens).map(createPairResult) }];
+  return [createPairSection(title, found, MAX_RESULTS.tokens)];
 }
 
 function createSuggestions({ category, pairs }: SearchState): SearchSection[] {

@@ -90,6 +90,7 @@ function found(search: Partial<SearchState>): string[] {
 }
 
 const NONE = 'TradingView: Ничего не найдено';
+const SHARES = Array.from({ length: 301 }, (_, i) => `S${i}ON`).join(' ');
 
 test.each<[Partial<SearchState>, string[]]>([
   [{}, ['Портфель: BTC', 'Котировки: S&P 500']],
@@ -103,6 +104,10 @@ test.each<[Partial<SearchState>, string[]]>([
     ['Портфель: BTC', 'Популярные: BTC, ETH, SOL, BNB, XRP', 'Все пары бирж · 4: BTC2, BTCB, BTCST, ZZZ'],
   ],
   [{ category: 'commodity' }, ['Токены на биржах: XAUT, SLVon, CPERon, PPLTon']],
+  [
+    { category: 'stock', pairs: pickOnePairPerCoin(entries(SHARES), []) },
+    ['Токены акций на биржах: S0on, S100on, S101on, S102on, S103onВведите тикер, чтобы найти остальные'],
+  ],
   [{ category: 'stock', pairs: [] }, ['Токены акций: Биржи сейчас не дали список токенов']],
   [{ text: 'zzz', category: 'crypto', pairs: [] }, ['Криптобиржи: Биржи сейчас не дали список токенов']],
   [{ text: 'qq', pairs: null, tv: 'busy' }, ['Криптобиржи: Загрузка…', 'TradingView: Поиск на TradingView…']],
