@@ -72,7 +72,7 @@ export function openOfficialDollarRateHistory(): void {
   const draw = (): void => {
     if (place) reconcileHtml(place, renderRateHeader());
   };
-  cleanups = [on('quotes', draw)];
+  cleanups = [on('live', draw)];
   draw();
   void refreshOfficialDollarRate();
 
@@ -82,26 +82,32 @@ export function openOfficialDollarRateHistory(): void {
   if (!chart) return;
   cleanups.push(() => chart.destroy());
   chart.set({ series: [] });
-  chart.setLoading(true);
-  fetchHistory()
-    .finally(() => sheet.closed || chart.setLoading(false))
-    .then(
-      (rates) => {
-        if (sheet.closed) return;
-        const points = rates.map(({ d, v }) => ({ t: getStartOfDay(d), v }));
-        chart.set(
-          {
-            series: [{ name: 'USD/RUB', color: '#22C97A', area: true, points }],
-            fmt: (v) => formatRubles(v, 2),
-            lastBadge: true,
-            tfMs: DAY,
-          },
-          { range: { from: Date.now() - SHOWN_DAYS * DAY } },
-        );
-        setText(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
-      },
-      (error: unknown) => {
-        if (!sheet.closed) setText(note, describeBankError(getErrorMessage(error)));
-      },
-    );
+  let isLoaded = false;
+  const loadHistory = (): void => {
+    chart.setLoading(true);
+    fetchHistory()
+      .finally(() => sheet.closed || chart.setLoading(false))
+      .then(
+        (rates) => {
+          if (sheet.closed) return;
+          isLoaded = true;
+          const points = rates.map(({ d, v }) => ({ t: getStartOfDay(d), v }));
+          chart.set(
+            {
+              series: [{ name: 'USD/RUB', color: '#22C97A', area: true, points }],
+              fmt: (v) => formatRubles(v, 2),
+              lastBadge: true,
+              tfMs: DAY,
+            },
+            { range: { from: Date.now() - SHOWN_DAYS * DAY } },
+          );
+          setText(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
+        },
+        (error: unknown) => {
+          if (!sheet.closed) setText(note, describeBankError(getErrorMessage(error)));
+        },
+      );
+  };
+  cleanups.push(on('server:conn', (isConnected) => isConnected && !isLoaded && loadHistory()));
+  loadHistory();
 }
