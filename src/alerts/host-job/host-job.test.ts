@@ -2,8 +2,10 @@
 import { describe, expect, it, vi } from 'vitest';
 import { createHost } from '../../../tests/fakes/simulated-host';
 import { createCoin, createOperation } from '../../diary/fixture';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { NewOperation, OperationType } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
+import { $$ } from '../../foundation/ui/elements';
 import { getDefaultExchangeSymbol } from './default-exchange';
 import { createDiaryWithHoldings, NOON, createTestRule, startAlerts, installFakeClock } from '../fixture';
 
@@ -66,6 +68,28 @@ it('the native host’s job gets the alerts that it can check and the assets who
     token: null,
   });
 });
+
+it.each<[string, Partial<StoredAlertRule>, boolean]>([
+  ['a coin of the job’s exchange', { target: 'asset', asset: 'BTC' }, true],
+  ['a share in dollars', { target: 'asset', asset: 'AAPL' }, true],
+  ['a share in rubles', { target: 'asset', asset: 'SBER' }, false],
+  ['a coin of another exchange', { target: 'asset', asset: 'SOL' }, false],
+  ['the ruble’s rate at another bank', { target: 'fx' }, false],
+  ['a portfolio with coins', { target: 'portfolio' }, true],
+  ['the plan', { type: 'plan' }, false],
+])(
+  'the form of an alert on %s says whether it is also checked while the app is closed',
+  async (_, fields, isChecked) => {
+    const doc = mixed([createTestRule('r', { type: 'jump', window: 60, value: 3, ...fields })]);
+    doc.assets.push(createCoin('SBER', { sym: null, source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' }));
+    Object.assign(doc.settings, { fxMode: 'bestchange', fiats: { RUB: { bank: 105 } } });
+    const { QZ } = await startAlerts(doc, android());
+    QZ.forms?.alertForm?.('r');
+    const text = $$('.alert-form').at(-1)?.textContent;
+    expect(text).toMatch(isChecked ? 'Когда приложение закрыто' : 'Проверка идёт, пока приложение открыто.');
+    expect(text?.includes('Когда приложение закрыто')).toBe(isChecked);
+  },
+);
 
 it('a coin with a new ticker is polled under it, because the job counts a closed pair as worth nothing', () => {
   vi.setSystemTime(Date.UTC(2026, 6, 1));

@@ -87,6 +87,26 @@ function createSharpMoveFields(rule: StoredAlertRule) {
   };
 }
 
+/**
+ * Whether the job can fetch the value that a rule on sharp moves watches. The job fetches prices from the default
+ * exchange and, in dollars only, from TradingView. A value that the job can't fetch stays the same for it, so the rule
+ * doesn't fire while the app is closed.
+ */
+export function canJobFetchWatchedValue(rule: StoredAlertRule): boolean {
+  if (rule.target === 'fx') {
+    const { src: source, bank } = engine.fiatCfg('RUB');
+    return source !== 'bestchange' || bank === DEFAULT_BANK;
+  }
+  if (rule.target === 'portfolio') {
+    const units = engine.qtyNow();
+    const held = (engine.get()?.assets ?? []).filter(({ id, kind }) => kind === 'market' && (units[id] ?? 0) > 0);
+    // Who holds nothing but cash yet will probably buy coins, which the job can check.
+    return held.length === 0 || held.some((asset) => getDefaultExchangeSymbol(asset) !== null);
+  }
+  const { tv: tradingViewTicker, mexc: symbol } = createSharpMoveFields(rule);
+  return Boolean(tradingViewTicker ?? symbol);
+}
+
 function getRubleRateSource(): string {
   const source = engine.fxSrc('RUB');
   return source === 'bestchange' && engine.fiatCfg('RUB').bank !== DEFAULT_BANK ? 'manual' : source;

@@ -24,7 +24,7 @@ export function openDrawingAlertForm(ruleId: string, onDone?: () => void): Sheet
   if (!rule) return null;
   let repeat: StoredAlertRule['repeat'] = rule.repeat === 'each' ? 'each' : 'once';
   const body = createElementFromMarkup(html`<div class="form"></div>`);
-  const note = T('Рисунок двигается на графике — оповещение следует за ним. Проверка идёт, пока приложение открыто.');
+  const note = `${T('Рисунок двигается на графике — оповещение следует за ним.')} ${T('Проверка идёт, пока приложение открыто.')}`;
   const draw = () =>
     reconcileHtml(body, html`<p class="sub">${describeAlertRule(rule)}</p>${renderRepeatField(repeat, 'each', note)}`);
   body.addEventListener('click', ({ target }) => {

@@ -14,7 +14,8 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { getPriceMove } from '../check/price-move';
 import { findLatestPriceEntry } from '../check/fresh-prices';
 import { hasStoredMinuteCandles } from '../check/watched-value';
-import { isContinuousMonitoringOn } from '../host-job/continuous-monitoring';
+import { isAndroidApp, isContinuousMonitoringOn } from '../host-job/continuous-monitoring';
+import { canJobFetchWatchedValue } from '../host-job/job-description';
 import {
   getRuleAssetOrSubstitute,
   listMarketIndices,
@@ -161,15 +162,15 @@ function renderCurrentMove(form: RuleFormState): MarkupPart {
   );
 }
 
-function describeBackgroundCheck({ target }: StoredAlertRule): string {
-  if (target === 'fx') {
+function describeBackgroundCheck(rule: StoredAlertRule): string {
+  const onlyWhileOpen = !canJobFetchWatchedValue(rule) && T('Проверка идёт, пока приложение открыто.');
+  if (rule.target === 'fx') {
     const mode = engine.get()?.settings.fxMode;
     const s = mode === 'cbr' ? T('ЦБ РФ') : mode === 'manual' ? T('свой курс — он не меняется') : 'BestChange';
-    return T(
-      'Курс берётся тот же, что для портфеля в рублях (сейчас — {s}). Когда приложение закрыто, курс BestChange проверяется раз в час.',
-      { s },
-    );
+    const source = T('Курс берётся тот же, что для портфеля в рублях (сейчас — {s}).', { s });
+    return `${source} ${onlyWhileOpen || T('Когда приложение закрыто, курс BestChange проверяется раз в час.')}`;
   }
+  if (onlyWhileOpen) return onlyWhileOpen;
   return isContinuousMonitoringOn()
     ? T(
         'Когда приложение закрыто, оно держит связь с сервером и проверяет цены криптовалют сразу, а индексы — раз в 5 минут.',
@@ -201,7 +202,7 @@ function jump(form: RuleFormState): MarkupPart {
     renderLabelledControl(T('За время'), renderChoiceChips(windows, draft.window, 'window')),
     renderThresholdFields(form, target === 'fx' ? '2' : target === 'portfolio' ? '3' : '5'),
     html`<div class="alert-slot">${renderCurrentMove(form)}</div>`,
-    html`<p class="hint">${explanation} ${explainWhoChecksBackgroundAlerts(describeBackgroundCheck(draft))} ${describeMissingHistory(form)}</p>`,
+    html`<p class="hint">${explanation} ${explainWhoChecksBackgroundAlerts(describeBackgroundCheck(getRuleForSelectedAsset(form)))} ${describeMissingHistory(form)}</p>`,
   ];
 }
 
@@ -212,7 +213,10 @@ const FIELDS_BY_TYPE: ReadonlyMap<string, (form: RuleFormState) => MarkupPart> =
     assetDay: (form) => [renderAssetField(form), renderThresholdFields(form, '3')],
     value: renderBoundFields,
     pnlDay: (form) => renderThresholdFields(form, '3'),
-    plan: ({ value }) => renderLabelledNumberField(value, T('Порог отклонения, п.п.'), { placeholder: '5' }),
+    plan: ({ value }) => [
+      renderLabelledNumberField(value, T('Порог отклонения, п.п.'), { placeholder: '5' }),
+      isAndroidApp() && html`<p class="hint">${T('Проверка идёт, пока приложение открыто.')}</p>`,
+    ],
     summary: ({ fields, draft }) => fields.text('time', T('Время'), draft.time, '', html`type="time"`),
   } satisfies Record<(typeof SELECTABLE_ALERT_TYPES)[number], (form: RuleFormState) => MarkupPart>),
 );

@@ -117,8 +117,10 @@ export default {
   'За {w}: рост / падение': 'Within {w}: rise / fall',
   'Срабатывает, когда значение за выбранное время выросло от минимума или упало от максимума на порог и больше.':
     'Triggers when, within the chosen time, the value rises from its low or falls from its high by the threshold or more.',
-  'Курс берётся тот же, что для портфеля в рублях (сейчас — {s}). Когда приложение закрыто, курс BestChange проверяется раз в час.':
-    'The rate is the one used for the portfolio in rubles (now: {s}). While the app is closed, the BestChange rate is checked once an hour.',
+  'Курс берётся тот же, что для портфеля в рублях (сейчас — {s}).':
+    'The rate is the one used for the portfolio in rubles (now: {s}).',
+  'Когда приложение закрыто, курс BestChange проверяется раз в час.':
+    'While the app is closed, the BestChange rate is checked once an hour.',
   'свой курс — он не меняется': 'your custom rate — it doesn’t change',
   'Когда приложение закрыто, оно держит связь с сервером и проверяет цены криптовалют сразу, а индексы — раз в 5 минут.':
     'While closed, the app stays connected to the server and checks crypto prices at once, and indices every 5 minutes.',
@@ -136,6 +138,7 @@ export default {
   '«Каждый раз» — не чаще, чем раз за выбранное время.': '“Every time” means at most once within the chosen time.',
   'Выберите индекс': 'Choose an index',
   'Выберите условие': 'Choose a condition',
-  'Рисунок двигается на графике — оповещение следует за ним. Проверка идёт, пока приложение открыто.':
-    'Move the drawing on the chart and the alert follows it. It is checked while the app is open.',
+  'Рисунок двигается на графике — оповещение следует за ним.':
+    'Move the drawing on the chart and the alert follows it.',
+  'Проверка идёт, пока приложение открыто.': 'It is checked while the app is open.',
 };
