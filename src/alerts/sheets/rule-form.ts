@@ -93,7 +93,13 @@ export function openAlertForm(ruleId?: string | null, onDone?: () => void): Shee
     body.addEventListener(event, ({ target }) => {
       const { dataset, value: text } = target as HTMLInputElement;
       if (!dataset['f']) return;
+      const isOtherAsset = dataset['f'] === 'asset' && text !== draft.asset;
       Object.assign(draft, { [dataset['f']]: text });
+      // The stored price is that of the former asset.
+      if (isOtherAsset && draft.type === 'price' && valueField.value === storedRule?.value) {
+        valueField.set(null);
+        isSideChosen = false;
+      }
       isSideChosen ||= dataset['f'] === 'cond';
       draw();
     });

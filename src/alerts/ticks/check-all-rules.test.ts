@@ -93,6 +93,18 @@ it('an alert that fires while its form is open doesn’t fire again after it is 
   expect(await tick()).toHaveLength(1);
 });
 
+it('an alert that gets another asset doesn’t keep the price of the former one', async () => {
+  const rule = createTestRule('r', { type: 'price', asset: 'BTC', cond: 'below', value: 40_000 });
+  const { alerts, tick, QZ } = await startAlerts(createDiaryWithHoldings([rule]));
+  QZ.forms?.alertForm?.('r');
+  const form = $$('.alert-form').at(-1);
+  const asset = form?.querySelector('select');
+  if (asset) asset.value = 'ETH';
+  asset?.dispatchEvent(new Event('change', { bubbles: true }));
+  form?.querySelector<HTMLElement>('.btn.primary')?.click();
+  expect([await tick(), alerts.list()[0]?.asset]).toEqual([[], 'BTC']);
+});
+
 it('the form of a sharp-move alert says if its coin is neither held nor among the quotes', async () => {
   const doc = createDiaryWithHoldings([
     createTestRule('r', { type: 'jump', target: 'asset', asset: 'SOL', window: 60, value: 3 }),
