@@ -2,6 +2,7 @@
 import type { DrawingLayer } from '../../charts/drawings/drawing-layer';
 import { roundPrice } from '../../charts/model/short-numbers';
 import { isLeaderTab } from '../../foundation/storage/leader-tab';
+import { SECOND } from '../../foundation/time/durations';
 import type { Order, OrderResult } from '../account/types';
 import type { TradingService } from '../demo/trading-service';
 import { describeOrderFailure, showFillToast } from '../demo/order-toasts';
@@ -17,6 +18,8 @@ let isSyncPaused = false;
  * isn't tried again at each frame.
  */
 const refusedPrices = new WeakMap<Order, number>();
+/** When an order tries again to follow its line if there was no current price, for example without a connection. */
+const PRICE_RETRY_MS = 10 * SECOND;
 
 /**
  * Calls `change` and returns its result. During the call, orders that follow a drawn line aren't moved to the line's
@@ -79,7 +82,10 @@ export function syncOrdersWithDrawnLines(tradingService: TradingService, drawing
     const price = roundPrice(line?.a?.v);
     const isAtLine = Math.abs(price - (order.price ?? 0)) <= price * 1e-9;
     if (price <= 0 || isAtLine || drawings.drag || '_drag' in order || refusedPrices.get(order) === price) continue;
-    const refuse = (): void => void refusedPrices.set(order, price);
-    void tradingService.trade(key, () => moveOrderToLine(tradingService, order, price), refuse);
+    const waitForPrice = (): void => {
+      refusedPrices.set(order, price);
+      setTimeout(() => refusedPrices.delete(order), PRICE_RETRY_MS);
+    };
+    void tradingService.trade(key, () => moveOrderToLine(tradingService, order, price), waitForPrice);
   }
 }

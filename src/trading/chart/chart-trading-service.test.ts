@@ -2,13 +2,13 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { i18n } from '../../foundation/i18n';
-import { HOUR } from '../../foundation/time/durations';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { tv } from '../../market/shares/tv';
 import type { TradingViewQuote } from '../../market/types';
 import '../paper';
 import { createFundedAccount, placeMarketOrder } from '../account/fixture';
 import { openChart, mockMarket, advanceTime } from '../replay/fixture';
-import { moveOrderToPrice } from './bound-orders';
+import { moveOrderToPrice, syncOrdersWithDrawnLines } from './bound-orders';
 import { ChartTradingService } from './chart-trading-service';
 
 afterEach(() => {
@@ -32,17 +32,37 @@ it('after an hour without prices, orders are rejected until a new price arrives'
   widget.destroy();
 });
 
-it('while the market of a share is closed, a stop loss must be on the correct side of the last price', async () => {
-  const toasts = mockMarket();
-  vi.spyOn(tv, 'quotes').mockResolvedValue({ other: { p: 1 } as TradingViewQuote });
+/** Buys a share whose market is closed, with the last price 100. */
+function buyShare() {
   const account = createFundedAccount(1000);
   const key = 'tv:NASDAQ:AAPL';
   placeMarketOrder(account, 'buy', 1, 100, { key });
   const context = { account: () => account, key: () => key, title: () => key, price: () => 100, current: () => false };
-  const tradingService = new ChartTradingService(
-    { tradeCtx: () => context, refreshLines() {}, opts: {} } as never,
-    () => {},
-  );
+  const widget = { tradeCtx: () => context, refreshLines() {}, opts: {} } as never;
+  return { account, tradingService: new ChartTradingService(widget, () => {}) };
+}
+
+it('an order follows its line as soon as the connection is back, if the line was moved without one', async () => {
+  mockMarket();
+  const quotes = vi.spyOn(tv, 'quotes').mockResolvedValue({});
+  const { account, tradingService } = buyShare();
+  tradingService.bracket('sl', 90, 'line');
+  const sync = (): void =>
+    syncOrdersWithDrawnLines(tradingService, { find: () => ({ id: 'line', a: { t: 0, v: 95 } }) } as never);
+  sync();
+  await advanceTime(0);
+  expect(account.openOrders()).toMatchObject([{ price: 90 }]);
+  quotes.mockResolvedValue({ other: { p: 1 } as TradingViewQuote });
+  await advanceTime(MINUTE);
+  sync();
+  await advanceTime(0);
+  expect(account.openOrders()).toMatchObject([{ price: 95 }]);
+});
+
+it('while the market of a share is closed, a stop loss must be on the correct side of the last price', async () => {
+  const toasts = mockMarket();
+  vi.spyOn(tv, 'quotes').mockResolvedValue({ other: { p: 1 } as TradingViewQuote });
+  const { account, tradingService } = buyShare();
   const stop = (): unknown => account.openOrders().map(({ price }) => price);
   tradingService.bracket('sl', 101);
   expect([stop(), toasts]).toEqual([[], ['Стоп-лосс должен быть по другую сторону цены']]);
