@@ -6,6 +6,7 @@ import { countPointsBefore } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
 import { getNextReplayChunkEndTime } from '../../charts/widgets/asset/history-range';
 import { isOlderThan } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
 import { type ChartTimeframe, getCandleEnd } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
 import type { Instrument } from '../../market/types';
@@ -37,6 +38,10 @@ const MIN_LOADED_BARS = 150;
 const LOWER_BARS_AHEAD = 6;
 const LOWER_AHEAD_MS = 5000;
 const LOWER_BARS_PER_REQUEST = 24;
+/**
+ * After this many requests without any candles of the lower timeframe, they are requested only once a minute. The data
+ * source probably has no such candles, but the connection may also have been lost for a moment.
+ */
 const MAX_FAILURES = 2;
 const LOWER_TIMEOUT_MS = 3000;
 
@@ -81,11 +86,13 @@ export class ReplayDataLoader {
 
   /**
    * Whether the replay must wait before it plays this candle, because the candles of the lower timeframe are still
-   * loading. It waits only a few seconds, unless `waitsWithoutTimeout` is set.
+   * loading. The replay waits only a few seconds, unless `waitsWithoutTimeout` is set, and not at all if there are
+   * probably no such candles.
    */
   isWaitingForLower({ t }: Candle, waitsWithoutTimeout: boolean): boolean {
     return (
       this.isLoadingLower &&
+      this.lowerFailures < MAX_FAILURES &&
       !this.lowerCandles.has(t) &&
       (waitsWithoutTimeout || !isOlderThan(this.lowerRequestedAt, LOWER_TIMEOUT_MS))
     );
@@ -113,7 +120,8 @@ export class ReplayDataLoader {
 
   private async loadLower(msPerBar: number): Promise<void> {
     const { all, idx, tf } = this.replayCandles;
-    if (!this.subTf || this.isLoadingLower || this.lowerFailures >= MAX_FAILURES) return;
+    if (!this.subTf || this.isLoadingLower) return;
+    if (this.lowerFailures >= MAX_FAILURES && !isOlderThan(this.lowerRequestedAt, MINUTE)) return;
     const nextBars = all.slice(idx + 1, idx + 1 + Math.max(LOWER_BARS_AHEAD, LOWER_AHEAD_MS / msPerBar));
     const firstMissing = nextBars.findIndex(({ t }) => !this.lowerCandles.has(t));
     const bars =

@@ -247,6 +247,26 @@ describe('a change of the timeframe', () => {
   });
 });
 
+it('after a lost connection the replay follows the real prices inside its candles again', async () => {
+  vi.mocked(candles.direct).mockRejectedValue(new Error('offline'));
+  await start(MARKET_START + 2 * DAY);
+  session().speed = 500;
+  await playFor(30_000);
+  vi.mocked(candles.direct).mockImplementation(async (_, tf, from, to) => createCandles(tf, from, to));
+  await playFor(50_000);
+  expect(session().dataLoader.getLowerCandles(session().replayCandles.next as Candle)).toHaveLength(60);
+});
+
+it('a replay isn’t held up when prices inside its candles are requested again that don’t exist', async () => {
+  vi.mocked(candles.direct).mockImplementation(() => new Promise((done) => setTimeout(done, 2000, [])));
+  await start(MARKET_START);
+  session().speed = 500;
+  await playFor(20_000);
+  const { idx } = session().replayCandles;
+  await playFor(80_000);
+  expect(session().replayCandles.idx - idx).toBeGreaterThanOrEqual(160);
+});
+
 it('an unfinished candle is kept while the user picks a new start and after a reload, and then continues', async () => {
   await start();
   await playFor(500);
