@@ -3,6 +3,7 @@ import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
+import { getTimeZoneOffset } from '../../foundation/time/clock';
 import { getToday } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import type { PaperAccount } from '../account/account';
@@ -36,9 +37,9 @@ const LABEL_STYLE = { ...TEXT_STYLE, bold: true };
 /** 1 January 1970 as an Excel date, which is a number of days. */
 const UNIX_EPOCH_SERIAL = 25_569;
 
-/** Converts a time to an Excel date in the device's time zone. */
+/** Converts a time to an Excel date in the time zone that the user has chosen. */
 function toExcelTime({ at }: { at: number }): number {
-  return (at - new Date(at).getTimezoneOffset() * MINUTE) / DAY + UNIX_EPOCH_SERIAL;
+  return (at + getTimeZoneOffset(at) * MINUTE) / DAY + UNIX_EPOCH_SERIAL;
 }
 
 /** Not translated: words for the workbook, which is always in Russian. */

@@ -1,12 +1,11 @@
 /** The tables of positions, open orders, trades, deposits and withdrawals. */
-import { padToTwoDigits } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { formatMoney } from '../../foundation/text/money';
 import { formatQuantity, formatPercent } from '../../foundation/text/numbers';
 import { formatDate } from '../../foundation/time/date-text';
-import { formatIsoDay } from '../../foundation/time/days';
+import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
 import { getPositionMargin, getProfitAtPrice } from '../account/margin';
 import { getDirectionName, getOrderKindName, getSideName, formatSignedDollars, getProfitClass } from '../account/texts';
 import type { Position, Side } from '../account/types';
@@ -28,11 +27,8 @@ function renderTable<Row>(rows: readonly Row[], empty: string, columns: readonly
   return html`<table class="tbl num"><thead><tr>${head}</tr></thead><tbody>${body}</tbody></table>`;
 }
 
-/** Formats a time in the device's time zone. */
-function formatTime({ at }: { at: number }): string {
-  const date = new Date(at);
-  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(padToTwoDigits).join(':');
-  return `${formatDate(formatIsoDay(date), 'short')} ${time}`;
+function formatMoment({ at }: { at: number }): string {
+  return `${formatDate(getDayOfMoment(at), 'short')} ${formatTime(at)}`;
 }
 
 function renderLeverage(lev = 1): MarkupPart {
@@ -80,7 +76,7 @@ function renderPositions(tradingService: TradingService): Markup {
 
 function orders({ account, formatPriceOfInstrument: formatPrice }: TradingService): Markup {
   return renderTable(account.openOrders(), T('Активных ордеров нет'), [
-    [T('Время'), formatTime],
+    [T('Время'), formatMoment],
     [T('Инструмент'), ({ title }) => html`<b>${title}</b>`],
     [T('Тип'), ({ role, type }) => getOrderKindName(role ?? type)],
     [T('Сторона'), renderSide],
@@ -93,7 +89,7 @@ function orders({ account, formatPriceOfInstrument: formatPrice }: TradingServic
 
 function fills({ account, formatPriceOfInstrument: formatPrice }: TradingService): Markup {
   return renderTable(account.d.fills.slice(0, MAX_SHOWN_FILLS), T('Сделок пока нет'), [
-    [T('Время'), formatTime],
+    [T('Время'), formatMoment],
     [T('Инструмент'), ({ title, lev }) => html`<b>${title}</b>${renderLeverage(lev)}`],
     [T('Сторона'), (fill) => (fill.liq ? renderColored(T('Ликвидация'), -1) : renderSide(fill))],
     [T('Тип'), ({ liq, type }) => (liq ? T('Ликвидация') : getOrderKindName(type))],
@@ -109,7 +105,7 @@ function moves({ account }: TradingService): Markup {
   const names = { out: T('Вывод'), fund: T('Депозит'), in: T('Пополнение') };
   const rows = (account.d.moves ?? []).map(({ at, kind, v }) => ({ at, kind, v: kind === 'out' ? -v : v }));
   return renderTable(rows, T('Движений средств нет'), [
-    [T('Время'), formatTime],
+    [T('Время'), formatMoment],
     [T('Операция'), ({ kind }) => names[kind]],
     [T('Сумма'), ({ v }) => renderColored(formatSignedDollars(v), v)],
   ]);
