@@ -3,7 +3,7 @@ import { createTestBackup } from '../../account/merge/fixture';
 import { mergeBackups } from '../../account/merge/merge';
 import { ensureCategory } from '../../diary/document/categories';
 import { getAverageUnitCost } from '../../diary/figures/cost-basis';
-import { computeDiaryOn, createOperation } from '../../diary/fixture';
+import { computeDiaryOn, createClosedDay, createOperation } from '../../diary/fixture';
 import { convertAccountCorrectionsToUnitChanges } from '../../diary/ledger/convert-account-corrections';
 import { listInflowsAndOutflows, getInflowCorrections } from '../../diary/ledger/flows';
 import { migrateDiary } from '../../diary/opening/migrate';
@@ -170,6 +170,18 @@ describe('the whole history of an account', () => {
     expect(opening?.cost ?? 0).toBeCloseTo(cost, 9);
     const book = computeDiaryOn(doc, '2030-01-01');
     expect([book.ledger.steps[0]?.flow, getAverageUnitCost(book, 'BTC')]).toEqual([160, expect.closeTo(average, 9)]);
+  });
+
+  test('if no past prices can be loaded, the diary looks them up, and today’s are never stored for them', () => {
+    const trades = [createTrade('1', getNoonOfDay(10), { base: 'ADA', quote: 'BTC', qty: 100, px: 0.01 })];
+    const units = { ADA: 100, BTC: 1 };
+    const doc = after('okx', createFullSnapshot(getNoonOfDay(50), units, { trades, closes: new Map() }));
+    doc.days = [createClosedDay('2026-01-11', { BTC: 60, ADA: 0.6 })];
+    const book = computeDiaryOn(doc, '2030-01-01');
+    expect([book.ledger.steps[0]?.flow, getAverageUnitCost(book, 'ADA')]).toEqual([120, 0.6]);
+    const closes = new Map([['BTC', [{ t: getNoonOfDay(10) - HOUR, c: 60 }]]]);
+    after(doc, createFullSnapshot(getNoonOfDay(51), units, { trades, closes }));
+    expect(tagged(doc, 'open')).toMatchObject([{ price: 60 }]);
   });
 
   test('a coin bought with another coin has cost what that coin was worth on the day', () => {

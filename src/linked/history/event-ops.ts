@@ -30,14 +30,15 @@ function createDollarTradeOp(account: LinkedAccount, id: string, trade: Trade): 
 
 /**
  * Returns the dollar price of the currency in which a trade was paid. If its closing price isn't known, the price is
- * calculated from that of the traded coin. Current prices are the last resort. Returns 0 if no price is known.
+ * calculated from that of the traded coin. Current prices are the last resort. Returns 0 if no price is known, or if
+ * the diary looks it up itself.
  */
 function getQuotePrice(account: LinkedAccount, { base, quote, px, ts }: Trade): number {
   return (
     account.getClosingPrice(quote, ts) ||
     account.getClosingPrice(base, ts) / px ||
-    account.getCurrentPrice(quote) ||
-    account.getCurrentPrice(base) / px
+    account.getPriceAt(quote, ts) ||
+    account.getPriceAt(base, ts) / px
   );
 }
 

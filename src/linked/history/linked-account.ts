@@ -135,17 +135,23 @@ export class LinkedAccount {
   }
 
   /**
-   * Returns the dollar price of a coin at the time of an event. For today this is the current price. For a past day it
-   * is the closing price, because with today's price the change since then would count as income of that day. If the
-   * closing price is missing, the current price is normally used. But the result is 0 if no closing prices of the coin
-   * could be fetched at all, or if the diary already has a deposit or withdrawal of this time without a price. The
-   * diary then looks up the price itself.
+   * Whether an event of a past day is stored without a price, so that the diary looks it up itself: if no closing
+   * prices of the coin could be fetched at all, or if the diary already has a deposit or withdrawal of this time
+   * without a price.
    */
-  getPriceAt(code: string, time: EpochMilliseconds): number {
+  isPriceLeftToDiary(code: string, time: EpochMilliseconds): boolean {
     const { closes } = this.snapshot;
     const isEarlier = !DOLLAR_LIKE_CURRENCIES.has(code) && getDayOfMoment(time) < this.today;
-    const isPriceUnknown = isEarlier && ((closes && !closes.has(code)) || this.unpriced.has(time));
-    return this.getClosingPrice(code, time) || (isPriceUnknown ? 0 : this.getCurrentPrice(code));
+    return isEarlier && ((closes !== undefined && !closes.has(code)) || this.unpriced.has(time));
+  }
+
+  /**
+   * Returns the dollar price of a coin at the time of an event. For today this is the current price. For a past day it
+   * is the closing price, because with today's price the change since then would count as income of that day. If the
+   * closing price is missing, the current price is used, or 0 if the diary looks up the price itself.
+   */
+  getPriceAt(code: string, time: EpochMilliseconds): number {
+    return this.getClosingPrice(code, time) || (this.isPriceLeftToDiary(code, time) ? 0 : this.getCurrentPrice(code));
   }
 
   /**

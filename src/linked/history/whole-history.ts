@@ -147,8 +147,7 @@ function createOpeningOps(
       ? 1
       : account.getClosingPrice(code, moment) ||
         replay.firstPrices.get(asset.id) ||
-        account.getCurrentPrice(code) ||
-        cost;
+        (account.isPriceLeftToDiary(code, moment) ? 0 : account.getCurrentPrice(code) || cost);
     const id = createOpeningId(connection, code, taken);
     const worth = { price, ...(cost > 0 && { cost }) };
     return setOperationTime(

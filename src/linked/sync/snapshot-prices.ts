@@ -143,7 +143,7 @@ async function isOtherCoin(
 /**
  * Fetches the closing prices for the events and opening balances of a snapshot. Each failed coin is tried a second
  * time, and the function gives up only after a minute without new prices. Without a closing price, an opening balance
- * or a trade between two coins could be permanently recorded at the current price.
+ * or a trade between two coins has only the price that the diary finds for its day later.
  */
 export async function fetchClosingPricesForAccountEvents(
   connection: AccountConnection,
