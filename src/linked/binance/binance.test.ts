@@ -166,6 +166,23 @@ test('trades of a coin that was sold before the account was connected are read i
   ]);
 });
 
+test('a whole history has the trades in all pairs, also if the public list of pairs couldn’t be loaded', async () => {
+  const bought = { id: 1, time: getNoonOfDay(2), qty: '1', price: '10', isBuyer: true };
+  const { ask: signedFetch } = account({
+    'v3/account': balances({ ETH: 1 }),
+    myTrades: (query) => (query.get('symbol') === 'ETHFDUSD' ? [bought] : new HttpReply(400, { code: -1121 })),
+  });
+  const connection: AccountConnection = { ex: 'binance' };
+  const { trades, commit } = await fetchBinanceSnapshot(
+    { signedFetch, prices: null },
+    connection,
+    getNoonOfDay(10),
+    true,
+  );
+  commit?.(connection);
+  expect([trades, connection.bad]).toMatchObject([[{ base: 'ETH', quote: 'FDUSD' }], undefined]);
+});
+
 test('a one-year history starts with the average cost of earlier trades', async () => {
   const row = { qty: '1', isBuyer: true };
   const trades = [

@@ -45,12 +45,12 @@ export async function loadPairPrices(): Promise<typeof cachedPrices> {
 
 /**
  * Returns the pairs of a coin with the currencies in `QUOTE_CURRENCIES`; none for USDT. If the list of pairs was never
- * loaded, returns only the pair with USDT.
+ * loaded, returns only the pair with USDT, or with `includesUncertain` also those that may not exist.
  */
-export function listPairsOfCoin(code: string, prices: PairPrices): TradingPair[] {
+export function listPairsOfCoin(code: string, prices: PairPrices, includesUncertain = false): TradingPair[] {
   if (code === 'USDT') return [];
   const all = QUOTE_CURRENCIES.filter((q) => q !== code).map((q) => ({ sym: code + q, b: code, q }));
-  return all.filter(({ sym, q }) => (prices ? prices.has(sym) : q === 'USDT'));
+  return all.filter(({ sym, q }) => (prices ? prices.has(sym) : includesUncertain || q === 'USDT'));
 }
 
 /**

@@ -160,7 +160,8 @@ export async function fetchBinanceSnapshot(
     last >= 0 ? parsePairSymbolOrEmpty(sym) : [],
   );
   const wanted = [
-    ...moved.flatMap((code) => listPairsOfCoin(code, px)),
+    // Trades that a whole history lacks aren't read later, so it doesn't depend on the public list of pairs.
+    ...moved.flatMap((code) => listPairsOfCoin(code, px, isWholeHistory)),
     ...traded.filter(({ q }) => isWholeHistory || moved.includes(q)),
   ];
   const cursors = parseNumbersOrZero(isWholeHistory ? null : connection.cur);
@@ -177,7 +178,8 @@ export async function fetchBinanceSnapshot(
     ...(allMoves && { ...allMoves, deep: isWholeHistory, costs: calculateCostsBefore(found, allMoves.from) }),
     commit(into) {
       into.cur = Object.fromEntries(cursors);
-      into.bad = [...unknown].slice(-MAX_UNKNOWN_SYMBOLS);
+      // Without the public list, pairs were requested that may not exist yet, and that mustn't be skipped later.
+      if (px) into.bad = [...unknown].slice(-MAX_UNKNOWN_SYMBOLS);
       if (recent?.unread) into.unread = recent.unread;
       else {
         into.bal = Object.fromEntries(held.map(({ code, qty }) => [code, qty]));
