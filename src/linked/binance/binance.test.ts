@@ -183,6 +183,18 @@ test('a whole history has the trades in all pairs, also if the public list of pa
   expect([trades, connection.bad]).toMatchObject([[{ base: 'ETH', quote: 'FDUSD' }], undefined]);
 });
 
+test('a whole history has the newest trades of a bot that made tens of thousands in one pair', async () => {
+  const { read } = account({
+    'v3/account': balances({ BTC: 1 }),
+    myTrades: (query) => {
+      const from = Math.max(1, Number(query.get('fromId')));
+      const length = query.get('symbol') === 'BTCUSDT' ? Math.min(1000, 30_002 - from) : 0;
+      return Array.from({ length }, (_, i) => ({ id: from + i, time: getNoonOfDay(2), qty: '1', price: '10' }));
+    },
+  });
+  expect((await read({ ex: 'binance' }, true)).trades.at(-1)).toMatchObject({ n: 30_001 });
+});
+
 test('a one-year history starts with the average cost of earlier trades', async () => {
   const row = { qty: '1', isBuyer: true };
   const trades = [

@@ -13,7 +13,6 @@ import { fetchFromBinance } from './binance-client';
 import type { TradingPair } from './pairs';
 
 const PAGE = 1000;
-const MAX_PAGES = 30;
 
 function parseTrade({ sym, b, q }: TradingPair, row: ResponseRow): Trade {
   return {
@@ -30,21 +29,24 @@ function parseTrade({ sym, b, q }: TradingPair, row: ResponseRow): Trade {
   };
 }
 
+/**
+ * Fetches all trades in a pair, beginning with the id `fromId`. The newest ones come last, so none may be left out: the
+ * units that they have sold would look like a withdrawal.
+ */
 export async function fetchAccountTradesFromId(
   signedFetch: SignedFetch,
   pair: TradingPair,
   fromId = 0,
 ): Promise<Trade[]> {
   const all: Trade[] = [];
-  for (let read = 0, from = Math.max(0, Math.floor(fromId)); read < MAX_PAGES; read++) {
+  for (let from = Math.max(0, Math.floor(fromId)), next = 0; ; from = next) {
     const page = parseResponseRowsOrEmpty(
       await fetchFromBinance(signedFetch, '/api/v3/myTrades', `symbol=${pair.sym}&fromId=${from}&limit=${PAGE}`),
     );
     all.push(...page.map((row) => parseTrade(pair, row)));
-    if (page.length < PAGE) break;
-    from = (all.at(-1)?.n ?? 0) + 1;
+    next = (all.at(-1)?.n ?? 0) + 1;
+    if (page.length < PAGE || next <= from) return all.filter(({ qty, px }) => qty && px);
   }
-  return all.filter(({ qty, px }) => qty && px);
 }
 
 /**
