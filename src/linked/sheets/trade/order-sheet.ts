@@ -7,6 +7,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { localizeDecimalMark } from '../../../foundation/text/parse-number';
+import { SECOND } from '../../../foundation/time/durations';
 import { ignoreFailure } from '../../../foundation/time/waiting';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
@@ -25,6 +26,8 @@ import { vibrate } from '../../../foundation/ui/elements';
  * shows the change only after a moment.
  */
 const RELOAD_DELAYS = { order: 1200, cancel: 800 };
+/** How often the shown price is updated, because the sheet may be open for long. */
+const PRICE_INTERVAL = 10 * SECOND;
 
 /**
  * Identifies the unit of the typed amount: "$" for a market purchase, whichever stablecoin pays for it, and otherwise
@@ -50,6 +53,8 @@ class OrderSheet {
       side: 'buy',
       type: 'market',
     };
+    const stopListening = on('api:synced', () => this.form.draw());
+    const priceTimer = setInterval(() => this.updatePrice(), PRICE_INTERVAL);
     this.form = new FormSheet({
       title: T('Торговля · {ex}', { ex: api.exName(accountLink.ex) }),
       button: { icon: 'zap' },
@@ -67,7 +72,10 @@ class OrderSheet {
         reload: () => this.orders.load(true),
         cancel: (_, { dataset }) => this.cancel(dataset),
       },
-      onClose: on('api:synced', () => this.form.draw()),
+      onClose() {
+        stopListening();
+        clearInterval(priceTimer);
+      },
     });
     const { body } = this.form.sheet;
     body.addEventListener('click', ({ target }) => (target as Element).closest('button') && vibrate());
@@ -108,13 +116,18 @@ class OrderSheet {
     this.form.setValue('code', code);
     this.form.setValue('px', '');
     this.form.showProblem('');
-    if (code) ignoreFailure(this.fetchPrice(code));
+    this.updatePrice();
     void this.orders.load();
   }
 
   private async fetchPrice(code: string): Promise<void> {
     this.prices.set(code, await ex.price(ex.marketKey(DEFAULT_EXCHANGE, `${code}USDT`)));
     this.form.draw();
+  }
+
+  private updatePrice(): void {
+    const { code } = this.draft;
+    if (code && !document.hidden) ignoreFailure(this.fetchPrice(code));
   }
 
   private reloadOrdersLater(ms: number): void {
