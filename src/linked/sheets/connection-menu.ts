@@ -12,7 +12,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
 import { hasChainHistory } from '../connection/chains';
-import { getConnectionTitle, redrawConnectionCards } from './card/connection-card';
+import { getConnectionTitle, getReasonForNoUpdates, redrawConnectionCards } from './card/connection-card';
 import { trackUserStartedSync, isSyncResultSaved, showSyncError } from './card/user-sync';
 import { formatRetiredConnectionText } from './card/connection-status';
 import { removeUnusedKeys, createOpenPortfolioConnectionGetter } from './connect/device-connections';
@@ -110,6 +110,8 @@ async function convertToOrdinaryPortfolio(sheet: Sheet, isWalletConnection: bool
 
 function renderAbout(connection: AccountConnection): Markup {
   if (api.retired(connection.ex)) return html`<p class="sub">${formatRetiredConnectionText(connection)}.</p>`;
+  const reason = getReasonForNoUpdates(connection);
+  if (reason) return html`<p class="sub">${reason}</p>`;
   const ex = api.exName(connection.ex);
   if (!api.isWallet(connection))
     return html`<p class="sub">${T('Портфель обновляется со счёта {ex} сам: при запуске и каждые 5 минут, пока приложение открыто.', { ex })}</p>`;

@@ -58,7 +58,8 @@ function renderFacts(connection: AccountConnection): MarkupPart[] {
   ].filter(Boolean);
 }
 
-function getReasonForNoUpdates(connection: AccountConnection): string | false {
+/** Explains why this device doesn't read the account. Returns false if it does. */
+export function getReasonForNoUpdates(connection: AccountConnection): string | false {
   const hasNoKey = !api.isWallet(connection) && !api.keyFor(connection);
   // Another device with the key can only update this one through the user's account.
   if (api.retired(connection.ex) || (hasNoKey && !isUserSignedIn()))

@@ -12,6 +12,10 @@ export function formatRetiredConnectionText(connection: AccountConnection): stri
   return T('Подключение {ex} больше не поддерживается', { ex: api.exName(connection.ex) });
 }
 
+function getUpdateTimeText({ lastOk }: AccountConnection): string {
+  return lastOk ? T('Обновлено {t}', { t: formatRelativeTime(lastOk) }) : T('Ещё не обновлялся');
+}
+
 export function getAccountConnectionStatus(connection: AccountConnection): {
   cls: 'ok' | 'warn' | 'err' | 'busy';
   text: string;
@@ -26,7 +30,12 @@ export function getAccountConnectionStatus(connection: AccountConnection): {
       cls: 'busy',
       text: api.isWallet(connection) ? T('Обновляем данные кошелька…') : T('Обновляем данные со счёта…'),
     };
-  if (!api.keyFor(connection)) return { cls: 'warn', text: T('Ключ не подключён на этом устройстве') };
+  // The time shows whether another device still reads the account.
+  if (!api.keyFor(connection))
+    return {
+      cls: 'warn',
+      text: `${T('Ключ не подключён на этом устройстве')} · ${getUpdateTimeText(connection)}`,
+    };
   if (connection.err === 'stopped') return { cls: 'warn', text: T('Загрузка остановлена') };
   if (connection.err && connection.err !== 'nokey')
     return {
@@ -35,6 +44,5 @@ export function getAccountConnectionStatus(connection: AccountConnection): {
         T('Ошибка: {e}', { e: connection.err }) +
         (connection.errAt ? ` · ${formatRelativeTime(connection.errAt)}` : ''),
     };
-  if (connection.lastOk) return { cls: 'ok', text: T('Обновлено {t}', { t: formatRelativeTime(connection.lastOk) }) };
-  return { cls: 'warn', text: T('Ещё не обновлялся') };
+  return { cls: connection.lastOk ? 'ok' : 'warn', text: getUpdateTimeText(connection) };
 }
