@@ -20,6 +20,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { apiui } from '../../linked/apiui';
 import { getAccountConnection } from '../../linked/connection/account-connection';
+import { isTradingAllowed } from '../../linked/orders/trade';
 import { tour } from '../../views/tour/tour';
 import { redrawSettingsPage, type SettingsPage } from '../frame/page';
 import { $, vibrate, setText } from '../../foundation/ui/elements';
@@ -62,7 +63,8 @@ function renderOpenPortfolioCard(name: string): Markup {
       'pfname',
     ),
     renderSettingRow(
-      { key: 'pfkind', title: T('Тип портфеля'), note: T(about) },
+      // The note calls an exchange account read-only. The account's card shows whether trading is allowed.
+      { key: 'pfkind', title: T('Тип портфеля'), note: !isTradingAllowed() && T(about) },
       html`<span class="badge">${T(kind)}</span>`,
     ),
     money &&
