@@ -1,12 +1,12 @@
 /**
- * Remembers for some hours which exchanges refuse the user's region, so that they aren't requested again. The default
- * exchange is an exception: it is still requested.
+ * Remembers for some hours which exchanges refuse the user's region, so that they aren't requested again until the
+ * device's network changes. The default exchange is an exception: it is still requested.
  */
 import { isCoolingDown } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
-import { emit } from '../../foundation/bus';
+import { emit, on } from '../../foundation/bus';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, EXCHANGE_NAMES } from './exchanges';
 
 const STORAGE_KEY = 'qz-exblock';
@@ -56,6 +56,13 @@ export function blockExchange(exchange: string | null | undefined, durationMs = 
 export function unblockExchange(exchange: string): void {
   if (getBlockedExchanges().delete(exchange)) saveBlockedExchanges();
 }
+
+// Exchanges recognise the region by the network. In another one, for example after a VPN was switched off, they may
+// answer again.
+for (const event of ['net:online', 'net:changed'] as const)
+  on(event, () => {
+    for (const exchange of getBlockedExchanges().keys()) unblockExchange(exchange);
+  });
 
 export function isExchangeBlocked(exchange: string): boolean {
   return isCoolingDown(getBlockedExchanges().get(exchange), BLOCK_MS);

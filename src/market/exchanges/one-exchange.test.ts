@@ -124,6 +124,14 @@ describe('an exchange that refuses the user’s country', () => {
     expect(await ex.price('binance:BTCUSDT')).toBe(1);
   });
 
+  it('is requested again in another network, for example after a VPN was switched off', async () => {
+    const { ex, QZ } = await start();
+    ex.block('binance');
+    vi.spyOn(ex.adapters.binance, 'ticker').mockResolvedValue({ p: 1, open: 1 });
+    QZ.emit('net:changed', 'vpn');
+    expect(await ex.price('binance:BTCUSDT')).toBe(1);
+  });
+
   it('is recognised by the status, the flag or the text of its error', async () => {
     const { ex } = await start();
     const errors = [

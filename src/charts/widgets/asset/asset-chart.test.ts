@@ -117,6 +117,20 @@ describe('loading', () => {
     expect(store.loadAux('qz-venue')).toEqual({});
   });
 
+  it('shows the average instead of a chosen exchange only while the exchange refuses the region', async () => {
+    open({ tf: '1h' });
+    widget.setVenue({ ex: 'okx', sym: 'X-USDT' });
+    widget.inst.fallback = 'aggregate';
+    await answer(upTo(NOW));
+    ex.block('okx');
+    vi.advanceTimersByTime(2 * MINUTE);
+    quote(101);
+    const whileRefused = asked.length;
+    ex.unblock('okx');
+    quote(102);
+    expect(asked.length - whileRefused).toBe(1);
+  });
+
   it('shows the liquidations of the chosen exchange, if the indicator is limited to it', async () => {
     const asked: string[] = [];
     const request = async (_: string, path: string) => void asked.push(path);

@@ -4,6 +4,7 @@ import { MINUTE } from '../../../foundation/time/durations';
 import { isTradingViewInstrument } from '../../../market/archive/instruments';
 import type { TimedPrice } from '../../../market/archive/price-changes';
 import { candles } from '../../../market/candles';
+import { ex } from '../../../market/ex';
 import { isExchangeOpen } from '../../../market/shares/opening-hours';
 import { type LiveTrade, ticks, type TradeSubscription } from '../../../market/ticks';
 import type { Candle } from '../../model/types';
@@ -58,6 +59,9 @@ export class LiveCandleUpdater {
     // No candles have been loaded yet, so the chart is empty or shows the diary's daily prices. A price has arrived, so
     // the data source may be available again.
     if (history.shownData !== 'candles') return history.reloadIfOlderThan(MINUTE);
+    // The chart shows the average price, because the chosen exchange had refused the user's region. In another network,
+    // the exchange may answer again.
+    if (history.inst.fallback && !ex.blocked(history.inst.src)) history.reloadIfOlderThan(MINUTE);
     const last = history.getRunningCandle();
     if (!last) return;
     if (isTradingViewInstrument(history.inst)) this.handleSessionPrice(last, price);
