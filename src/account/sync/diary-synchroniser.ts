@@ -8,7 +8,8 @@ import { handleSyncFailure, tryConsumeMergeRetry, getUploadRetryDelayMs } from '
 import { AutomaticChangeDelay } from './initial-sync-gate';
 import { runDiarySyncPass } from './sync-pass';
 import type { CancelTimer, SyncPorts } from './ports';
-import { type QueuedSyncJob, SyncSession } from './sync-session';
+import { saveRecoveryCopies } from './recovery';
+import { QueuedSyncJob, SyncSession } from './sync-session';
 import { type RevisionInfo, parseRevisionInfoWithDefaults, type SyncState } from './sync-state';
 import { type UploadResult, type UploadOptions, uploadDiaryIfNeeded } from './transfer';
 
@@ -245,6 +246,16 @@ export class DiarySynchroniser {
    */
   keepLocal(expectedRev?: number): Promise<UploadResult | undefined> {
     return this.runJob((job) => replaceAccountCopyWithDiary(job, expectedRev));
+  }
+
+  /**
+   * Stores the diary as a recovery copy. Call this before a backup file replaces the diary. Does nothing if nobody is
+   * signed in or the diary is empty. Doesn't wait for the queued jobs, because without a connection they take long.
+   */
+  async saveRecoveryCopy(): Promise<void> {
+    const { local } = this.session;
+    if (this.canWork() && hasDiaryContent(local.getLiveData()))
+      await saveRecoveryCopies(new QueuedSyncJob(this.session), local.createBackup(), null, true);
   }
 
   /**

@@ -22,8 +22,8 @@ export interface RecoveryCopyInfo {
 interface StoredRecoveryCopy extends RecoveryCopyInfo {
   data: string;
   /**
-   * Whether this copy was made when the user last chose between the diary and the account's copy. It is kept until the
-   * next choice, however many automatic copies follow.
+   * Whether this copy was made when the user last chose between the diary and the account's copy, or last restored a
+   * backup file. It is kept until the next choice, however many automatic copies follow.
    */
   chosen?: boolean;
 }

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from 'vitest';
+import { replaceStoredAccount } from '../../account/client/account-record';
+import { generateDataKey } from '../../account/encryption/password';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
@@ -152,4 +154,21 @@ it.each([
   db.lastBackup = 1;
   await applyBackup({ closes: 'graded', db }, { cloud: true, live: true });
   expect(getDeviceSettings(requireOpenDiary())).toMatchObject(expected);
+});
+
+it('before a backup file replaces the diary of a signed-in user, the diary is stored as a recovery copy', async () => {
+  vi.spyOn(store, 'bigNames').mockResolvedValue([]);
+  vi.spyOn(store, 'loadBig').mockResolvedValue(null);
+  vi.stubGlobal('QZ_SERVER_BASE', 'https://server.example');
+  replaceStoredAccount({ token: 'a', user: { id: 'ida', kind: 'account' }, key: generateDataKey(), sync: {} });
+  const saved = vi.spyOn(store, 'saveBig').mockResolvedValue(true);
+  const db = createDiary({ ops: [createOperation('2024-03-04', 'deposit')] });
+  engine.set(db);
+  await applyBackup({ db });
+  expect(saved).toHaveBeenCalledWith('qz-cloud-recovery-ida', {
+    items: [expect.objectContaining({ source: 'local', counts: { days: 0, ops: 1, portfolios: 1 } })],
+  });
+  // A full storage prevents only the recovery copy.
+  saved.mockResolvedValue(false);
+  expect(await applyBackup({ db })).toBe(true);
 });

@@ -1,5 +1,6 @@
 /** Replaces the diary with a backup, which comes from a file or from the account's copy on the server. */
 import { resetSignedOutAccountSyncState } from '../../account/client/account-record';
+import { diarySynchroniser } from '../../account/cloud/live-sync';
 import { app } from '../../app/app';
 import { hasCurrentClosingRules, removeClosingRulesVersion } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
@@ -107,6 +108,9 @@ export async function applyBackup(
   // A backup received in the background is refused if one of its portfolios is damaged. If this device has no copy of
   // the portfolio, the user wouldn't notice that it is missing, and the next upload would delete it on every device.
   if (live && backup.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
+  // For the account's copy, the synchronisation has already stored this device's diary. A file is also restored if
+  // there is no space for the copy, because a smaller diary may be the way out of a full storage.
+  if (!cloud) await diarySynchroniser.saveRecoveryCopy().catch(() => {});
   // For a backup received in the background, the synchronisation has already marked the new days.
   if (!live) markDaysForRecheck(backup, Boolean(recordOrEmpty(backupData)['closes']));
   const options = { replace: cloud, preserveCurrent: live, complete: addMissingSettings };
