@@ -1,5 +1,6 @@
 /** The dialog that saves and restores backups, and opens the export to Excel. */
 import { cloud } from '../../account/cloud';
+import { describeLastSync } from '../../account/cloud-sheets/sync-status-text';
 import { server } from '../../account/server';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Diary } from '../../diary/types';
@@ -72,7 +73,10 @@ function renderStorageNote(warning: Markup | null): Markup {
     const safe = T(
       'Вы вошли в аккаунт: копия данных хранится и на сервере и вернётся при входе на новом устройстве. Файл копии — запасной путь.',
     );
-    return html`<p class="warnbox data-note safe">${icon('cloud')}<span>${safe}</span></p>`;
+    // While the latest changes can't be uploaded, the account's copy is only as new as the last synchronisation.
+    const { error, dirty } = cloud.status();
+    const age = error && dirty && html` <b>${describeLastSync()}</b>`;
+    return html`<p class="warnbox data-note safe">${icon('cloud')}<span>${safe}${age}</span></p>`;
   }
   const advice = T(
     'При смене устройства или переустановке приложения восстановить их можно только из файла резервной копии. Сохраните его в надёжное место: облако, почту, компьютер.',
