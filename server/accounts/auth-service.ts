@@ -26,6 +26,13 @@ export interface User {
   glow: string | null;
 }
 
+declare module 'fastify' {
+  interface FastifyContextConfig {
+    /** Whether devices send this request while the app is closed. Such a request doesn't prolong the session. */
+    isSentWhileAppClosed?: boolean;
+  }
+}
+
 type GetUserFields = (account: Account) => Partial<User>;
 
 export class RequestAuthenticator {
@@ -40,7 +47,9 @@ export class RequestAuthenticator {
   /** Returns the account and session of a request; null if the user isn't signed in or the token is invalid. */
   findSignedIn(request: FastifyRequest): SignedInClient | null {
     const token = /^Bearer (\S+)$/i.exec(request.headers.authorization ?? '')?.[1];
-    const session = token ? this.sessions.findByToken(token, getClientInfo(request)) : undefined;
+    if (!token) return null;
+    const clientInfo = request.routeOptions.config.isSentWhileAppClosed ? null : getClientInfo(request);
+    const session = this.sessions.findByToken(token, clientInfo);
     const account = session && this.accounts.findById(session.account);
     return session && account ? { account, session } : null;
   }

@@ -31,7 +31,10 @@ export function alertRoutes({ db, auth }: AccountServices, source: DataSourceFet
     );
     api.get(
       '/alerts/events',
-      createQueryValidationOptions({ since: Type.Optional(NonNegativeNumber) }),
+      {
+        ...createQueryValidationOptions({ since: Type.Optional(NonNegativeNumber) }),
+        config: { isSentWhileAppClosed: true },
+      },
       async (request) => checker.listEvents(auth.requireSignedIn(request).account.id, request.query.since ?? 0),
     );
     runEvery(api, CHECK_INTERVAL_MS, () => checker.checkAll());

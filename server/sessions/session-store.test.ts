@@ -70,7 +70,10 @@ test('a session ends when it is unused for longer than its account allows', asyn
   await me(phone);
   advanceTime(6 * DAY);
   expect((await me(phone)).status).toBe(200);
-  advanceTime(7 * DAY);
+  // A closed app still asks for alerts.
+  advanceTime(6 * DAY);
+  expect((await server.as(phone).get('/alerts/events')).status).toBe(200);
+  advanceTime(DAY);
   expect((await me(phone)).status).toBe(401);
 });
 

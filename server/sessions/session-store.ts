@@ -65,17 +65,17 @@ export class SessionStore {
   }
 
   /**
-   * Returns the session of a token, and records that it was used. Returns undefined if the session has ended or was
-   * unused for too long.
+   * Returns the session of a token, and records that it was used by `client`. If `client` is null, the request doesn't
+   * count as a use. Returns undefined if the session has ended or was unused for too long.
    */
-  findByToken(token: string, { ip, version }: ClientInfo): Session | undefined {
+  findByToken(token: string, client: ClientInfo | null): Session | undefined {
     const now = Date.now();
     const session = this.sql<Session>(`${SESSION} WHERE token = ?`).get(hashSecret(token));
     if (!session) return undefined;
     const last = this.recentUses.get(session.id) ?? session;
     if (now - last.lastUsed >= session.lifeMs) return undefined;
-    if (now - last.lastUsed > LAST_USE_PRECISION_MS || ip !== last.ip) {
-      this.recentUses.set(session.id, { lastUsed: now, ip, version: version || session.version });
+    if (client && (now - last.lastUsed > LAST_USE_PRECISION_MS || client.ip !== last.ip)) {
+      this.recentUses.set(session.id, { lastUsed: now, ip: client.ip, version: client.version || session.version });
     }
     return session;
   }
