@@ -10,7 +10,7 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { getServerErrorText } from '../client/error-text';
-import { getAccountEmailUnlessSignedOut, isUserSignedIn } from '../client/account-record';
+import { getAccountEmailUnlessSignedOut, getAccountRecord, isUserSignedIn } from '../client/account-record';
 import { isAccountSession, signInWithPassword } from '../session/sign-in';
 import { renderCodeField, renderIntroParagraph, renderTotpField, renderEmailDeliveryHint } from '../sheets/form-parts';
 import { removePin } from './pin-record';
@@ -19,11 +19,11 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
 /**
- * The texts for a device that knows no account whose password could reset the PIN. They explain why the PIN can't be
- * reset, and what the user can do instead. The security page shows them too, so that users know this before they forget
- * the PIN.
+ * The texts for a device that knows no account whose password could reset the PIN. They explain what the user can do
+ * instead and, if the device was never signed in, why the PIN can't be reset. The security page shows them too, so that
+ * users know this before they forget the PIN.
  */
-export function explainPinResetWithoutAccount(): [why: string, wayOut: string] {
+export function explainPinResetWithoutAccount(): string[] {
   const why = T('Сбросить код можно, войдя в аккаунт, — но это устройство в аккаунт не входило.');
   const wayOut =
     native.available && !native.desktop
@@ -31,7 +31,7 @@ export function explainPinResetWithoutAccount(): [why: string, wayOut: string] {
           'Остаётся очистить данные приложения: «Настройки» Android → «Приложения» → Jovimar → «Хранилище» → «Очистить данные». Записи дневника пропадут, если у вас нет резервной копии.',
         )
       : T('Остаётся удалить данные приложения и восстановить дневник из резервной копии.');
-  return [why, wayOut];
+  return getAccountRecord().former ? [wayOut] : [why, wayOut];
 }
 
 function openNoAccountSheet(): void {
