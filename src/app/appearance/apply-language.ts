@@ -2,6 +2,7 @@
  * Applies the language of the interface. Chinese needs a font of its own; the page is drawn again when the font has
  * loaded.
  */
+import { on } from '../../foundation/bus';
 import { i18n } from '../../foundation/i18n';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { loadChineseFont, loadFontsFor } from '../../foundation/text/fonts';
@@ -9,6 +10,10 @@ import { loadChineseFont, loadFontsFor } from '../../foundation/text/fonts';
 const LAST_LANGUAGE_KEY = 'qz-lang';
 
 let chineseLoading: Promise<void> | undefined;
+
+// Texts that couldn't be loaded are requested again once there is a connection. Until then the app is in English.
+on('net:online', () => void i18n.load(i18n.lang));
+on('server:conn', (answers) => answers && void i18n.load(i18n.lang));
 
 async function loadChinese(): Promise<void> {
   await loadChineseFont();
