@@ -78,6 +78,12 @@ on('data:changed', () => {
   redraw();
 });
 
+// The warning that the server doesn't respond appears and disappears with the connection.
+on('server:conn', (answers) => {
+  const isWarningWrong = overlay?.wizard.isServerUnreachable === answers;
+  if (overlay?.wizard.step === 'start' && isWarningWrong) checkServerForStartStep(overlay.wizard);
+});
+
 export const portfolioSetup = {
   STEPS: SETUP_STEPS,
   TEMPLATES: PORTFOLIO_TEMPLATES,
