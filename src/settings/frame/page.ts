@@ -100,13 +100,17 @@ export function createSettingsView(page: SettingsPage): View {
       openPage = { page, host };
       redrawSettingsPage();
       host.addEventListener('click', (event) => handleClick(page, event));
-      removers = (page.redrawEvents ?? []).map((event) => on(event, redrawSettingsPage));
+      removers = [
+        ...(page.redrawEvents ?? []).map((event) => on(event, redrawSettingsPage)),
+        // `update` isn't called while the portfolio is empty.
+        on('live', () => page.onPricesChanged?.(host)),
+      ];
       page.onOpened?.(host);
       trackFieldEdits(host, (field) => page.onFieldEntered?.(field));
       if (highlightTarget && highlightTarget.until < Date.now()) highlightTarget = null;
       if (highlightTarget) setTimeout(() => highlightRow(host), SLIDE_MS);
     },
-    update: () => openPage && page.onPricesChanged?.(openPage.host),
+    update() {},
     destroy() {
       openPage = null;
       for (const remove of removers) remove();

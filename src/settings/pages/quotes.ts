@@ -12,6 +12,7 @@ import {
   renderSettingSwitch,
 } from '../../app/kit/setting-rows';
 import { readTrayAndAutostartSettings, describeTrayMode } from '../../app/kit/background-alerts';
+import { state } from '../../app/state';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Settings } from '../../diary/settings';
 import { changeDeviceSettings, type DeviceChoices, getDeviceSettings } from '../../foundation/device-settings';
@@ -20,6 +21,7 @@ import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { resetRouteCooldowns, route } from '../../foundation/network/route';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { formatTimeWithDayUnlessToday } from '../../market/datasets/texts';
 import { ex } from '../../market/ex';
 import { saveSettings, redrawSettingsPage, type SettingsPage } from '../frame/page';
 import { joinWithMiddleDots } from '../texts';
@@ -97,7 +99,25 @@ function saveDeviceSettings(choices: DeviceChoices): void {
   saveSettings({});
 }
 
+/** The shown state of the connection, or null once the user has checked it. The result of this check stays. */
+let shownConnection: string | null = null;
+
+/**
+ * Shows whether there is a connection, and when the last quotes arrived. Only a change of the connection changes the
+ * text, because a screen reader would otherwise read out the time of each update. The text names the time of the quotes
+ * and not their age, because the age would soon be wrong.
+ */
+function showConnection(host: HTMLElement): void {
+  const [connection, lastUpdate] = app.statusText();
+  if (shownConnection === null || connection === shownConnection) return;
+  shownConnection = connection;
+  const { lastOk } = state;
+  const quotes = lastOk ? `${T('Котировки')} ${formatTimeWithDayUnlessToday(lastOk)}` : lastUpdate;
+  setText($('#ping-res', host), `${connection} · ${quotes}`);
+}
+
 async function ping(): Promise<void> {
+  shownConnection = null;
   const line = $('#ping-res');
   const began = performance.now();
   setText(line, T('Проверка…'));
@@ -115,7 +135,11 @@ export const quotesSettingsPage: SettingsPage = {
       [renderPollingCard(settings), renderRouteCard()],
       [renderStoredCandlesCard(), renderDesktopCard()],
     ),
-  onOpened: (host) => setText($('#ping-res', host), app.statusText().join(' · ')),
+  onOpened(host) {
+    shownConnection = '';
+    showConnection(host);
+  },
+  onPricesChanged: showConnection,
   clickHandlers: {
     poll(seconds) {
       saveSettings({ pollSec: Number(seconds) });
