@@ -15,9 +15,9 @@ const MAX_UNPACKED_BYTES = 400 * 1024 * 1024;
 const BYTES_PER_STEP = 128 * 1024;
 /**
  * How many positive reviews an exchanger needs for its offers to be used. If none of the exchangers that buy USDT at a
- * bank has that many, the next number applies to this bank.
+ * bank has that many, the next number applies to this bank. The help of the app's settings names these numbers.
  */
-const MIN_REVIEWS = [5000, 500, 0];
+const MIN_REVIEWS = [5000, 1000, 200];
 /**
  * The names of USDT in the aggregator's file, which lists USDT separately for each network. The network with the lowest
  * fees comes first.
@@ -47,7 +47,7 @@ export interface Bank {
 export interface ExchangerOffers {
   /** The aggregator's id of USDT. */
   usdt: number;
-  /** The banks for which at least one exchanger buys USDT. */
+  /** The banks for which at least one exchanger with enough reviews buys USDT. */
   banks: Bank[];
 }
 
@@ -87,13 +87,13 @@ function getBankType(kind: number, name: string, hasFourKinds: boolean): number 
 }
 
 /**
- * Returns the best offers of a bank, or undefined if no exchanger buys USDT there. Outliers are ignored, because a
- * single exchanger's typing error would otherwise become the rate for everybody.
+ * Returns the best offers of a bank, or undefined if no exchanger with enough reviews buys USDT there. Outliers are
+ * ignored, because a single exchanger's typing error would otherwise become the rate for everybody.
  */
-function findBestOffers(buys: readonly Offer[], sells: readonly Offer[]) {
+function findBestOffers(buys: readonly Offer[], sells: readonly Offer[], minReviewSteps: readonly number[]) {
   const valid = new Set(rejectOutliers([...buys, ...sells], ({ rate }) => rate));
   const minReviews =
-    MIN_REVIEWS.find((minimum) => sells.some((offer) => valid.has(offer) && offer.reviews >= minimum)) ?? 0;
+    minReviewSteps.find((minimum) => sells.some((offer) => valid.has(offer) && offer.reviews >= minimum)) ?? Infinity;
   const trusted = (offers: readonly Offer[]) =>
     offers.filter((offer) => valid.has(offer) && offer.reviews >= minReviews).toSorted((a, b) => a.rate - b.rate);
   const sell = trusted(sells).at(-1);
@@ -136,11 +136,14 @@ async function parseOffers(archive: Buffer): Promise<ExchangerOffers> {
     offers.set(`${givenId};${receivedId}`, pairOffers);
   }
 
+  // Some files state no reviews for any exchanger. All exchangers are used then, so that the banks still have rates.
+  const hasReviews = [...offers.values()].some((pairOffers) => pairOffers.some(({ reviews }) => reviews > 0));
+  const minReviewSteps = hasReviews ? MIN_REVIEWS : [0];
   const hasFourKinds = paymentMethods.every((row) => !(Number(row[5]) > 3));
   const banks = paymentMethods.flatMap(([id, , name = '', , code, kind]): Bank[] => {
     const cur = currencies.get(code);
     const type = getBankType(Number(kind), name, hasFourKinds);
-    const best = findBestOffers(offers.get(`${id};${usdt}`) ?? [], offers.get(`${usdt};${id}`) ?? []);
+    const best = findBestOffers(offers.get(`${id};${usdt}`) ?? [], offers.get(`${usdt};${id}`) ?? [], minReviewSteps);
     return cur && type && best ? [{ id: Number(id), name, type, cur, ...best }] : [];
   });
   return { usdt, banks: requireNonEmptyRows(banks) };

@@ -6,6 +6,10 @@ import { exchangerQuoteRoutes } from './index';
 
 const NOON = Date.UTC(2026, 11, 23, 12);
 
+function createArchive(files: Record<string, string[]>): Uint8Array {
+  return zipSync(Object.fromEntries(Object.entries(files).map(([name, rows]) => [name, strToU8(rows.join('\r\n'))])));
+}
+
 test('the best offer is that of a trusted exchanger, for USDT on its cheapest network', async () => {
   const { get, otherwise } = startDatasetTestServer(exchangerQuoteRoutes, NOON);
   const files = {
@@ -17,6 +21,7 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
       '44;5;Cash;;643;5',
       '45;6;Unserved;;643;3',
       '46;7;Disputed;;643;3',
+      '47;8;Unproven;;643;3',
     ],
     'bm_bcodes.dat': ['643;RUB', '840;USD'],
     'bm_exch.dat': ['1;Old;', '2;Older;', '3;New;'],
@@ -36,11 +41,11 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
       '208;46;1;1;80;5;0.6000;1',
       '208;46;2;1;8;5;0.6000;1',
       '208;43;3;1;78;5;0.700;1',
+      '208;47;3;1;78;5;0.199;1',
       '208;44;1;1;81;5;0.6000;1',
     ],
   };
-  const packed = Object.entries(files).map(([name, rows]) => [name, strToU8(rows.join('\r\n'))]);
-  otherwise.set('info.zip', zipSync(Object.fromEntries(packed)));
+  otherwise.set('info.zip', createArchive(files));
 
   expect(await get('/fx/banks')).toEqual({ currencies: [{ cur: 'RUB', banks: 2 }] });
   expect(await get('/fx/rate?bank=42')).toMatchObject({
@@ -49,10 +54,24 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
     minReviews: 5000,
     pending: false,
   });
-  expect(await get('/fx/rate?bank=43')).toMatchObject({ buy: null, sell: { rate: 78 }, minReviews: 500 });
+  expect(await get('/fx/rate?bank=43')).toMatchObject({ buy: null, sell: { rate: 78 }, minReviews: 200 });
   expect(await get('/fx/rate?bank=45')).toMatchObject({ code: 'source' });
+  // The only exchanger at this bank has too few reviews to be trusted.
+  expect(await get('/fx/rate?bank=47')).toMatchObject({ code: 'source' });
   // This bank has only two offers, which contradict each other.
   expect(await get('/fx/rate?bank=46')).toMatchObject({ code: 'source' });
+});
+
+test('if the file states no reviews, the offers of all exchangers are used', async () => {
+  const { get, otherwise } = startDatasetTestServer(exchangerQuoteRoutes, NOON);
+  const archive = createArchive({
+    'bm_cy.dat': ['208;1;Tether BEP20 (USDT);;840;0', '42;2;Bank;;643;1'],
+    'bm_bcodes.dat': ['643;RUB', '840;USD'],
+    'bm_exch.dat': ['1;Old;'],
+    'bm_rates.dat': ['208;42;1;1;80;5;0.0;1'],
+  });
+  otherwise.set('info.zip', archive);
+  expect(await get('/fx/rate?bank=42')).toMatchObject({ sell: { rate: 80 } });
 });
 
 test('exchangers that don’t respond never cause an empty list, and an old rate isn’t returned', async () => {
