@@ -112,9 +112,12 @@ function renderOffers(currencyCode: string, bankName: string): Markup {
 function renderExchangerRows(currencyCode: string): MarkupPart {
   if (hasExchangerBanksIfKnown(currencyCode) === false) {
     const s = getOfficialSourceName(currencyCode);
-    return renderSettingContentRow(
-      renderSettingsWarning(T('Для этой валюты на BestChange нет банков — портфель считается по курсу: {s}.', { s })),
-    );
+    // If exchangers recently worked with a bank of this currency, the rate is still estimated from their last one.
+    const text =
+      engine.fxSrc(currencyCode) === 'cbr'
+        ? T('Для этой валюты на BestChange нет банков — портфель считается по курсу: {s}.', { s })
+        : T('Пока свежего курса обменников нет, последний меняется вместе с рынком.');
+    return renderSettingContentRow(renderSettingsWarning(text));
   }
   const { bank, bankName } = engine.fiatCfg(currencyCode);
   const name = bank ? T(bankName ?? '') : T('не выбран');
