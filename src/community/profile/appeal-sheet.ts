@@ -14,7 +14,7 @@ import { T, appendReason } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { formatDate } from '../../foundation/time/date-text';
-import { formatIsoDay } from '../../foundation/time/days';
+import { getDayOfMoment } from '../../foundation/time/clock';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { parseTextDraft, DraftStorage } from '../../foundation/draft-storage';
@@ -37,7 +37,7 @@ const STATUS_LABELS = new Map([
 function renderBan(ban: AppealState['banned']): Markup {
   if (!ban) return renderInfoNote('check', T('Аккаунт не заблокирован'));
   const end = Date.parse(ban.until ?? '');
-  const u = ban.forever ? T('навсегда') : end ? T('до {d}', { d: formatDate(formatIsoDay(new Date(end))) }) : '';
+  const u = ban.forever ? T('навсегда') : end ? T('до {d}', { d: formatDate(getDayOfMoment(end)) }) : '';
   return renderWarningBox(appendReason(T('Аккаунту запрещено писать в «Ruzer» {u}', { u }).trim(), ban.reason), 'lock');
 }
 

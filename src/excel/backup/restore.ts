@@ -19,7 +19,7 @@ import { setLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { getErrorMessage } from '../../foundation/helpers';
-import { formatIsoDay } from '../../foundation/time/days';
+import { getDayOfMoment } from '../../foundation/time/clock';
 import { formatDate } from '../../foundation/time/date-text';
 import { isRecord } from '../../foundation/type-guards';
 
@@ -45,7 +45,7 @@ function getBackupTime(backupData: unknown): EpochMilliseconds | null {
 
 function formatBackupDate(backupData: unknown): string {
   const moment = getBackupTime(backupData);
-  return moment === null ? '—' : formatDate(formatIsoDay(new Date(moment)));
+  return moment === null ? '—' : formatDate(getDayOfMoment(moment));
 }
 
 /**

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import '../../lang/en';
 import { type DateStyle, formatDate, formatDateWithYearUnlessCurrent, formatRelativeTime } from './date-text';
 import { i18n } from '../i18n';
+import { QZ } from '../qz';
 
 afterEach(() => {
   i18n.set('ru');
@@ -88,4 +89,11 @@ test('formatRelativeTime writes how long ago a moment was', () => {
   ]);
   i18n.set('en');
   expect(ago(90)).toBe('2 min ago');
+});
+
+test('formatRelativeTime writes the date of the chosen time zone', () => {
+  const { engine } = QZ;
+  Object.assign(QZ, { engine: { get: () => ({ settings: { tz: 'Asia/Tokyo' } }) } });
+  expect(formatRelativeTime(Date.UTC(2024, 5, 8, 20))).toBe('9 июн');
+  QZ.engine = engine;
 });

@@ -1,4 +1,5 @@
-import { getToday, formatIsoDay } from './days';
+import { getDayOfMoment } from './clock';
+import { getToday } from './days';
 import { i18n, T } from '../i18n';
 import { LOCALE_BY_LANGUAGE } from '../text/languages';
 
@@ -99,5 +100,5 @@ export function formatRelativeTime(ms: number): string {
   if (minutes < 60) return T('{n} мин назад', { n: minutes });
   const hours = Math.round(minutes / 60);
   if (hours < 24) return T('{n} ч назад', { n: hours });
-  return formatDate(formatIsoDay(new Date(ms)), 'short');
+  return formatDate(getDayOfMoment(ms), 'short');
 }

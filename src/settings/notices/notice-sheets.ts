@@ -13,8 +13,7 @@ import './notices.css';
 import { $ } from '../../foundation/ui/elements';
 import { isSheetOpen } from '../../foundation/ui/sheets/stack';
 import { openSheet, type Sheet } from '../../foundation/ui/sheets/sheets';
-import { padToTwoDigits } from '../../foundation/helpers';
-import { formatIsoDay } from '../../foundation/time/days';
+import { formatTime, getDayOfMoment } from '../../foundation/time/clock';
 import { formatDate } from '../../foundation/time/date-text';
 
 const KIND_ICONS = { info: 'bell', warn: 'zap', good: 'check' } as const;
@@ -32,9 +31,7 @@ let shownMaintenance: string | null = null;
 let maintenanceSheet: Sheet | null = null;
 
 export function describeMaintenanceEnd(until: EpochMilliseconds): string {
-  const end = new Date(until);
-  const t = `${formatDate(formatIsoDay(end))} ${padToTwoDigits(end.getHours())}:${padToTwoDigits(end.getMinutes())}`;
-  return T('Ориентировочно до {t}', { t });
+  return T('Ориентировочно до {t}', { t: `${formatDate(getDayOfMoment(until))} ${formatTime(until, false)}` });
 }
 
 function scheduleShow(ms: number): void {

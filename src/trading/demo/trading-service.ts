@@ -8,7 +8,7 @@ import { T } from '../../foundation/i18n';
 import { formatUsd } from '../../foundation/text/money';
 import { formatPrice } from '../../foundation/text/numbers';
 import { formatDate } from '../../foundation/time/date-text';
-import { formatIsoDay } from '../../foundation/time/days';
+import { getDayOfMoment } from '../../foundation/time/clock';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import type { PaperAccount } from '../account/account';
@@ -151,7 +151,7 @@ export class TradingService {
       const details = last && {
         t,
         p: this.formatPriceOfInstrument(key, last.p),
-        d: formatDate(formatIsoDay(new Date(last.ts))),
+        d: formatDate(getDayOfMoment(last.ts)),
       };
       const text =
         details && T('{t}: цены, по которой можно торговать, больше нет. Последняя известная — {p}, {d}.', details);

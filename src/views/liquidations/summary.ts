@@ -29,7 +29,6 @@ import { renderDropdownButton } from '../../foundation/ui/choices';
 import { renderDotSeparatedUnbreakableItems } from '../../foundation/ui/dot-separated';
 import { formatNumber, formatPercent } from '../../foundation/text/numbers';
 import { getDayOfMoment } from '../../foundation/time/clock';
-import { formatIsoDay } from '../../foundation/time/days';
 import { formatDate } from '../../foundation/time/date-text';
 
 const TOP_COINS = 10;
@@ -126,7 +125,7 @@ function createColumns(head: string, summary: LiquidationSummary, pageWidth: num
 
 function renderStorageNote({ since, keepDays = 365 }: LiquidationSummary): Markup | false {
   if (!since) return false;
-  const d = formatDate(formatIsoDay(new Date(since)));
+  const d = formatDate(getDayOfMoment(since));
   const kept = T('Сервер хранит ликвидации с {d}: итоги по часам — всегда, каждую ликвидацию — {n} дней.', {
     d,
     n: keepDays,
