@@ -117,7 +117,7 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   await expect.poll(() => writer.locator('.v-quote').allTextContents()).toEqual(['Boris Хороший снимок']);
 });
 
-test('a guest reads, is asked to sign in for more, and tries again after the network was gone', async () => {
+test('a guest reads, is asked to sign in for more, and sees the feed once the network is back', async () => {
   const page = await openFeed(await startOwnServer(), null);
   await page.locator('[data-vthread]', { hasText: /\d/ }).first().click();
   await page.locator('.v-reply').first().waitFor();
@@ -135,8 +135,8 @@ test('a guest reads, is asked to sign in for more, and tries again after the net
   await page.click('[data-vtab="ideas"]');
   await page.getByText('Сервер недоступен: Нет связи с сервером приложения').waitFor();
   expect(await page.locator('.v-soon').count()).toBe(0);
-  await page.context().setOffline(false);
   await page.click('[data-vretry]');
+  await page.context().setOffline(false);
   await page.locator('.v-post').first().waitFor();
 });
 

@@ -12,6 +12,7 @@ import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { createPostCardClickHandlers } from '../cards/click-handlers';
 import { runWhenUserHasName, openPostComposer } from '../compose/composer';
 import { type PageInstance, PageStateCache } from '../kit/persistent-view';
+import { retryAfterReconnect } from '../../foundation/network/retry-after-reconnect';
 import type { FeedKind } from '../rules/records';
 import { openThreadSheet } from '../thread/thread';
 import { renderFeedError, FeedList, prependPublishedPost } from './feed-list';
@@ -66,8 +67,11 @@ function createPageInstance({ feed, filter }: FeedChoice): PageInstance<HTMLElem
   const feedList = new FeedList(feed, {
     fetchPage: (cursor) => server.feed(feed, cursor, filter),
     emptyState: renderFilteredEmptyFeed(feed, filter),
-    onFirstPageError: (error) =>
-      pageHost && activeList === feedList && drawPage(pageHost, feed, renderMain(renderFeedError(error, 'vretry'))),
+    onFirstPageError(error) {
+      if (!pageHost || activeList !== feedList) return;
+      drawPage(pageHost, feed, renderMain(renderFeedError(error, 'vretry')));
+      retryAfterReconnect(() => pageHost !== null && activeList === feedList && feedList.hasFailed, reloadFeed);
+    },
   });
   // The server's features are loaded in advance, because the composer's limits depend on them.
   void server.features();

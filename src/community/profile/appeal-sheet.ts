@@ -18,6 +18,7 @@ import { getDayOfMoment } from '../../foundation/time/clock';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { parseTextDraft, DraftStorage } from '../../foundation/draft-storage';
+import { retryAfterReconnect } from '../../foundation/network/retry-after-reconnect';
 import { MAX_LENGTH, MIN_LENGTH } from '../rules/limits';
 import type { AppealState } from '../rules/records';
 import { refreshBanStatusWhileSheetIsOpen, refetchBanStatusInOpenSheets } from './ban-status';
@@ -115,6 +116,7 @@ export function openAppealSheet(): Sheet | undefined {
         sheet.body,
         renderWarningBox(missing ? T('Апелляции появятся после обновления сервера') : server.errorText(failed)),
       );
+      retryAfterReconnect(() => !appealState && !sheet.closed, load);
     }
   }
 

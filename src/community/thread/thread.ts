@@ -16,6 +16,7 @@ import { createPostCardClickHandlers, getPostReactionTarget } from '../cards/cli
 import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
 import { openWebPage } from '../kit/open-url';
 import { type PageLoadResult, Pager } from '../kit/pager';
+import { retryAfterReconnect } from '../../foundation/network/retry-after-reconnect';
 import { parseStoredTextSubmissionState } from '../kit/text-submission';
 import { type ReactionTarget, createReactionClickHandlers } from '../reactions/toggle-reaction';
 import type { FeedReply } from '../rules/records';
@@ -174,7 +175,13 @@ class ThreadSheet implements PostCollection {
       // deleted since the post was loaded.
       if (this.replies.next === null) changeReplyCount(this.post.id, this.replies.size - (this.post.comments ?? 0));
     } else if (this.isLoaded) showRequestError(outcome.error);
-    else setInnerHtml(this.heading, html`<span class="warnbox">${server.errorText(outcome.error)}</span>`);
+    else {
+      setInnerHtml(this.heading, html`<span class="warnbox">${server.errorText(outcome.error)}</span>`);
+      retryAfterReconnect(
+        () => !this.isLoaded && !this.sheet.closed,
+        () => this.reload(),
+      );
+    }
   }
 
   private append(added: readonly FeedReply[]): void {

@@ -6,6 +6,7 @@ import { T } from '../../../foundation/i18n';
 import { recordOrEmpty } from '../../../foundation/type-guards';
 import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { retryAfterReconnect } from '../../../foundation/network/retry-after-reconnect';
 import type { ProfileRecord, PublicProfile } from '../../rules/records';
 import type { voice } from '../../voice';
 import { type PostCollection, postCollections } from '../../cards/post-registry';
@@ -62,7 +63,9 @@ function openProfileCard(id: string, isOwn: boolean): Sheet {
     try {
       profile = recordOrEmpty(await server.userProfile(id)) as PublicProfile;
     } catch (error) {
-      if (!profile) reconcileHtml(sheet.body, renderProfileMessage(renderWarningBox(server.errorText(error))));
+      if (profile) return;
+      reconcileHtml(sheet.body, renderProfileMessage(renderWarningBox(server.errorText(error))));
+      retryAfterReconnect(() => !profile && !sheet.closed, load);
       return;
     }
     if (profile.rating == null || sheet.closed) draw();

@@ -13,6 +13,7 @@ import { html } from '../../../foundation/text/markup';
 import { focusUnlessTyping } from '../../../foundation/ui/focus';
 import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { retryAfterReconnect } from '../../../foundation/network/retry-after-reconnect';
 import { getRating } from '../../rules/ranks';
 import type { CodeRequiredResponse, ProfileRecord } from '../../rules/records';
 import { openAppealSheet } from '../appeal-sheet';
@@ -241,13 +242,17 @@ export function openProfileEditor(options: EditorOptions = {}): Sheet | undefine
     body: renderTextWithSpinner(T('Загружаю профиль…')),
     buttons: [{ text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: () => void editor?.save() }],
   });
-  server.profile<ProfileRecord>().then(
-    (saved) => {
+  async function load(): Promise<void> {
+    try {
+      const saved = await server.profile<ProfileRecord>();
       if (sheet.closed) return;
       storePublishedPortfolioValue(saved);
       editor = new ProfileEditor(sheet, userId, saved, options);
-    },
-    (error: unknown) => reconcileHtml(sheet.body, renderWarningBox(server.errorText(error))),
-  );
+    } catch (error) {
+      reconcileHtml(sheet.body, renderWarningBox(server.errorText(error)));
+      retryAfterReconnect(() => !editor && !sheet.closed, load);
+    }
+  }
+  void load();
   return sheet;
 }
