@@ -1,6 +1,7 @@
 /** The sheet in which the user searches for an instrument to add to the quote list. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
+import { retryAfterReconnect } from '../../foundation/network/retry-after-reconnect';
 import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
@@ -78,8 +79,9 @@ export function openInstrumentSearch(onPick: (item: QuoteItem) => void): void {
       const list = await find(from, words);
       if (ownQueryNumber === queryNumber) show(list, html`${coins}${results(list)}`);
     } catch (error) {
-      if (ownQueryNumber === queryNumber)
-        show([], html`${coins}<p class="warnbox">${icon('info')}<span>${describeSearchError(from, error)}</span></p>`);
+      if (ownQueryNumber !== queryNumber) return;
+      show([], html`${coins}<p class="warnbox">${icon('info')}<span>${describeSearchError(from, error)}</span></p>`);
+      retryAfterReconnect(() => ownQueryNumber === queryNumber && !sheet.closed, search);
     }
   };
   const changed = (): void => {

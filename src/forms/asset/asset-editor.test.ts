@@ -2,6 +2,7 @@
 import { expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary, createOperation } from '../../diary/fixture';
+import { emit } from '../../foundation/bus';
 import { addDays, getToday } from '../../foundation/time/days';
 import { sleep } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -47,6 +48,18 @@ it('a price that is typed before a coin is selected stays, but not for the next 
   editor.chooseMarket('listed');
   editor.chooseMarket('crypto');
   expect(priceOf('XRP')).toBe(100);
+});
+
+it('a search that failed without a connection is repeated when there is one', async () => {
+  engine.set(createDiary());
+  const symbols = vi.spyOn(ex, 'symbols').mockResolvedValue([]);
+  const asset = { kind: 'market', source: 'aggregate', color: '#000000' } as const;
+  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
+  editor.search.setQuery('SOL');
+  await vi.waitFor(() => expect(editor.element.textContent).toContain('Не удалось загрузить инструменты'));
+  symbols.mockResolvedValue([{ sym: 'SOLUSDT', base: 'SOL', p: 100, stock: false }]);
+  emit('server:conn', true);
+  await vi.waitFor(() => expect(editor.element.querySelector('.picks')?.textContent).toContain('SOLUSDT'));
 });
 
 async function press(text: string): Promise<void> {

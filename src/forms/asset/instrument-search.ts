@@ -4,6 +4,7 @@
  */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
+import { retryAfterReconnect } from '../../foundation/network/retry-after-reconnect';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { ex, type MarketPair } from '../../market/ex';
 import { CoinSearchQuery } from '../../market/exchanges/find-coins';
@@ -164,7 +165,13 @@ export class InstrumentSearch {
   }
 
   private setStatus(text: string | null, failed?: true): void {
-    this.statusMessage = text ? { text, failed } : null;
+    const message = text ? { text, failed } : null;
+    this.statusMessage = message;
+    if (message?.failed)
+      retryAfterReconnect(
+        () => this.statusMessage === message,
+        () => this.setQuery(this.query),
+      );
     this.onChange();
   }
 }
