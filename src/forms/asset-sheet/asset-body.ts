@@ -105,6 +105,8 @@ class AssetBodyView implements AssetBody {
     this.unsubscribers = [
       on('live', () => this.tick()),
       onRealTimePrice((key) => key === this.instrument?.key && this.drawPrice()),
+      // Without a connection, the exchanges that list the asset couldn't be determined.
+      on('server:conn', (answers) => answers && !this.listings?.listings.length && void this.fetchListings()),
     ];
     void this.fetchListings();
   }

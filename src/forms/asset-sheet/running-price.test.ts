@@ -52,3 +52,17 @@ it('a share quoted in rubles has the change of its ruble price if amounts are sh
   expect(getLatestDollarPrice(share, null)).toBeCloseTo(300 / 79);
   vi.useRealTimers();
 });
+
+it('the exchanges that list an asset are shown once there is a connection again', async () => {
+  const listings = [{ ex: 'okx', included: true }];
+  vi.spyOn(ex, 'where')
+    .mockRejectedValueOnce(new Error('no connection'))
+    .mockResolvedValue({ listings } as never);
+  engine.set(createDiary());
+  const host = document.body.appendChild(document.createElement('div'));
+  const body = mountAssetBody(host, 'BTC', null, { chart: false, watch: false });
+  await vi.waitFor(() => expect(host.textContent).toContain('Проверяем биржи…'));
+  QZ.emit('server:conn', true);
+  await vi.waitFor(() => expect(host.textContent).toContain('OKX'));
+  body.destroy();
+});

@@ -152,6 +152,15 @@ describe('the average computed on the device', () => {
     expect(await timed(offline.ex.price('aggregate:BTCUSDT'))).toEqual({ ms: 12_000, error: NONE });
   });
 
+  it('knows the exchanges’ pairs as soon as there is a connection again, although their lists have just failed', async () => {
+    const { ex, QZ, venues } = await start();
+    for (const { symbols } of Object.values(venues)) symbols.mockRejectedValueOnce(new Error('offline'));
+    const countPairs = async () => (await ex.symbols('aggregate')).length;
+    expect(await countPairs()).toBe(0);
+    QZ.emit('server:conn', true);
+    expect(await countPairs()).toBe(11);
+  });
+
   it('requests an exchange’s whole price list as soon as more than eight pairs are needed, but a single price for an open chart', async () => {
     const { ex, venues } = await start();
     ex.hot = { C9USDT: 1 };

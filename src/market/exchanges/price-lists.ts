@@ -2,6 +2,7 @@
  * The complete price lists of the exchanges. Each has thousands of pairs, so the lists are shared and cached for a
  * short time.
  */
+import { on } from '../../foundation/bus';
 import { isOlderThan } from '../../foundation/time/age';
 import { getCommonPairSymbol, type ExchangeId, EXCHANGE_LIST } from './exchanges';
 import type { ListedPair } from './adapters/adapter';
@@ -36,6 +37,12 @@ const lastPriceLists = new Map<ExchangeId, ExchangePriceList>();
 const inFlight = new Map<ExchangeId, Promise<ExchangePriceList>>();
 type Listener = (exchange: ExchangeId, rows: readonly ListedPrice[]) => void;
 const listeners: Listener[] = [];
+
+// Without a connection all requests fail, so those that failed say nothing about the exchanges.
+on('server:conn', (isConnected) => {
+  if (!isConnected) return;
+  for (const [exchange, { error }] of lastPriceLists) if (error) lastPriceLists.delete(exchange);
+});
 
 /** Calls the listener after every request for a price list. The list is empty if the request failed. */
 export function onExchangePriceList(listener: Listener): void {
