@@ -4,6 +4,7 @@
  */
 import { hasServerAddress } from '../../account/client/server-addresses';
 import { isAdmin } from '../../account/client/account-record';
+import { showRequestError } from '../../account/client/show-request-error';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
@@ -91,7 +92,9 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   let page: HTMLElement | null = null;
 
   function renderFound(items: readonly LibraryCard[] | undefined): Markup {
-    if (items)
+    // If the search had to stop at a page that couldn't be loaded, the article may still be there.
+    const isSearchInterrupted = failed && pager.next !== null && findArticles(pager.items, filter.q).length === 0;
+    if (items && !isSearchInterrupted)
       return html`${renderArticles(items)}${pager.next !== null && renderButton('libmore', T('Ещё'), '', 'lib-more')}`;
     if (!hasServerAddress()) return renderServerNotConfiguredMessage();
     return failed
@@ -113,7 +116,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   function handleResult(outcome: PageLoadResult<LibraryCard, LibraryPage>): void {
     if (!outcome) return;
     failed = !outcome.ok;
-    if (failed && !first) scheduleLibraryPageRetry(isOnScreen, load);
+    if (failed) scheduleLibraryPageRetry(isOnScreen, first ? searchFurther : load);
     if (outcome.ok) first ??= outcome.page;
     if (outcome.ok && !filter.tag && !filter.drafts) void purgeUnpublishedArticlesFromCache(pager);
     draw();
@@ -124,6 +127,12 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
   function searchFurther(): void {
     if (isOnScreen() && first && findArticles(pager.items, filter.q).length === 0)
       void pager.loadNextPage().then(handleResult);
+  }
+
+  async function loadMore(): Promise<void> {
+    const outcome = await pager.loadNextPage();
+    if (outcome?.ok === false) showRequestError(outcome.error);
+    handleResult(outcome);
   }
 
   function load(): void {
@@ -152,7 +161,7 @@ function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void 
     },
     libtag: (tag) => choose(tag, false),
     libdrafts: () => choose('', !filter.drafts),
-    libmore: () => pager.loadNextPage().then(handleResult),
+    libmore: loadMore,
   });
 
   filter.drafts &&= isAdmin();
