@@ -82,7 +82,10 @@ function openProfileCard(id: string, isOwn: boolean): Sheet {
     try {
       await withLoadingOverlay(() => server.saveProfile<ProfileRecord>({ tickers }));
     } catch (error) {
-      return showRequestError(error);
+      showRequestError(error);
+      // The sheet opens again, so that the user needn't choose anew.
+      if (!sheet.closed) openFavoriteCoinsSheet(tickers, saveCoins);
+      return;
     }
     toast(T('Любимые монеты сохранены'), 'ok');
     await load();
