@@ -2,6 +2,7 @@
 import { choosePhraseForAmbiguousWord, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { shortenText } from '../../foundation/text/shorten';
 import { hasServerAddress } from '../client/server-addresses';
 import { type OutboxMessage, listOutboxMessages, type Picture } from './outbox';
 import { renderEditablePictureTiles } from './pictures';
@@ -44,7 +45,7 @@ function botSection(bot: string): Markup {
 function waitingMessageRow({ id, kind, payload, createdAt }: OutboxMessage): Markup {
   const topic = payload.topic ?? kind;
   return html`<li>${icon(topic === 'idea' ? 'bulb' : 'chat')}<span class="stretch"><b>${T(TOPICS.get(topic) ?? 'Сообщение')}</b>
-    <small>${String(payload.text).slice(0, PREVIEW)} · ${formatRelativeTime(createdAt)}</small></span>
+    <small>${shortenText(String(payload.text), PREVIEW)} · ${formatRelativeTime(createdAt)}</small></span>
     <button type="button" class="icon-btn" data-drop="${id}" aria-label="${T('Удалить')}">${icon('trash')}</button></li>`;
 }
 

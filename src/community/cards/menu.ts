@@ -4,6 +4,7 @@ import { getRequestErrorCode } from '../../account/server-error';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
+import { shortenText } from '../../foundation/text/shorten';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
 import type { FeedReply } from '../rules/records';
@@ -29,7 +30,7 @@ function createMenuEntry(text: string, icon: string, action: () => unknown, cls 
 }
 
 function openMenu(title: string, text: string | undefined, entries: (SheetButton | false | undefined)[]): void {
-  const body = html`<p class="v-text sub" dir="auto">${text?.slice(0, PREVIEW_LENGTH)}</p>`;
+  const body = html`<p class="v-text sub" dir="auto">${shortenText(text ?? '', PREVIEW_LENGTH)}</p>`;
   // A sheet with stacked buttons shows the last button at the top.
   openSheet({ title, body, stack: true, buttons: entries.filter((one) => !!one).toReversed() });
 }

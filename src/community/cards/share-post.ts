@@ -2,6 +2,7 @@
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
+import { shortenText } from '../../foundation/text/shorten';
 import { copyTextOrShow } from '../../foundation/ui/clipboard';
 import type { Post } from './post-registry';
 import { vibrate } from '../../foundation/ui/elements';
@@ -11,7 +12,7 @@ const MAX_TITLE_LENGTH = 90;
 export async function sharePost(post: Post): Promise<void> {
   const link = server.shareUrl(post.feed, post.id);
   if (!link) return;
-  const title = post.title || (post.text?.split('\n')[0] ?? '').slice(0, MAX_TITLE_LENGTH);
+  const title = post.title || shortenText(post.text?.split('\n')[0] ?? '', MAX_TITLE_LENGTH);
   const lead = post.feed === 'ideas' ? T('Идея в «Ruzer» Jovimar') : T('Пост в «Ruzer» Jovimar');
   const text = `${T('{a}: {b}', { a: lead, b: title })}\n${link}`;
   vibrate();

@@ -1,6 +1,7 @@
 /** Posts that were begun but not published, or whose publication the server hasn't confirmed. */
 import { saveDraftPictures } from '../../account/outbox/draft-pictures';
 import { T, appendReason } from '../../foundation/i18n';
+import { shortenText } from '../../foundation/text/shorten';
 import { recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
 import { SECOND } from '../../foundation/time/durations';
 import { withTimeout } from '../../foundation/time/waiting';
@@ -49,10 +50,7 @@ const RECOVERY_TIMEOUT = 4 * SECOND;
  * may already be writing the next post.
  */
 export function showPublishedToast({ title, text = '' }: FeedItem): void {
-  const characters = [...(title || text)];
-  const preview =
-    characters.slice(0, PREVIEW_LENGTH).join('').trimEnd() + (characters.length > PREVIEW_LENGTH ? '…' : '');
-  toast(appendReason(T('Опубликовано'), preview), 'ok', 3600);
+  toast(appendReason(T('Опубликовано'), shortenText(title || text, PREVIEW_LENGTH)), 'ok', 3600);
 }
 
 /**

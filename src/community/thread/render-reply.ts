@@ -1,6 +1,7 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { shortenText } from '../../foundation/text/shorten';
 import { renderAuthor, renderMenuButton, renderRelativeTime } from '../cards/author';
 import { renderReactions } from '../reactions/reaction-row';
 import type { FeedReply } from '../rules/records';
@@ -11,7 +12,7 @@ const MAX_QUOTE_LENGTH = 140;
 export const REPLY_KEY_PREFIX = 'c:';
 
 export function renderQuotedReply({ id, author, text }: FeedReply): Markup {
-  return html`<button type="button" class="v-quote" data-vrgo="${id}"><b><bdi>${author || T('Аноним')}</bdi></b> <bdi>${text?.slice(0, MAX_QUOTE_LENGTH)}</bdi></button>`;
+  return html`<button type="button" class="v-quote" data-vrgo="${id}"><b><bdi>${author || T('Аноним')}</bdi></b> <bdi>${shortenText(text ?? '', MAX_QUOTE_LENGTH)}</bdi></button>`;
 }
 
 /**
