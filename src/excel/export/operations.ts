@@ -2,6 +2,7 @@ import { getOperationTime } from '../../diary/document/moments';
 import { OPERATION_TYPE_NAMES } from '../../diary/ledger/operations';
 import { getFeeInDollars } from '../../diary/ledger/trade-totals';
 import type { Operation } from '../../diary/types';
+import { sum } from '../../foundation/lists';
 import { isoToExcelSerial } from '../../foundation/time/days';
 import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import type { ExportedValue } from '../write/sheet';
@@ -43,7 +44,10 @@ const CENTERED_STYLE: CellStyle = Object.freeze({ border: true, align: 'center' 
 /** How many characters of an operation's comment fit on one line. Longer comments get a higher row. */
 const NOTE_LINE_LENGTH = 46;
 const LINE_HEIGHT = 15;
-const countNoteLines = (note: string): number => Math.ceil(note.length / NOTE_LINE_LENGTH);
+/** The greatest height that a row can have in Excel. */
+const MAX_ROW_HEIGHT = 409;
+const countNoteLines = (note: string): number =>
+  sum(note.split('\n'), ({ length }) => Math.max(1, Math.ceil(length / NOTE_LINE_LENGTH)));
 
 /**
  * A column of the sheet with operations. `of` returns the value of a cell, and `special` the style of a cell that
@@ -132,7 +136,7 @@ export function writeOperationsSheet(
   }
   for (const [i, { note = '' }] of operations.ops.entries()) {
     const lines = countNoteLines(note);
-    if (lines > 1) sheet.heights.set(1 + i, lines * LINE_HEIGHT);
+    if (lines > 1) sheet.heights.set(1 + i, Math.min(lines * LINE_HEIGHT, MAX_ROW_HEIGHT));
   }
   if (operations.ops.length === 0) sheet.set(1, 0, TEXTS.none, REMARK_STYLE);
 }

@@ -56,6 +56,22 @@ describe('the exported workbook of a period', () => {
     expect(cell(whole, sheet, place)).toMatchObject({ v: expect.closeTo(value ?? NaN, 6), f: formula });
   });
 
+  it('gives a note a row that is high enough for all its lines, up to the highest that Excel allows', () => {
+    const notes = ['one line', 'three\n\nlines', 'x'.repeat(2000)];
+    const doc = createDiary({
+      ops: [
+        createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 }),
+        ...notes.map((note) => createOperation('2024-03-02', 'note', { note })),
+      ],
+      days: [createClosedDay('2024-03-02', {})],
+    });
+    const sheet = exportTestDiary(doc).sheets.find(({ name }) => name === SHEET_NAMES.operations);
+    expect([...(sheet?.heights ?? [])]).toEqual([
+      [3, 45],
+      [4, 409],
+    ]);
+  });
+
   it('shows no price change caused by a share split on the day of the split', () => {
     const doc = createDiary({
       ops: [
