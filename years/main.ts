@@ -26,12 +26,18 @@ const { values } = parseArgs({
   },
 });
 
-const [first = 1, last = first] = values.seeds.split('-').map(Number);
+const [first = NaN, last = first] = values.seeds.split('-').map(Number);
+const [days, cores] = [Number(values.days), Number(values.cores)];
+// A wrong option could otherwise play nothing and still report success.
+if (!(first <= last && days >= 1 && cores >= 1)) {
+  console.error('--seeds must be a seed such as 17 or a range such as 1-100; --days and --cores must be at least 1.');
+  process.exit(1);
+}
 
 /** Runs the scenario with this seed and prints the result. Returns whether all figures of the app were right. */
 async function playSeed(seed: number): Promise<boolean> {
   const began = performance.now();
-  const scenario = createScenario(seed, Number(values.days));
+  const scenario = createScenario(seed, days);
   const whole = await playScenario(scenario);
   const took = `${whole.visits} visits in ${((performance.now() - began) / 1000).toFixed(1)} s`;
   const { difference, story } = whole.difference ? await shrinkScenario(scenario, whole, Number(values.shrink)) : whole;
@@ -59,7 +65,7 @@ async function playOnCores(seeds: number[]): Promise<boolean> {
     });
     return new Promise((ended) => process.on('exit', (code) => ended((well &&= code === 0))));
   };
-  await Promise.all(Array.from({ length: Math.min(Number(values.cores), seeds.length) }, core));
+  await Promise.all(Array.from({ length: Math.min(cores, seeds.length) }, core));
   return well;
 }
 
