@@ -162,9 +162,14 @@ export class ExchangeAccount {
    * such a withdrawal.
    */
   listReferenceEntries(): LedgerEntry[] {
+    const { account } = this;
     let all = this.listAllEntries();
     for (const { from, to, at } of this.missedPeriods) {
-      const isLost = (one: LedgerEntry): boolean => (from < one.at && one.at < to) || one.at === at;
+      // When the app read the account at `from`, it left out the deposits that were still in transit.
+      const deposits = account.balanceChanges.filter(({ kind }) => kind === 'deposit');
+      const late = new Set(deposits.flatMap((one) => (account.getTransferStatus(one, from) === 'waits' ? one.ts : [])));
+      const isLost = (one: LedgerEntry): boolean =>
+        (one.at < to && (from < one.at || late.has(one.at))) || one.at === at;
       const first = Math.min(...all.flatMap((one) => (one.at >= to && !isLost(one) ? one.at : [])));
       const left: Record<string, number> = {};
       for (const { asset, units } of all.filter(isLost).flatMap(({ moves }) => moves))

@@ -13,7 +13,9 @@ import { parseTradeResponse } from '../../../src/linked/orders/trade-result';
 import { createVault } from '../../../tests/fakes/host-vault';
 import { listPairsOnExchange } from '../coins';
 import { createSimulatedAccountApi } from '.';
+import { SpotAccount } from './account';
 import { createDemoKey, type DemoExchange, type KeyPermission } from './demo-keys';
+import { okxPrivateApi } from './okx';
 
 const NOW = Date.UTC(2026, 5, 10, 12);
 
@@ -120,4 +122,15 @@ test('OKX’s rate limits allow the app to read many trades at once', async () =
   const reading = sync(3 * DAY);
   await Promise.all([reading, vi.runAllTimersAsync()]);
   expect((await reading).filter(({ api }) => api === 'trade').length).toBeGreaterThanOrEqual(count);
+});
+
+test('OKX’s funding account has an entry for a deposit only once it is credited', () => {
+  const account = new SpotAccount('okx');
+  account.changeBalance({ kind: 'deposit', code: 'EUR', qty: 100, fee: 0, takes: HOUR }, NOW);
+  const [inTransit, credited] = [NOW, NOW + HOUR].map((now) => {
+    const call = 'GET /api/v5/asset/bills';
+    return okxPrivateApi({ account, signer: 'read', call, params: new URLSearchParams(), now }).body.toString();
+  });
+  expect(inTransit).not.toContain('EUR');
+  expect(credited).toContain('EUR');
 });

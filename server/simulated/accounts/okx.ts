@@ -168,11 +168,15 @@ function listRows(request: SignedRequest, path: string): readonly unknown[] | un
       return moves('deposit');
     case 'asset/withdrawal-history':
       return moves('withdrawal');
-    case 'asset/bills':
-      return selectPage(account.balanceChanges, request, 31).map(({ kind, code, qty, fee, ts }) => {
+    case 'asset/bills': {
+      // OKX adds an entry when the balance changes, so a deposit in transit has none yet.
+      const isEntered = (change: Timestamped<BalanceChange>): boolean =>
+        change.kind !== 'deposit' || account.getTransferStatus(change, now) !== 'waits';
+      return selectPage(account.balanceChanges.filter(isEntered), request, 31).map(({ kind, code, qty, fee, ts }) => {
         const [type, change] = kind === 'deposit' ? ['1', qty] : ['2', -qty - fee];
         return { billId: String(ts), ccy: code, balChg: toNumberText(change), type, ts: String(ts) };
       });
+    }
     case 'trade/orders-pending':
       return selectPage(account.orders, request).map(({ id, pair: tradedPair, side, qty, px }) => ({
         instId: tradedPair.sym,
