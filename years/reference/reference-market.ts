@@ -27,14 +27,39 @@ const PRICE_TOLERANCE = 0.005;
 const QUOTE_CACHE_MS = 1_500_000;
 
 const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
 /**
  * The age up to which data sources have 15-minute candles of shares. For older days they have only hourly candles,
  * which begin at the full or at the half hour, depending on the exchange.
  */
-const SHARE_QUARTER_HOURS_MS = 55 * 24 * HOUR_MS;
+const SHARE_QUARTER_HOURS_MS = 55 * DAY_MS;
 const HOUR_OFFSETS_MS = [0, HOUR_MS / 2];
+/**
+ * How far the app's closing price of a metal may be from the right one, as a share. Browsers can't fetch candles of
+ * metals, so the app takes those of a futures contract and scales them to the current quote. The price may have moved
+ * in the seconds between the quote and the candles.
+ */
+const METAL_TOLERANCE = 0.002;
+/** The hour in New York during which metals aren't traded. Their trading day ends when this hour begins. */
+const METAL_PAUSE_HOUR = '17';
+const newYorkHour = new Intl.DateTimeFormat('en-US', {
+  timeZone: 'America/New_York',
+  hour: 'numeric',
+  hourCycle: 'h23',
+});
+
+/**
+ * Returns the moments whose prices of a metal are right for a midnight. If the midnight is in the daily pause of
+ * trading, the app may use the previous close that a quote contains. The simulated TradingView closes metals only at
+ * the next midnight in UTC.
+ */
+function listMetalCloses(midnight: number): number[] {
+  const isPaused = newYorkHour.format(midnight) === METAL_PAUSE_HOUR;
+  return isPaused ? [midnight, Math.ceil(midnight / DAY_MS) * DAY_MS] : [midnight];
+}
+
 /** The age up to which the app uses 15-minute candles of coins. For older days it uses hourly candles. */
-const COIN_QUARTER_HOURS_MS = 100 * 24 * HOUR_MS;
+const COIN_QUARTER_HOURS_MS = 100 * DAY_MS;
 
 export class ReferenceMarket {
   private readonly zones = new Set<string>();
@@ -196,8 +221,11 @@ export class ReferenceMarket {
     const rates = this.rates(getQuoteCurrency(asset), day);
     if (day === dayOf(now))
       return PRICE_AGES_SECONDS.flatMap((ago) => rates.map((units) => getDollarPrice(asset, now - ago * 1000, units)));
-    const ends = listMidnights(day, this.zones);
-    return rates.flatMap((units) => ends.flatMap((end) => this.listClosingPrices(asset, day, end, units)));
+    const isMetal = LISTED_ASSETS[asset]?.tvType === 'commodity';
+    const midnights = listMidnights(day, this.zones);
+    const ends = isMetal ? midnights.flatMap(listMetalCloses) : midnights;
+    const closes = rates.flatMap((units) => ends.flatMap((end) => this.listClosingPrices(asset, day, end, units)));
+    return isMetal ? [0, -METAL_TOLERANCE, METAL_TOLERANCE].flatMap((off) => closes.map((p) => p * (1 + off))) : closes;
   }
 
   /**
