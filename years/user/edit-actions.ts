@@ -57,9 +57,17 @@ export const EDIT_ACTIONS = {
     });
     if (crosses) return 'leaves what was before a split on its side of it';
     let moved = { ...before, day: d, at: endOf(d) };
-    if (!truth.tryReplace(one.id, moved)) return 'has no other day for it';
-    const from = one.typed.d;
     const { price: cost, fundPrice: paid = 1 } = app.getOperationPrices(one.id);
+    // The app may replace the price by that of the new day, so that a purchase costs more or a sale brings less. The
+    // category that pays must have enough money then, too, even if the app's price is slightly different.
+    const { asset: traded = '' } = one.typed;
+    const change = cost ? market.getPrice(traded, d) / cost : 1;
+    const possible = [1, 0.99 * change, 1.01 * change].map((factor) => scaleToPrice(moved, traded, factor));
+    if (!possible.every((entry) => truth.tryReplace(one.id, entry))) {
+      truth.entries.set(one.id, before);
+      return 'has no other day for it';
+    }
+    const from = one.typed.d;
     const stored = app.editOperation(one.id, { d, time: '23:59' });
     if (typeof stored !== 'string') {
       const { asset = '', price, fund, fundPrice = 1 } = stored;
