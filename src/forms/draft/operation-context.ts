@@ -26,7 +26,7 @@ function removeCategoriesFromLedger(state: LedgerState, names: readonly string[]
 
 /**
  * Creates an operation's context: the diary, its holdings and its prices at the time of the operation. The holdings are
- * cached until the diary changes.
+ * cached until the diary or the minute changes.
  */
 export class OperationContextCache {
   private revision = -1;
@@ -68,9 +68,11 @@ export class OperationContextCache {
   }
 
   private getHoldingsBefore(d: string, t: EpochMilliseconds): LedgerState {
-    if (this.revision !== engine.rev()) this.holdings.clear();
-    this.revision = engine.rev();
     const minute = `${d}|${Math.floor(t / 60_000)}`;
+    // A context needs the holdings of two minutes. Those of earlier ones would pile up while a form stays open.
+    const isFull = this.holdings.size > 1 && !this.holdings.has(minute);
+    if (isFull || this.revision !== engine.rev()) this.holdings.clear();
+    this.revision = engine.rev();
     const holdings = this.holdings.get(minute) ?? engine.stateBefore({ id: this.edited?.stored.id, d, t });
     this.holdings.set(minute, holdings);
     return holdings;
