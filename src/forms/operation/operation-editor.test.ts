@@ -279,7 +279,8 @@ it.each([
 ])(
   'if the amount paid for a deposit is corrected, the %s that followed from it does so again',
   (_, former, corrected) => {
-    const op = createOperation(getToday(), 'deposit', { asset: 'USDT', price: 1, cur: 'RUB', rub: 9500, ...former });
+    const paid = { asset: 'USDT', price: 1, cur: 'RUB', rub: 9500, time: '00:00' };
+    const op = createOperation(getToday(), 'deposit', { ...paid, ...former });
     engine.set(createDiary({ ops: [op] }));
     const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(op), op);
     expect(editor.buildOperation().op).toMatchObject(former);
