@@ -69,6 +69,7 @@ export function createOperationContext(
     builtins: [],
     before: getHoldingsBeforeOperation(computed, { id: edited?.id, d, t: at }),
     latest: getHoldingsBeforeOperation(computed, { id: edited?.id, d: TODAY, t: now }),
+    atDayEnd: () => getHoldingsBeforeOperation(computed, { id: edited?.id, d, t: Infinity }),
     price,
     dayPrices: (id) => [price(id), null],
     offer: price,

@@ -1,10 +1,11 @@
 import { describe, expect, it, test } from 'vitest';
-import { createOperation } from '../../diary/fixture';
+import { createDiary, createOperation } from '../../diary/fixture';
 import { getMomentAtTimeOfDay } from '../../diary/document/moments';
 import type { Diary, Operation } from '../../diary/types';
 import type { OperationDraft } from './operation-draft';
 import { createTestDraft, FUND, createOperationContext, createTestDiary, type ContextOptions, TODAY } from '../fixture';
 import { validateAndCreateOperation } from './create-operation';
+import { describeShortage } from './shortage';
 
 type Stored = Record<string, unknown>;
 
@@ -278,6 +279,32 @@ describe('selling a whole holding', () => {
   });
 });
 
+test.each<[name: string, typed: OperationDraft, message: string]>([
+  [
+    'a purchase, which isn’t paid from outside instead',
+    createTestDraft('buy', { asset: 'ETH', qty: 1, price: 400 }),
+    'нужно 400 USDT, а есть 0 USDT (в «Валютный фонд»). Позже в этот день их хватает — проверьте время.',
+  ],
+  [
+    'a sale',
+    createTestDraft('sell', { asset: 'BTC', qty: 1, price: 400 }),
+    'нужно 1 BTC, а есть 0 BTC в «BTC». Позже в этот день их хватает — проверьте время.',
+  ],
+  [
+    'a sale of more than came',
+    createTestDraft('sell', { asset: 'BTC', qty: 2, price: 400 }),
+    'нужно 2 BTC, а есть 0 BTC в «BTC».',
+  ],
+])('money and coins that were entered for a later time of the same day are missing for %s', (_, typed, message) => {
+  const came = [
+    createOperation(TODAY, 'deposit', { asset: 'USDT', qty: 1000, price: 1, time: '15:00' }),
+    createOperation(TODAY, 'deposit', { asset: 'BTC', qty: 1, price: 400, time: '15:00' }),
+  ];
+  const context = createOperationContext({ ...typed, time: '14:05' }, { doc: createDiary({ ops: came }) });
+  const { short } = validateAndCreateOperation({ ...typed, time: '14:05' }, context).problem ?? {};
+  expect(short && describeShortage(short, FUND).split(': ')[1]).toBe(message);
+});
+
 describe('the money for an operation', () => {
   test.each<[name: string, typed: OperationDraft, result: unknown, meeting?: ContextOptions]>([
     ['the cash fund adds what a category lacks', fromEth(10_060), { fund: 'USDT' }],
@@ -362,6 +389,12 @@ describe('the money for an operation', () => {
       createTestDraft('buy', { qty: 1, price: 1 }),
       { fund: 'ext' },
       { doc: { ...createTestDiary(), ops: [] } },
+    ],
+    [
+      'a purchase that costs more than the money that came later that day is paid from outside',
+      createTestDraft('buy', { asset: 'ETH', qty: 1, price: 2000, time: '14:05' }),
+      { fund: 'ext' },
+      { doc: createDiary({ ops: [createOperation(TODAY, 'deposit', { asset: 'USDT', qty: 1000, time: '15:00' })] }) },
     ],
   ])('%s', (_, typed, result, meeting) => {
     expect({ made: outcome(typed, meeting) }).toMatchObject({ made: result });

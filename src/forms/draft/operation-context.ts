@@ -30,7 +30,7 @@ function removeCategoriesFromLedger(state: LedgerState, names: readonly string[]
  */
 export class OperationContextCache {
   private revision = -1;
-  /** The holdings just before a minute. */
+  /** The holdings just before a minute, or at the end of a day. */
   private readonly holdings = new Map<string, LedgerState>();
 
   constructor(
@@ -60,6 +60,7 @@ export class OperationContextCache {
       builtins: listMissingStablecoinOptions(),
       before: removeCategoriesFromLedger(this.getHoldingsBefore(d, at), newCategories),
       latest: removeCategoriesFromLedger(this.getHoldingsBefore(getToday(), now), newCategories),
+      atDayEnd: () => removeCategoriesFromLedger(this.getHoldingsBefore(d, Infinity), newCategories),
       price: (id) => getPriceOnDayOrLatest(d, id),
       dayPrices: (id) => [getKnownPriceOnDay(d, id), getKnownPriceOnDay(addDays(d, -1), id)],
       offer: (id) => getStoredOrSuggestedPrice(d, id, this.edited?.stored),
@@ -69,8 +70,8 @@ export class OperationContextCache {
 
   private getHoldingsBefore(d: string, t: EpochMilliseconds): LedgerState {
     const minute = `${d}|${Math.floor(t / 60_000)}`;
-    // A context needs the holdings of two minutes. Those of earlier ones would pile up while a form stays open.
-    const isFull = this.holdings.size > 1 && !this.holdings.has(minute);
+    // A context needs the holdings of three moments. Those of earlier ones would pile up while a form stays open.
+    const isFull = this.holdings.size > 2 && !this.holdings.has(minute);
     if (isFull || this.revision !== engine.rev()) this.holdings.clear();
     this.revision = engine.rev();
     const holdings = this.holdings.get(minute) ?? engine.stateBefore({ id: this.edited?.stored.id, d, t });

@@ -40,6 +40,8 @@ export interface OperationContext {
   before: LedgerState;
   /** The present holdings. Unlike `before`, they lack what was spent since an earlier day. They must not be changed. */
   latest: LedgerState;
+  /** Returns the holdings at the end of the operation's day, without the operation itself. They must not be changed. */
+  atDayEnd: () => LedgerState;
   /**
    * Returns an asset's dollar price on the operation's day, or its latest known price if that one is unknown. Returns
    * null if no price is known.

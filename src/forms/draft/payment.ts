@@ -4,7 +4,6 @@ import { DiaryIndex } from '../../diary/document/diary-index';
 import type { CategoryRoles } from '../../diary/document/category-roles';
 import { engine } from '../../diary/engine';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
-import type { LedgerState } from '../../diary/types';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
 import {
   findAsset,
@@ -143,6 +142,11 @@ export interface PaymentSource {
   units: number;
 }
 
+function canPay(context: OperationContext, draft: OperationDraft, { cat, coin }: PaymentSource): boolean {
+  const balance = getPaymentBalance(context, { ...draft, fund: coin, payCat: cat });
+  return balance === null || !isBalanceTooSmall(balance);
+}
+
 /**
  * Returns what pays for a purchase when the user has selected no source: the purchase's own category, the cash fund,
  * the category to which the money belongs, or the one that has most of it. The first that has enough is preferred. If
@@ -153,7 +157,7 @@ export interface PaymentSource {
  * since. If nothing has enough, the result is what has most, so that the form tells how much there is. Returns undefined
  * if there is no money.
  */
-function findPayer(context: OperationContext, draft: OperationDraft): PaymentSource | undefined {
+function findPayerAtTime(context: OperationContext, draft: OperationDraft): PaymentSource | undefined {
   const coins = draft.fund ? [draft.fund] : listPaymentCoins(context, draft, draft.cat);
   const valuedByHand = listManuallyValuedCategories(context, draft);
   const rank = ({ cat = '', coin }: PaymentSource): number => {
@@ -164,21 +168,31 @@ function findPayer(context: OperationContext, draft: OperationDraft): PaymentSou
     .flatMap((cat) => coins.map((coin) => ({ cat, coin, units: getUnitsBeforeOperation(context, coin, cat) })))
     .filter(({ units }) => units > UNIT_EPSILON)
     .toSorted((a, b) => rank(a) - rank(b) || b.units - a.units);
-  const getBalance = ({ cat, coin }: PaymentSource, before = context.before): PaymentBalance | null =>
-    getPaymentBalance({ ...context, before }, { ...draft, fund: coin, payCat: cat });
-  const canPay = (source: PaymentSource, before: LedgerState): boolean => {
-    const balance = getBalance(source, before);
-    return balance === null || !isBalanceTooSmall(balance);
-  };
+  const getAvailableUnits = ({ cat, coin }: PaymentSource): number =>
+    getPaymentBalance(context, { ...draft, fund: coin, payCat: cat })?.have ?? 0;
   const inFund = hasCategory(context, draft.cat) && sources.find(({ cat }) => cat === context.fund);
   const payers = [
     ...sources.filter((source) => rank(source) <= 1),
     ...(inFund ? [{ ...inFund, cat: draft.cat, units: 0 }] : []),
     ...sources.filter((source) => rank(source) === 2 || rank(source) === 3),
   ];
-  const [largest] = payers.toSorted((a, b) => (getBalance(b)?.have ?? 0) - (getBalance(a)?.have ?? 0));
-  const ablePayers = payers.filter((source) => canPay(source, context.before));
-  return ablePayers.find((source) => canPay(source, context.latest)) ?? ablePayers[0] ?? largest ?? sources[0];
+  const [largest] = payers.toSorted((a, b) => getAvailableUnits(b) - getAvailableUnits(a));
+  const ablePayers = payers.filter((source) => canPay(context, draft, source));
+  const today = { ...context, before: context.latest };
+  return ablePayers.find((source) => canPay(today, draft, source)) ?? ablePayers[0] ?? largest ?? sources[0];
+}
+
+/**
+ * Returns what pays for a purchase when the user has selected no source. If nothing had enough money at the time of the
+ * purchase, money that came later on the same day pays, because a deposit often has the time at which it was entered.
+ * Otherwise the same money would count twice: as this deposit and as coins that were paid from outside.
+ */
+function findPayer(context: OperationContext, draft: OperationDraft): PaymentSource | undefined {
+  const payer = findPayerAtTime(context, draft);
+  if (payer && canPay(context, draft, payer)) return payer;
+  const atDayEnd = { ...context, before: context.atDayEnd() };
+  const laterPayer = findPayerAtTime(atDayEnd, draft);
+  return laterPayer && canPay(atDayEnd, draft, laterPayer) ? laterPayer : payer;
 }
 
 type PaymentPlace = Omit<PaymentSource, 'units'>;

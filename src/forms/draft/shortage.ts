@@ -27,6 +27,8 @@ export interface Shortage {
   money?: boolean;
   /** Whether the available amount (`have`) includes the cash fund's stablecoins. */
   withFund?: boolean;
+  /** Whether there is enough later on the same day, so that one of the entered times may be wrong. */
+  isEnoughLater?: boolean;
 }
 
 function getOutgoingUnits(draft: OperationDraft): number {
@@ -68,11 +70,17 @@ function findValueShortage(context: OperationContext, { value, fromCat, asset }:
   return value > have + 0.005 ? { tk: '$', have, need: value, c: fromCat } : null;
 }
 
-export function findShortageOfUnitsOrMoney(context: OperationContext, draft: OperationDraft): Shortage | null {
+function findShortageAtTime(context: OperationContext, draft: OperationDraft): Shortage | null {
   if (isCoveredByImportedReport(context, draft)) return null;
   if (isOutgoingOperationType(draft.type)) return findUnitShortage(context, draft);
   if (draft.type === 'buy') return findMoneyShortage(context, draft);
   return draft.type === 'realloc' ? findValueShortage(context, draft) : null;
+}
+
+export function findShortageOfUnitsOrMoney(context: OperationContext, draft: OperationDraft): Shortage | null {
+  const shortage = findShortageAtTime(context, draft);
+  const isEnoughLater = shortage && !findShortageAtTime({ ...context, before: context.atDayEnd() }, draft);
+  return isEnoughLater ? { ...shortage, isEnoughLater } : shortage;
 }
 
 /** Formats two amounts with more decimals if they would look the same otherwise. */
@@ -83,11 +91,16 @@ function formatDistinctAmounts(a: number, b: number, tk: string): [string, strin
   return [formatExactly(a), formatExactly(b)];
 }
 
-export function describeShortage({ tk, have, need, c, money, withFund }: Shortage, fundCategory: string): string {
+function describeMissingAmount({ tk, have, need, c, money, withFund }: Shortage, fundCategory: string): string {
   const [n, h] = formatDistinctAmounts(need, Math.max(0, have), tk);
   if (!money && c) return T('Недостаточно активов: нужно {n}, а есть {h} в «{c}».', { n, h, c: T(c) });
   if (!money) return T('Недостаточно активов: нужно {n}, а есть {h} в портфеле.', { n, h });
   const place = c && T('в «{c}»', { c: T(c) });
   const places = withFund ? T('в «{c}» и «{f}»', { c: T(c ?? ''), f: T(fundCategory) }) : place;
   return `${T('Недостаточно средств для оплаты: нужно {n}, а есть {h}', { n, h })}${places ? ` (${places})` : ''}.`;
+}
+
+export function describeShortage(shortage: Shortage, fundCategory: string): string {
+  const text = describeMissingAmount(shortage, fundCategory);
+  return shortage.isEnoughLater ? `${text} ${T('Позже в этот день их хватает — проверьте время.')}` : text;
 }

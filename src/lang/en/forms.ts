@@ -130,6 +130,7 @@ export default {
     'Not enough assets: {n} needed, {h} held in the portfolio.',
   'Недостаточно средств для оплаты: нужно {n}, а есть {h}': 'Not enough funds to pay: {n} needed, {h} held',
   'в «{c}» и «{f}»': 'in “{c}” and “{f}”',
+  'Позже в этот день их хватает — проверьте время.': 'There is enough later that day — check the time.',
   'Операция недоступна': 'Operation unavailable',
   'Проверьте количество, категорию или источник средств.': 'Check the quantity, the category or the source of funds.',
 
