@@ -286,6 +286,11 @@ test.each<[name: string, typed: OperationDraft, message: string]>([
     'нужно 400 USDT, а есть 0 USDT (в «Валютный фонд»). Позже в этот день их хватает — проверьте время.',
   ],
   [
+    'a purchase for all that money at a rounded price',
+    createTestDraft('buy', { asset: 'ETH', qty: 0.4001, price: 2499.4 }),
+    'нужно 1\u00a0000,01 USDT, а есть 0 USDT (в «Валютный фонд»). Позже в этот день их хватает — проверьте время.',
+  ],
+  [
     'a sale',
     createTestDraft('sell', { asset: 'BTC', qty: 1, price: 400 }),
     'нужно 1 BTC, а есть 0 BTC в «BTC». Позже в этот день их хватает — проверьте время.',

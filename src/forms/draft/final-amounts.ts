@@ -19,6 +19,7 @@ import {
   roundExchangeRate,
   calculateUnitsReceivedForFiat,
 } from './fiat-deposit';
+import { getPaymentAssetDollarPrice, getPaymentBalance, isBalanceTooSmall } from './payment';
 import { getQuantityDecimals } from '../../foundation/text/numbers';
 
 /**
@@ -29,6 +30,19 @@ export function snapQuantityToBalance(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;
   const isRoundedBalance = qty > balance && qty === Number(balance.toFixed(getQuantityDecimals(balance)));
   return isRoundedBalance || Math.abs(changeUnits(qty, -balance)) < 1e-8 ? balance : qty;
+}
+
+/**
+ * Returns the price at which a purchase costs exactly the money that pays for it, if only the rounding of the typed price
+ * makes it cost more. Otherwise returns the typed price. This way users can spend exactly what they have.
+ */
+function snapPriceToBalance(context: OperationContext, draft: OperationDraft): TypedAmount {
+  const { price, qty } = draft;
+  const balance = getPaymentBalance(context, draft);
+  const isRoundedUp = balance && !isBalanceTooSmall(balance) && isBalanceTooSmall({ ...balance, rounding: 0 });
+  if (!isRoundedUp || !isPositiveAmount(price) || !isPositiveAmount(qty)) return price;
+  const missingDollars = (balance.need - balance.have) * (getPaymentAssetDollarPrice(context, draft) ?? 1);
+  return price - missingDollars / qty;
 }
 
 /**
@@ -50,7 +64,8 @@ function getTypedOrComputed(typed: TypedAmount, compute: () => number | null): T
 
 /**
  * Calculates the amounts that the user has left empty. If the operation takes units away and the typed quantity is the
- * rounded balance, it becomes the exact balance, so that nothing is left over.
+ * rounded balance, it becomes the exact balance, so that nothing is left over. The price of a purchase for all money is
+ * made exact in the same way.
  */
 export function finalizeDraftAmounts(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { type, qty } = draft;
@@ -67,6 +82,7 @@ export function finalizeDraftAmounts(context: OperationContext, draft: Operation
     const fee = type === 'sell' ? engine.feeSplit(draft).a : 0;
     finalDraft.qty = snapQuantityToBalance(qty, getUnitsBeforeOperation(context, draft.asset, draft.cat) - fee);
   }
+  if (type === 'buy' && !hasOnlyMinorEdits(context, draft)) finalDraft.price = snapPriceToBalance(context, draft);
   if (type === 'transfer') {
     // A stored conversion without a received quantity gave as many units as it took.
     const oneForOne = hasOnlyMinorEdits(context, draft) && context.edited?.stored.toQty == null;

@@ -23,6 +23,22 @@ it.each<[typed: Partial<OperationDraft>, amounts: number[]]>([
   expect([q[asset], Object.values(alloc).filter(({ a }) => a[asset])]).toEqual([0, []]);
 });
 
+it.each<[qty: number, price: number, isEnough: boolean]>([
+  [0.4001, 2499.4, true],
+  [0.0023, 434_783, true],
+  [0.4, 1000.004 / 0.4, true],
+  [0.4001, 2499.5, false],
+  [1002, 1, false],
+])('1000 $ pay for %d units at %d $ only if the total exceeds them by rounding', (...trade) => {
+  const [qty, price, isEnough] = trade;
+  const ops = [createOperation('2026-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })];
+  const draft = createTestDraft('buy', { asset: 'BTC', qty, price });
+  const { op } = validateAndCreateOperation(draft, createOperationContext(draft, { doc: createDiary({ ops }) }));
+  if (op) ops.push(createOperation(TODAY, op.type, op));
+  const { q } = computeDiaryOn(createDiary({ ops }), TODAY).ledger.finalState;
+  expect([q['BTC'], q['USDT']]).toEqual(isEnough ? [qty, 0] : [undefined, 1000]);
+});
+
 it('whoever sells or moves all units gives away exactly what he holds, however many they are', () => {
   const held = 300_000_000.2345 + 500_000_000.1234 - 300_000_000.2345;
   expect(held).toBeLessThan(500_000_000.1234);

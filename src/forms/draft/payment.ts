@@ -119,6 +119,24 @@ interface PaymentBalance {
   have: number;
   /** How much of `have` the cash fund would add. */
   fundContribution: number;
+  /** By how much `need` may be too large because of rounding. */
+  rounding: number;
+}
+
+/**
+ * The largest rounding of a price that is accepted, as a fraction of the price. Otherwise a price of 1 $ could stand for
+ * one of 0.6 $.
+ */
+export const MAX_PRICE_ROUNDING = 0.001;
+
+/**
+ * Returns by how many dollars the total of a purchase may be too large because of rounding. Exchanges show rounded
+ * prices, and a typed sum is rounded to cents.
+ */
+function getLargestRounding(price: number, qty: number): number {
+  const [digits = '', exponent = 0] = String(price).split('e');
+  const decimals = (digits.split('.')[1]?.length ?? 0) - Number(exponent);
+  return Math.min(0.5 * 10 ** -decimals * qty + 0.005, price * qty * MAX_PRICE_ROUNDING);
 }
 
 /** Returns null if the purchase isn't paid from the portfolio, or if its quantity or a price is missing. */
@@ -128,11 +146,12 @@ export function getPaymentBalance(context: OperationContext, draft: OperationDra
   if (!coin || !price || !isPositiveAmount(draft.qty) || !isPositiveAmount(draft.price)) return null;
   const fundContribution = getUnitsAvailableFromCashFund(context, draft, price);
   const have = getUnitsBeforeOperation(context, coin.id, getPaymentCategory(context, draft)) + fundContribution;
-  return { need: engine.tradeMoney(draft) / price, have, fundContribution };
+  const rounding = getLargestRounding(draft.price, draft.qty) / price;
+  return { need: engine.tradeMoney(draft) / price, have, fundContribution, rounding };
 }
 
-export function isBalanceTooSmall({ need, have }: PaymentBalance): boolean {
-  return need > have + 1e-6;
+export function isBalanceTooSmall({ need, have, rounding }: PaymentBalance): boolean {
+  return need > have + rounding + 1e-6;
 }
 
 export interface PaymentSource {
