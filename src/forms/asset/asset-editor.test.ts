@@ -67,6 +67,25 @@ async function press(text: string): Promise<void> {
   await sleep(5);
 }
 
+it('the first purchase of a coin is paid with money that came later that day, and leaves the rest of another coin', () => {
+  vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
+  const day = addDays(getToday(), -1);
+  const ops = [
+    createOperation(day, 'deposit', { asset: 'USDC', qty: 5, price: 1, time: '12:00' }),
+    createOperation(day, 'deposit', { asset: 'USDT', qty: 1000, price: 1, time: '21:00' }),
+  ];
+  engine.set(createDiary({ ops }));
+  engine.ensureBuiltin('USDC');
+  const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
+  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
+  editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 200, stock: false } });
+  Object.assign(editor.operationFormValues.typed, { d: day, time: '14:05' });
+  editor.operationFormValues.setAmount('qty', 4);
+  editor.operationFormValues.setAmount('price', 200);
+  editor.save({ closed: false, close() {} } as Sheet);
+  expect(engine.qtyNow()).toMatchObject({ SOL: 4, USDT: 200, USDC: 5 });
+});
+
 it('a first purchase dated in the past asks for confirmation if later purchases have spent the same money', async () => {
   vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
   document.body.innerHTML = '<div id="sheet-root"></div>';
@@ -94,4 +113,23 @@ it('a first purchase dated in the past asks for confirmation if later purchases 
   save();
   await press('Сохранить');
   expect(engine.get()?.ops.slice(2)).toMatchObject([{ asset: 'SOL', qty: 2, fund: 'USDT' }]);
+});
+
+it.each([
+  ['the portfolio’s money, also if its deposit was entered later that day', '21:00', 2000, 'USDT', 199.8],
+  ['all of that money, also if the price is rounded', '12:00', 2499.4, 'USDT', 0],
+  ['money from outside if the portfolio has too little', '12:00', 2500, 'ext', 1000],
+])('the first purchase of a coin is paid with %s', (_, time, price, fund, left) => {
+  vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
+  const day = addDays(getToday(), -1);
+  engine.set(createDiary({ ops: [createOperation(day, 'deposit', { asset: 'USDT', qty: 1000, price: 1, time })] }));
+  const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
+  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
+  editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 2500, stock: false } });
+  Object.assign(editor.operationFormValues.typed, { d: day, time: '14:05' });
+  editor.operationFormValues.setAmount('qty', 0.4001);
+  editor.operationFormValues.setAmount('price', price);
+  editor.save({ closed: false, close() {} } as Sheet);
+  expect(engine.get()?.ops.slice(1)).toMatchObject([{ asset: 'SOL', fund }]);
+  expect(engine.qtyNow()['USDT']).toBeCloseTo(left);
 });

@@ -309,10 +309,10 @@ export class AssetEditor {
       cat: (context.catsOn && asset.cat) || undefined,
     };
     const draft = fillInOperationDefaults(context, typed);
-    // If the portfolio's coins can't pay for the purchase, it is paid from outside, unless the user selects another
-    // source.
-    if (!typed.fund && findShortageOfUnitsOrMoney(context, draft))
-      Object.assign(draft, { fund: EXTERNAL_FUNDS, payCat: undefined });
+    const shortage = typed.fund ? null : findShortageOfUnitsOrMoney(context, draft);
+    // If the portfolio's coins can't pay for the purchase, not even with money that came later on the same day, it is
+    // paid from outside, unless the user selects another source.
+    if (shortage && !shortage.isEnoughLater) Object.assign(draft, { fund: EXTERNAL_FUNDS, payCat: undefined });
     return {
       context,
       draft,
