@@ -512,6 +512,13 @@ describe('editing an operation', () => {
     expect(edit(moved, { fromCat: 'ETH' })).toMatchObject({ prices: { ETH: 2000, USDT: 1 } });
   });
 
+  it('an operation of today gets the current price if the typed one is removed, or if a correction is now a deposit', () => {
+    const deposited = createOperation(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 1900, cat: 'ETH' });
+    const corrected = createOperation(TODAY, 'adjust', { asset: 'ETH', value: 2, cat: 'ETH' });
+    expect(edit(deposited, { price: null })).toMatchObject({ price: 2000 });
+    expect(edit(corrected, { asFlow: true })).toMatchObject({ price: 2000 });
+  });
+
   it('a correction counted as a deposit loses its stored price when its day changes', () => {
     const counted = createOperation(TODAY, 'adjust', { asset: 'ETH', value: 1, asFlow: true, price: 2000, cat: 'ETH' });
     expect(edit(counted, { value: 2 })).toMatchObject({ price: 2000 });

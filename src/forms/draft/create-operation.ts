@@ -45,14 +45,17 @@ function isPricedAtOneDollar(context: OperationContext, assetId: string | undefi
  * that the diary uses the price of the operation's day.
  */
 function findPriceToStore(context: OperationContext, draft: OperationDraft): number | null {
-  const { asset, price, d } = draft;
+  const { asset, price, asFlow, d } = draft;
   const { edited } = context;
   // A stored price of 0.9985 $ for a stablecoin stays as long as the user doesn't change it.
   if (edited?.stored.price && edited.stored.asset === asset && edited.opened.price === price) return price ?? null;
   if (isPricedAtOneDollar(context, asset)) return 1;
   if (isPositiveAmount(price)) return price;
-  // An operation that was stored without a price doesn't get one by an edit.
-  if (edited && getStoredOfSameDay(context, draft)?.asset === asset) return null;
+  // An operation that was stored without a price doesn't get one by an edit. Only a correction that now counts as a
+  // deposit or withdrawal gets the current price, if this price is known.
+  const stored = getStoredOfSameDay(context, draft);
+  if (stored && stored.asset === asset && !stored.price)
+    return stored.asFlow !== asFlow && isToday(context, d) ? context.dayPrices(asset ?? '')[0] : null;
   return isToday(context, d) ? context.price(asset ?? '') : null;
 }
 
