@@ -21,7 +21,7 @@ beforeAll(() => {
       createOperation(before, 'deposit', { asset: 'SOL', qty: 9, price: 2000 }),
     ],
   });
-  doc.assets.push(createCoin('SOL', { cat: 'ETH' }));
+  doc.assets.push(createCoin('SOL', { cat: 'ETH', ex: 'okx' }));
   engine.set(doc);
   app.prices = {
     BTC: { p: 60_000, ts: Date.now() },
@@ -39,7 +39,7 @@ interface Choices {
 /** Makes choices in the form of a new or a stored operation. Returns what would be stored, without its time. */
 function fillIn(type: OperationType, { asset, toAsset, qty }: Choices, stored?: Operation): NewOperation {
   const draft = stored ? createDraftFromOperation(stored) : { type, d: getToday(), time: '00:00' };
-  const editor = new OperationEditor(document.createElement('div'), draft, stored);
+  const editor = new OperationEditor(document.createElement('div'), draft, stored, Boolean(stored));
   editor.draw();
   if (qty) editor.operationFormValues.setAmount('qty', qty);
   if (asset) editor.chooseAsset('asset', asset);

@@ -208,7 +208,10 @@ export class OperationEditor {
   buildOperation(): OperationOutcome {
     const context = this.getContext();
     const draft = this.getDisplayedDraft(context);
-    const ex = this.shouldKeepExchange ? draft.ex : engine.asset(draft.asset) && engine.primaryEx(draft.asset ?? '');
+    // If the asset was corrected, the stored exchange is that of the wrong asset.
+    const isOtherAsset = context.edited !== undefined && context.edited.opened.asset !== draft.asset;
+    const keepsExchange = this.shouldKeepExchange && !isOtherAsset;
+    const ex = keepsExchange ? draft.ex : engine.asset(draft.asset) && engine.primaryEx(draft.asset ?? '');
     const outcome = validateAndCreateOperation({ ...draft, ex }, context);
     if (!outcome.op || !context.edited || !this.openedOperation) return outcome;
     const before = this.contextCache.getContext(context.edited.opened);
