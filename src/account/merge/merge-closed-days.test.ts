@@ -58,6 +58,16 @@ test.each<[string, DayRecord | null, DayRecord, DayRecord, DayRecord]>([
   expect(merged['days']).toEqual([expected]);
 });
 
+test('a ruble share also keeps its price in rubles in a combined portfolio, even if only one device has added the share’s portfolio', () => {
+  const [device, account] = [
+    { members: [], days: [day({ BTC: 5 }, { fx: 100, fxBuy: 101 })] },
+    { members: ['main'], days: [day({ SBER: 3 }, { fx: 50 })] },
+  ].map(({ members, days }) =>
+    createTestBackup(diary('sum', { sum: { members }, days }), diary('main', { assets: [SHARE] })),
+  );
+  expect(mergeBackups(null, device, account).db.days).toEqual([day({ SBER: 1.5, BTC: 5 }, { fx: 100, fxBuy: 101 })]);
+});
+
 const holding = (...days: DayRecord[]) => diary('main', { assets: [SHARE, { id: 'BTC' }], days });
 
 test('closed days in a copy from an earlier app version are marked for a recheck unless this device has the same', () => {

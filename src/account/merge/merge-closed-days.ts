@@ -5,9 +5,8 @@
 import { mergeMostReliableDayFigures, getKnownPrice } from '../../diary/days/merge-day-records';
 import { createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import type { Asset, DayRecord } from '../../diary/types';
-import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
+import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { isEqualCanonicalJson } from './canonical-json';
-import type { UnknownRecord } from './backup-data';
 import type { MergeRule } from './merge-rules';
 import { isImportedDayRecord } from './user-data';
 
@@ -36,12 +35,12 @@ function omitOutdatedPrices(day: DayRecord, agreed: DayRecord, other: DayRecord)
 
 /**
  * Creates the rule that merges two versions of a day. An imported report wins over closing prices. If both versions are
- * reports, this device's version wins. Both documents are needed to know in which currencies shares are quoted.
+ * reports, this device's version wins. The portfolio's assets are needed to know in which currencies shares are quoted.
+ * If several have the same id, the last one counts.
  */
-export function createClosedDayMergeRule(localDocument: UnknownRecord, remoteDocument: UnknownRecord): MergeRule {
-  const assets = [...arrayOrEmpty(localDocument['assets']), ...arrayOrEmpty(remoteDocument['assets'])].filter(isRecord);
+export function createClosedDayMergeRule(assets: readonly unknown[]): MergeRule {
   const shares = createAssetsByCurrencyLookup({
-    assets: [...new Map(assets.map((one) => [one['id'], one as unknown as Asset])).values()],
+    assets: [...new Map(assets.filter(isRecord).map((one) => [one['id'], one as unknown as Asset])).values()],
   });
   return (base, ours, theirs) => {
     if (isImportedDayRecord(theirs) || isImportedDayRecord(ours)) return isImportedDayRecord(ours) ? ours : theirs;

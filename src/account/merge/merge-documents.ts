@@ -1,5 +1,5 @@
 /** Merges the documents of one portfolio from two devices. */
-import { recordOrEmpty } from '../../foundation/type-guards';
+import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { createClosedDayMergeRule } from './merge-closed-days';
 import { type UnknownRecord } from './backup-data';
 import { undoDuplicateCategoryDeletions, restoreDeletedCategoriesInUse } from './deleted-categories';
@@ -114,10 +114,15 @@ const FIELD_RULES = new Map<string, MergeRule>([
   ],
 ]);
 
+/**
+ * Merges two versions of a portfolio's document. `memberAssets` are the assets that a combined portfolio has from its
+ * members, because its own document is stored without them.
+ */
 export function mergeDiaryDocuments(
   baseDocument: unknown,
   localDocument: UnknownRecord,
   remoteDocument: UnknownRecord,
+  memberAssets: readonly unknown[] = [],
 ): UnknownRecord {
   const [base, local, remote] = applyCategoryRenamesToAllVersions([
     recordOrEmpty(baseDocument),
@@ -125,9 +130,10 @@ export function mergeDiaryDocuments(
     remoteDocument,
   ]);
   const isLinked = local['api'] && remote['api'];
+  const assets = [...memberAssets, ...arrayOrEmpty(local['assets']), ...arrayOrEmpty(remote['assets'])];
   const days = addDeletionHandlingToMergeRule(
     createSortedListRule(
-      createListMerger(getDay, { both: createRulePreferringChangedVersion(createClosedDayMergeRule(local, remote)) }),
+      createListMerger(getDay, { both: createRulePreferringChangedVersion(createClosedDayMergeRule(assets)) }),
       compareDays,
     ),
   );

@@ -1,7 +1,7 @@
 /** Merges the changes of this device and of the account since the last copy that both had. */
 import { DEFAULT_PORTFOLIO_ID } from '../../diary/registry/portfolio-registry';
 import { pickPortfolioSettings, pickAppWideData } from '../../diary/registry/data-ownership';
-import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
+import { arrayOrEmpty, isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import {
   type BackupObject,
   type BackupData,
@@ -16,15 +16,28 @@ import { isPortfolioUnchangedByUser, getDemoAccountLastUseTime } from './user-da
 
 type OptionalBackup = Partial<BackupData> | null | undefined;
 
-const PORTFOLIO_RULE: ListMergeRule<PortfolioRecord> = {
+/**
+ * Returns the assets of a combined portfolio's members, also of those that only one of its `versions` has. Where several
+ * members use the same id, the combined portfolio uses it for the asset of the first one, which is therefore the last
+ * in this list.
+ */
+function listMemberAssets(versions: readonly PortfolioRecord[], portfolios: readonly PortfolioRecord[]): unknown[] {
+  return versions
+    .flatMap(({ db }) => arrayOrEmpty(recordOrEmpty(db['sum'])['members']))
+    .toReversed()
+    .flatMap((member) => portfolios.filter(({ id }) => id === member))
+    .flatMap((portfolio) => arrayOrEmpty(portfolio.db['assets']));
+}
+
+const createPortfolioRule = (portfolios: readonly PortfolioRecord[]): ListMergeRule<PortfolioRecord> => ({
   keyOf: ({ id }) => id,
   both: (base, local, remote): PortfolioRecord => ({
     id: local.id,
     name: local.name ?? remote.name,
-    db: mergeDiaryDocuments(base?.db, local.db, remote.db),
+    db: mergeDiaryDocuments(base?.db, local.db, remote.db, listMemberAssets([local, remote], portfolios)),
   }),
   untouched: isPortfolioUnchangedByUser,
-};
+});
 
 /** The app's settings and the alerts, which are stored in the document of the open portfolio. */
 const pickSharedData = (backup: OptionalBackup): UnknownRecord => pickAppWideData(recordOrEmpty(backup?.db));
@@ -39,14 +52,14 @@ function applySharedData(db: UnknownRecord, shared: UnknownRecord): UnknownRecor
  * shares records with the given versions.
  */
 export function mergeBackups(base: OptionalBackup, local: OptionalBackup, remote: OptionalBackup): BackupObject {
-  const localPortfolios = listPortfolioRecords(local);
+  const [localPortfolios, remotePortfolios] = [listPortfolioRecords(local), listPortfolioRecords(remote)];
   // Each side may have deleted the portfolios that the other side kept. One is restored, because a diary without
   // portfolios can't be opened.
   const [open = localPortfolios[0], ...others] = mergeLists(
     listPortfolioRecords(base),
     localPortfolios,
-    listPortfolioRecords(remote),
-    PORTFOLIO_RULE,
+    remotePortfolios,
+    createPortfolioRule([...localPortfolios, ...remotePortfolios]),
   );
   const db = applySharedData(
     open?.db ?? {},
