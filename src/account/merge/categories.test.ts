@@ -95,6 +95,17 @@ test('two assets that leave the same category on two devices keep their earlier 
   expect(units(mergeBackups(createTestBackup(diary), one, other).db)).toEqual({ Y: 8, Fund: 1, all: 8 });
 });
 
+const leaves: Step = (diary) => {
+  const context = { doc: diary, now: at(12), price: () => 1 };
+  const asset = findAssetInDiary(diary, 'SOL') as Asset;
+  applyHoldingsChangeToDiary(diary, prepareAssetCategoryChange(context, asset, 'Fund'));
+};
+
+test('a deleted category stays deleted if an asset has left it on another device since', () => {
+  const { categories } = mergeBackups(createTestBackup(base), after([leaves]), after([deletes(10, 'move')])).db;
+  expect(categories.map(({ name }) => name)).toEqual(['Fund', 'Y']);
+});
+
 const renames =
   (to: string): Step =>
   (diary) =>

@@ -80,7 +80,7 @@ function findLastUses(diary: UnknownRecord, nameOf: (name: string) => string): M
     // nothing behind, so that doesn't count.
     for (const key of CATEGORY_FIELDS) if (key !== 'fromCat' || !op['asset']) note(op[key], op);
   }
-  for (const deletion of listRecords(diary, 'formerCats')) note(deletion['heir'], deletion);
+  for (const deletion of listDeletions(diary)) note(deletion['heir'], deletion);
   const baseline = recordOrEmpty(diary['baseline']);
   for (const name of Object.keys(recordOrEmpty(baseline['alloc']))) note(name, baseline);
   // Income of an asset can be added to its category at any time, so this category counts as used after any deletion.
