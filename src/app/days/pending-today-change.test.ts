@@ -215,6 +215,45 @@ it('income of missed weeks isn’t shown as today’s while their days are close
   expect([...told]).toEqual([null, 0]);
 });
 
+const createPortfolio = (pfId: string, lastDay: string) =>
+  createDiary({
+    pfId,
+    ops: [createOperation('2024-02-19', 'deposit', { asset: 'BTC', qty: 1, price: 30_000 })],
+    days: [createClosedDay(lastDay, { BTC: 30_000 })],
+  });
+
+function open({ app, engine }: Awaited<ReturnType<typeof startTestApp>>, doc: Diary): void {
+  engine.set(doc);
+  app.forgetLive();
+  void app.afterDataChange();
+}
+
+it('today’s change is pending again in a portfolio that was left before its past days were closed', async () => {
+  const started = await startTestApp(createPortfolio('a', '2024-02-28'));
+  const { app, market } = started;
+  market.delay = 4 * SECOND;
+  app.startLoop();
+  await vi.advanceTimersByTimeAsync(2 * SECOND);
+  open(started, createPortfolio('b', '2024-03-05'));
+  await vi.advanceTimersByTimeAsync(70 * SECOND);
+  expect(app.catchingUp).toBe(false);
+  open(started, createPortfolio('a', '2024-02-28'));
+  expect(app.catchingUp).toBe(true);
+  await vi.advanceTimersByTimeAsync(10 * SECOND);
+  expect([app.catchingUp, app.live?.pnl]).toEqual([false, 0]);
+});
+
+it('today’s change isn’t pending again in a portfolio that was left after the wait for its past days had ended', async () => {
+  const started = await startTestApp(createPortfolio('a', '2024-02-28'));
+  const { app, ex } = started;
+  vi.mocked(ex.klinesRange).mockRejectedValue(new Error('silent'));
+  app.startLoop();
+  await vi.advanceTimersByTimeAsync(70 * SECOND);
+  open(started, createPortfolio('b', '2024-03-05'));
+  open(started, createPortfolio('a', '2024-02-28'));
+  expect(app.catchingUp).toBe(false);
+});
+
 it('today’s change doesn’t stay pending for a market that never responds', async () => {
   const { app, market } = await noon();
   market.isReachable = false;

@@ -32,14 +32,23 @@ export function hasUnclosedDaysBefore(today: Day): boolean {
 const hasClosingFailedOffline = (since: EpochMilliseconds): boolean =>
   state.online === false && hasDayClosingFailed(since);
 
+/** Identifies the wait for past days to be closed, if one was still going on at the last check. */
+let ongoingWaitId: string | null = null;
+
 /**
  * Whether past days aren't closed yet, but may be closed in a moment. One timeout applies to all these days together,
  * so it doesn't begin again when only some of them were closed.
  */
 function areDayClosingsPending({ pfId }: Diary): boolean {
-  return shouldKeepWaitingForValue(`days of ${pfId}`, hasUnclosedDaysBefore(getToday()), {
+  const waitId = `days of ${pfId}`;
+  // The app closes only the days of the open portfolio. If another portfolio is opened during a wait, the wait is
+  // therefore forgotten, and begins anew when the user returns.
+  if (ongoingWaitId !== null && ongoingWaitId !== waitId) shouldKeepWaitingForValue(ongoingWaitId, false);
+  const isPending = shouldKeepWaitingForValue(waitId, hasUnclosedDaysBefore(getToday()), {
     hasFailedSince: hasClosingFailedOffline,
   });
+  ongoingWaitId = isPending ? waitId : null;
+  return isPending;
 }
 
 /**
