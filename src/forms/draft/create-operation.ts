@@ -4,6 +4,7 @@ import { FORM_FIELDS } from '../../diary/document/operation-fields';
 import { getNonDollarFiatCurrency } from '../../diary/document/asset-currency';
 import { isIncomingOperationType, isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { NewOperation, Operation, OperationType } from '../../diary/types';
+import { addDays, getToday } from '../../foundation/time/days';
 import { isPriceOfEarlierDay } from './bought-earlier';
 import { isBuiltinStablecoinOption } from './built-in-stablecoins';
 import { validateDraft, type ValidationProblem } from './validation';
@@ -61,17 +62,22 @@ function findPriceToStore(context: OperationContext, draft: OperationDraft): num
 
 /**
  * Whether a typed price of deposited units is too far from the market to be a price of that day. A coin can rise or
- * fall by a fifth within a day, so the previous day's price is compared, too.
+ * fall by a fifth within a day, so the previous day's price is compared, too. Without a connection it may be the only
+ * known one. If neither is known, for example for a coin that is new in the diary, the latest known price is compared,
+ * unless the day is long ago.
  */
-function isPriceOfEarlierPurchase(context: OperationContext, { asset = '', price }: OperationDraft): boolean {
-  const [ofDay, before] = context.dayPrices(asset);
-  const isFar = isPriceOfEarlierDay(price, ofDay) && (before === null || isPriceOfEarlierDay(price, before));
+function isPriceOfEarlierPurchase(context: OperationContext, { asset = '', price, d }: OperationDraft): boolean {
+  const ofBothDays = context.dayPrices(asset).filter((one) => one !== null);
+  const isLongAgo = d < addDays(getToday(), -1);
+  const known = ofBothDays.length > 0 || isLongAgo ? ofBothDays : [context.price(asset)];
+  const isFar = known.length > 0 && known.every((one) => isPriceOfEarlierDay(price, one));
   return isFar && !isPricedAtOneDollar(context, asset);
 }
 
 /**
  * Returns the prices to store with a deposit. A typed price that is far from that of the day is what the units had cost
- * earlier. The money brought in is their value on the day, whatever they had cost.
+ * earlier. The money brought in is their value on the day, whatever they had cost. While the price of the day isn't
+ * known, the deposit is stored without one.
  */
 function findPriceAndCostToStore(
   context: OperationContext,
@@ -86,7 +92,7 @@ function findPriceAndCostToStore(
       : price !== found && isPriceOfEarlierPurchase(context, draft);
   if (!isCost) return { price: findPriceToStore(context, draft) };
   const hasValue = stored?.d === d && (stored.cost || stored.found);
-  return { cost: price, price: hasValue ? stored.price : context.offer(asset) };
+  return { cost: price, price: hasValue ? stored.price : context.dayPrices(asset)[0] };
 }
 
 function createTradeFields(context: OperationContext, draft: OperationDraft): OperationFields {

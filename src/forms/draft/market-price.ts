@@ -71,7 +71,7 @@ export function getPriceOnDayOrLatest(day: Day, assetId: string): number | null 
 
 /** Returns the dollar price on a day, or null if only that of another day is known. */
 export function getKnownPriceOnDay(day: Day, assetId: string): number | null {
-  const isKnown = day < getToday() ? isAssetPriceOnDayKnown(assetId, day) : !isQuoteMissingOrOld(assetId);
+  const isKnown = day < getToday() ? isAssetPriceOnDayKnown(assetId, day) : !isQuoteMissing(assetId);
   return isKnown ? getPriceOnDayOrLatest(day, assetId) : null;
 }
 

@@ -5,7 +5,7 @@ import { engine } from '../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../diary/fixture';
 import type { Operation } from '../../diary/types';
 import { addDays, getToday } from '../../foundation/time/days';
-import { DAY, MINUTE } from '../../foundation/time/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { sleep } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import type { OperationDraft } from '../draft/operation-draft';
@@ -125,6 +125,33 @@ it('coins that had cost less are deposited at their value of today, so nothing i
   expect([engine.avgPrice('ETH'), engine.flowOn(draft.d), engine.liveView(app.prices).pnl]).toEqual([1500, 12_000, 0]);
   enterPrice(3000, { ...draft, type: 'withdraw', time: '00:01', qty: 1 });
   expect([engine.avgPrice('ETH'), engine.flowOn(draft.d)]).toEqual([1500, 9000]);
+});
+
+it.each([
+  ['at the latest quote', { ETH: { p: 4000, ts: Date.now() - HOUR } }, [12_000, 12_000]],
+  ['without a quote at yesterday’s price, and after the end of the day at its closing price', {}, [11_700, 12_300]],
+])('coins that had cost less are deposited without a connection %s', (_, quotes, flows) => {
+  const [yesterday, today] = [addDays(getToday(), -1), getToday()];
+  const days = [createClosedDay(yesterday, { ETH: 3900 })];
+  engine.set(createDiary({ days }));
+  app.prices = quotes;
+  const deposited = enterPrice(1000, { type: 'deposit', d: today, time: '00:00', asset: 'ETH', qty: 3 });
+  const flowToday = engine.flowOn(today);
+  engine.set(createDiary({ ops: [deposited], days: [...days, createClosedDay(today, { ETH: 4100 })] }));
+  expect([engine.avgPrice('ETH'), flowToday, engine.flowOn(today)]).toEqual([1000, ...flows]);
+});
+
+it.each([
+  ['today, if the coin is new and its quote is old', 0, 12_300],
+  ['yesterday, if the coin is new', -1, 12_300],
+  ['long ago, when that may have been the price', -900, 3000],
+])('coins deposited without a connection count at what they had cost: %s', (_, daysAgo, flow) => {
+  const d = addDays(getToday(), daysAgo);
+  engine.set(createDiary({}));
+  app.prices = { ETH: { p: 4000, ts: Date.now() - 4 * HOUR, late: true } };
+  const deposited = enterPrice(1000, { type: 'deposit', d, time: '00:00', asset: 'ETH', qty: 3 });
+  engine.set(createDiary({ ops: [deposited], days: [createClosedDay(d, { ETH: 4100 })] }));
+  expect([engine.avgPrice('ETH'), engine.flowOn(d)]).toEqual([1000, flow]);
 });
 
 it('a typed price between yesterday’s price and the current one is the value of deposited coins', () => {
