@@ -3,11 +3,13 @@ import { expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary, createOperation } from '../../diary/fixture';
 import { emit } from '../../foundation/bus';
+import type { Asset } from '../../diary/types';
 import { addDays, getToday } from '../../foundation/time/days';
 import { sleep } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { ex, type Ticker24Hours } from '../../market/ex';
 import { AssetEditor } from './asset-editor';
+import { updateAsset } from './save-asset';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
@@ -60,6 +62,22 @@ it('a search that failed without a connection is repeated when there is one', as
   symbols.mockResolvedValue([{ sym: 'SOLUSDT', base: 'SOL', p: 100, stock: false }]);
   emit('server:conn', true);
   await vi.waitFor(() => expect(editor.element.querySelector('.picks')?.textContent).toContain('SOLUSDT'));
+});
+
+it('an asset whose form is open keeps what another tab has changed, but never a part of another instrument', () => {
+  engine.set(createDiary({ ops: [createOperation(getToday(), 'deposit', { asset: 'ETH', qty: 2, price: 10 })] }));
+  const ether = { ...engine.asset('ETH'), source: 'aggregate' } as Asset;
+  updateAsset(ether);
+  const open = () => new AssetEditor(document.createElement('div'), { ...ether }, false, false, { close() {} });
+  const [renaming, correcting] = [open(), open()];
+  renaming.asset.name = 'Ether';
+  correcting.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 100, stock: false } });
+  updateAsset({ ...ether, cat: 'BTC', source: 'tv', tv: 'NYSE:SOL' });
+  renaming.save({ closed: false, close() {} } as Sheet);
+  expect(engine.asset('ETH')).toMatchObject({ name: 'Ether', cat: 'BTC', tv: 'NYSE:SOL' });
+  expect(engine.catQty('BTC', 'ETH')).toBe(2);
+  correcting.save({ closed: false, close() {} } as Sheet);
+  expect(engine.asset('ETH')).toMatchObject({ cat: 'BTC', source: 'aggregate', sym: 'SOLUSDT' });
 });
 
 async function press(text: string): Promise<void> {

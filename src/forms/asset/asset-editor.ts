@@ -51,6 +51,7 @@ import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { getToday } from '../../foundation/time/days';
+import { deepCopy } from '../../foundation/helpers';
 
 export interface AssetFormCallbacks {
   onCreated?: ((asset: Asset) => void) | null;
@@ -92,6 +93,8 @@ export class AssetEditor {
   /** Whether the current price was requested, but no data source returned it. */
   private isPriceUnavailable = false;
   private readonly contextCache: OperationContextCache;
+  /** A copy of the asset as it was when the form opened, because another tab may change it. */
+  private readonly openedAsset: PendingAsset;
 
   constructor(
     readonly element: HTMLElement,
@@ -101,6 +104,7 @@ export class AssetEditor {
     private readonly callbacks: AssetFormCallbacks,
   ) {
     this.asset = asset;
+    this.openedAsset = deepCopy(asset);
     this.hasPosition = withPosition;
     const when = { d: getToday(), time: engine.hhmm(Date.now()) };
     this.operationFormValues = new OperationFormValues({ type: 'buy', ...when }, ['price']);
@@ -196,7 +200,7 @@ export class AssetEditor {
       return;
     }
     if (!this.isNew) {
-      updateAsset(asset);
+      updateAsset(asset, this.openedAsset);
       this.closeSheet(sheet, T('Актив сохранён'));
       return;
     }

@@ -7,6 +7,7 @@ import { applyExchangeLetterCase } from '../../market/exchanges/exchanges';
 import type { ValidationProblem } from '../draft/validation';
 import { DEFAULT_ASSET_CATEGORY } from '../category/guess-category';
 import { prepareAssetCategoryChange } from '../holdings/asset-category';
+import { mergeConcurrentChanges } from '../operation/concurrent-changes';
 import { applyHoldingsChangeToDiary } from '../holdings/holdings-change';
 import { getCurrentChangeContext } from '../holdings/save-change';
 import { findAssetWithSameInstrument } from './existing-asset';
@@ -58,22 +59,39 @@ function changeCategory(asset: Asset, categoryName: string): void {
   applyHoldingsChangeToDiary(context.doc, prepareAssetCategoryChange(context, asset, category));
 }
 
+/** The fields that describe the selected instrument. They are correct only together. */
+const INSTRUMENT_FIELDS = ['kind', 'source', 'sym', 'tv', 'cur', 'tvType', 'logo'] as const;
+
+/**
+ * Returns the stored asset with the user's changes. If the user has selected another instrument, all of its fields are
+ * the user's, because another tab may have selected a third one.
+ */
+function applyFormChanges(edited: Asset, opened: Partial<Asset>, stored: Asset): Asset {
+  const asset = mergeConcurrentChanges(edited, opened, stored);
+  if (INSTRUMENT_FIELDS.every((key) => edited[key] === opened[key])) return asset;
+  return { ...asset, ...Object.fromEntries(INSTRUMENT_FIELDS.map((key) => [key, edited[key]])) };
+}
+
 /**
  * Saves an edited asset. Its id stays the same even if the ticker changes, because operations refer to the asset by
- * this id.
+ * this id. `opened` is the asset as it was when the form opened; with it, changes that another tab has stored since
+ * then are kept.
  */
-export function updateAsset(asset: Asset): void {
+export function updateAsset(edited: Asset, opened?: Partial<Asset>): void {
   // Another tab may have replaced the diary since the form was opened, so the asset may be missing.
-  const stored = engine.asset(asset.id) ?? engine.addAsset(asset);
+  const found = engine.asset(edited.id);
+  const stored = found ?? engine.addAsset(edited);
+  const asset = toStoredAsset(opened && found ? applyFormChanges(edited, opened, found) : edited);
   const getInstrument = (): string => String([engine.mk(stored), stored.tv]);
   const [previousInstrument, previousAsset] = [getInstrument(), { ...stored }];
-  Object.assign(stored, toStoredAsset(asset), { cat: stored.cat });
+  Object.assign(stored, asset, { cat: stored.cat });
   if (getInstrument() !== previousInstrument) {
     engine.doubtCloses((id) => id === asset.id);
     QZ.alerts?.followAsset(previousAsset, stored);
   }
   if (!stored.ex) delete stored.ex;
-  for (const [key, value] of Object.entries(stored)) if (value === undefined) Reflect.deleteProperty(stored, key);
+  for (const key of Object.keys(stored))
+    if (asset[key as keyof Asset] === undefined) Reflect.deleteProperty(stored, key);
   changeCategory(stored, asset.cat);
   QZ.api?.recat();
   engine.rebuild();

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { createDiary } from '../../diary/fixture';
 import type { StakeChange } from '../../diary/types';
@@ -7,6 +7,8 @@ import { $, $$ } from '../../foundation/ui/elements';
 import { addDays, getToday } from '../../foundation/time/days';
 import { openStakeDetails } from './stake-details';
 import { openStakeForm } from './stake-form';
+
+vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 const ago = (days: number): string => addDays(getToday(), -days);
 
@@ -26,6 +28,22 @@ it.each([
     .find(({ textContent }) => textContent?.trim() === 'Продлить')
     ?.click();
   expect($<HTMLInputElement>('[data-f="start"]')?.value).toBe(start);
+});
+
+it.each([
+  ['its end', { qty: 1, ended: ago(1) }],
+  ['its corrected deposit', { qty: 2 }],
+])('a stake whose form is open keeps %s from another tab', (_, change) => {
+  const stake = { id: 's', asset: 'ETH', qty: 1, apr: 5, term: 0, start: ago(9), payout: 'D' };
+  engine.set(createDiary({ stakes: [stake] }));
+  openStakeForm(engine.stake('s'));
+  engine.saveStake({ ...stake, ...change });
+  $('[data-payout="W"]')?.click();
+  $$('button')
+    .findLast(({ textContent }) => textContent?.trim() === 'Сохранить')
+    ?.click();
+  const { qty } = change;
+  expect(engine.stake('s')).toMatchObject({ ...change, vers: [{ qty }, { qty, payout: 'W' }] });
 });
 
 it('the details and the form of a stake show the same yearly reward, which includes that of compounded rewards', () => {

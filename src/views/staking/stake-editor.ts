@@ -46,7 +46,7 @@ function createStake(preset: StakePreset): Stake {
 export class StakeEditorModel {
   /**
    * The new or edited stake. Its quantity, rate, term and custom payout interval aren't updated while the user types:
-   * `record` adds the current values from the number fields.
+   * `entered` adds the current values from the number fields.
    */
   readonly draft: Stake;
   readonly edit: StakeEdit | null;
@@ -90,14 +90,19 @@ export class StakeEditorModel {
     return this.term.value || 0;
   }
 
-  get record(): Stake {
+  /** The stake with the values in the form. Its histories of rates and terms are still those from before the edit. */
+  get entered(): Stake {
     const numbers = {
       qty: this.qty.value || 0,
       apr: this.apr.value || 0,
       term: this.termDays,
       every: this.every.value || 0,
     };
-    return createStakeFromDraft({ ...this.draft, ...numbers }, this.edit);
+    return createStakeFromDraft({ ...this.draft, ...numbers }, null);
+  }
+
+  get record(): Stake {
+    return createStakeFromDraft(this.entered, this.edit);
   }
 
   get available(): number {

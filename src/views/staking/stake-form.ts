@@ -5,11 +5,12 @@ import type { Stake } from '../../diary/types';
 import { refuseManualEntryIfLocked } from '../../forms/manual-entry';
 import { hasValidDayFormat } from '../../forms/draft/operation-time';
 import { NumberFields } from '../../forms/fields/number-field';
+import { mergeConcurrentChanges } from '../../forms/operation/concurrent-changes';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { StakeEditorModel, type StakePreset } from './stake-editor';
 import { renderStakeForm } from './stake-form-markup';
-import { copyStakeWithChangeLogEntry } from './stake-record';
+import { copyStakeWithChangeLogEntry, createStakeFromDraft } from './stake-record';
 import { vibrate, $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
@@ -48,14 +49,26 @@ function findProblem(editor: StakeEditorModel): string | null {
   return editor.term.isUnreadable || (payout === 'N' && editor.every.isUnreadable) ? T('Укажите число дней') : null;
 }
 
+/**
+ * Returns the stake to be stored. If another tab has changed the stake since the form was opened, the user's changes are
+ * applied to the changed stake, so that its histories of terms, rates and changes remain complete.
+ */
+function applyFormChanges({ entered, edit }: StakeEditorModel): Stake {
+  if (!edit) return entered;
+  const stored = engine.stake(edit.old.id) ?? edit.old;
+  const currentEdit = { ...edit, old: stored };
+  const stake = createStakeFromDraft(mergeConcurrentChanges(entered, edit.old, stored), currentEdit);
+  return copyStakeWithChangeLogEntry(stake, currentEdit, Date.now());
+}
+
 function saveStake(editor: StakeEditorModel, sheet: Sheet): void {
   const problem = findProblem(editor);
   if (problem) {
     toast(problem, 'err');
     return;
   }
-  const { record, edit } = editor;
-  engine.saveStake(edit ? copyStakeWithChangeLogEntry(record, edit, Date.now()) : record);
+  const { edit } = editor;
+  engine.saveStake(applyFormChanges(editor));
   sheet.close();
   const successText = edit?.fromToday ? T('Стейкинг изменён с сегодняшнего дня') : T('Стейкинг сохранён');
   void app.afterDataChange(edit ? successText : T('Стейкинг добавлен'));
