@@ -38,6 +38,9 @@ interface CategoryRow {
 const getCategoryName = ({ label, storedName: was }: CategoryRow): string =>
   convertTypedToStoredCategoryName(label, was);
 
+/** Whether the category was deleted or renamed since the sheet was opened, for example in another tab. */
+const isOutdated = ({ storedName: was }: CategoryRow): boolean => was !== null && !engine.category(was);
+
 function renderRow({ storedName: was, label, color, plan }: CategoryRow, index: number): Markup {
   const stored = engine.category(was);
   const note = stored?.manual ? T('счёт на бирже') : stored?.fund && T('фонд стейблкоинов');
@@ -120,7 +123,7 @@ export function openCategoriesSheet(): void {
     if (rows.some(({ label }) => !label.trim())) return toast(T('Укажите название'), 'err');
     const invalidRow = rows.find(({ plan }) => !isEmptyOrNonNegative(plan));
     if (invalidRow) return numbers.refuse(invalidRow.plan, T('Укажите значение'));
-    const taken = saveRows(rows);
+    const taken = saveRows(rows.filter((row) => !isOutdated(row)));
     if (taken !== null) return toast(T('Категория «{c}» уже есть', { c: T(taken) }), 'err');
     sheet.close();
     void app.afterDataChange(T('Категории сохранены'));
@@ -129,7 +132,7 @@ export function openCategoriesSheet(): void {
   bindPlanRowDeleteButtons(sheet.body, (index) => {
     const row = rows[index];
     const removeRow = (): void => {
-      rows = rows.filter((one) => one !== row && (one.storedName === null || engine.category(one.storedName)));
+      rows = rows.filter((one) => one !== row && !isOutdated(one));
       draw();
     };
     if (row?.storedName && engine.category(row.storedName)) openCategoryDeletionSheet(row.storedName, removeRow);
