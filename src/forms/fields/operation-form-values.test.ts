@@ -42,6 +42,24 @@ test('an operation of an earlier day comes last on that day, unless a time was t
   expect(timeOn('2026-01-05')).toBe('10:30');
 });
 
+test.each([
+  ['buy', '23:59'],
+  ['deposit', '22:00'],
+] as const)(
+  'in a form that was opened on the evening before, a %s moved to today gets the current time, and moved back %s',
+  (type, evening) => {
+    vi.useFakeTimers({ now: new Date(2026, 0, 9, 22, 0) });
+    onTestFinished(() => void vi.useRealTimers());
+    const entry = new OperationFormValues({ type, d: getToday(), time: '22:00' }, ['price']);
+    const times = ['2026-01-10', '2026-01-09', '2026-01-10'].map((day, minute) => {
+      vi.setSystemTime(new Date(2026, 0, 10, 8, minute));
+      entry.chooseDay(day);
+      return entry.typed.time;
+    });
+    expect(times).toEqual(['08:00', evening, '08:02']);
+  },
+);
+
 test('a deposit for an earlier day comes before what was paid with it', () => {
   const entry = purchase();
   entry.chooseDay('2026-01-05');

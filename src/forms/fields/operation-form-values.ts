@@ -37,6 +37,10 @@ export class OperationFormValues {
   private isMarketRate = false;
   /** The time of day at which the operation is entered, or at which a stored operation of today was entered. */
   private entryTime: string;
+  /** The time of day that the form suggested last. If the field has another one, the user has entered it. */
+  private suggestedTime: string;
+  /** The day on which the form was opened. A form on a phone often stays open until the next morning. */
+  private readonly openedOn = getToday();
   /** The stored price, asset and day of the operation that is being edited. Undefined for a new operation. */
   private stored?: Pick<OperationDraft, 'asset' | 'd' | 'price'> & { ownPrice: boolean };
 
@@ -46,6 +50,7 @@ export class OperationFormValues {
   ) {
     const { price, found, time } = typed;
     this.entryTime = time;
+    this.suggestedTime = time;
     this.isAutomaticPrice = price == null ? isTrade(typed) || isLossOperation(typed) : price === found;
   }
 
@@ -57,6 +62,7 @@ export class OperationFormValues {
     const { asset, d, price, t, time } = this.typed;
     const hasEntryTime = d === getToday() && t && !isTypedTime(t);
     this.entryTime = (hasEntryTime && time) || engine.hhmm(Date.now());
+    this.suggestedTime = this.suggestTime();
     this.isAutomaticPrice = hasAutomaticPrice;
     this.stored = { asset, d, price, ownPrice: hasAutomaticPrice };
   }
@@ -140,10 +146,9 @@ export class OperationFormValues {
   /** Changes the operation's type. The price is removed, while the quantity and the selected payment source stay. */
   chooseType(type: OperationType): void {
     const { qty } = this.draft;
-    const isTimeSuggested = this.typed.time === this.suggestTime();
     // The value is removed, because it is in dollars for one type and in units for another.
     this.typed = { ...this.typed, type, qty, price: null, value: undefined, toQty: undefined };
-    if (isTimeSuggested) this.typed.time = this.suggestTime();
+    this.updateSuggestedTime();
     this.lastTypedFields = qty == null ? this.typedFields.filter((key) => key !== 'price') : ['qty'];
     this.isAutomaticPrice = isLossOperation({ type });
   }
@@ -170,12 +175,18 @@ export class OperationFormValues {
   }
 
   chooseDay(day: Day): void {
-    const isTimeSuggested = this.typed.time === this.suggestTime();
     this.typed.d = day;
-    if (isTimeSuggested) this.typed.time = this.suggestTime();
+    this.updateSuggestedTime();
     if (this.isMarketRate) this.setAmount('rubRate', null);
     // An automatic price is only valid for its day.
     if (this.isAutomaticPrice && hasValidDayFormat(day)) this.resetPrice(null);
+  }
+
+  /** Suggests a time of day after the day or the type has changed. A time that the user has entered stays. */
+  private updateSuggestedTime(): void {
+    const isEntered = this.typed.time !== this.suggestedTime;
+    this.suggestedTime = this.suggestTime();
+    if (!isEntered) this.typed.time = this.suggestedTime;
   }
 
   /**
@@ -185,7 +196,9 @@ export class OperationFormValues {
    */
   private suggestTime(): string {
     const { d, type } = this.typed;
-    return d < getToday() && !BRINGS_UNITS_FROM_OUTSIDE.has(type) ? LAST_MINUTE_OF_DAY : this.entryTime;
+    const today = getToday();
+    if (d < today) return BRINGS_UNITS_FROM_OUTSIDE.has(type) ? this.entryTime : LAST_MINUTE_OF_DAY;
+    return this.openedOn === today ? this.entryTime : engine.hhmm(Date.now());
   }
 
   chooseNow(): void {
