@@ -42,8 +42,8 @@ export const isTodayChangeKnown = (live: LiveView): boolean =>
 const withoutChanges = (row: AssetRow): AssetRow => ({ ...row, dayPct: null, dayAbs: null, pricePct: null });
 
 /**
- * The held assets for the football theme's score and the newspaper theme's ticker, with changes calculated in dollars.
- * The changes are null until the change of the whole portfolio is known.
+ * The held assets for the newspaper theme's ticker, with changes calculated in dollars, because the ticker shows dollar
+ * prices. The changes are null until the change of the whole portfolio is known.
  */
 export function getAssetRowsInDollars(live: LiveView): AssetRow[] {
   const rows = engine.assetRows(live);

@@ -1,5 +1,5 @@
 /** The score of the football theme: how many assets rise today, and how many fall. */
-import { isTodayChangeKnown, getAssetRowsInDollars } from '../../app/kit/today-change';
+import { isTodayChangeKnown, getHeldAssetRows } from '../../app/kit/today-change';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -23,7 +23,7 @@ function countScore(rows: readonly AssetRow[]): Score {
 }
 
 export const getPortfolioScore = (live: LiveView | null | undefined): Score =>
-  countScore(live ? getAssetRowsInDollars(live) : []);
+  countScore(live ? getHeldAssetRows(live) : []);
 
 const boardOf = keepResultWhileCatchingUp(countScore);
 
