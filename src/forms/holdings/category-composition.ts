@@ -49,12 +49,13 @@ function sumStablecoins(doc: Diary, fund: Readonly<Amounts>, price: (id: string)
 /**
  * Prepares the operation that changes which assets a category holds. If the cash fund has too little money for the
  * change, only the shortage is returned, in `short`. Assets that the user didn't change keep their current units,
- * because a reward may have come while the editor was open.
+ * because a reward may have come while the editor was open. `source` tells where the difference in value comes from.
  */
 export function prepareCompositionChange(
   context: ChangeContext,
   category: Category,
   changedUnits: ReadonlyMap<string, number>,
+  source = getCompositionDifferenceSource(category),
 ): HoldingsChange | { short: Shortage } {
   if (changedUnits.size === 0) return { ops: [] };
   const { doc, now } = context;
@@ -62,7 +63,6 @@ export function prepareCompositionChange(
   const alloc = calculateCurrentHoldingsByCategory(context);
   const fund = getCashFundName(doc);
   const [held, fundHoldings] = [createAmounts(alloc[category.name]?.a), createAmounts(alloc[fund]?.a)];
-  const source = getCompositionDifferenceSource(category);
 
   const addedValue = sum([...changedUnits], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
   const fundTakesPart = source === 'fund' && category.name !== fund && Math.abs(addedValue) >= MONEY_EPSILON;

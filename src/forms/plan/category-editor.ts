@@ -15,7 +15,7 @@ import { isFilledFromLinkedAccount, refuseManualEntryIfLocked } from '../manual-
 import { renameCategoryOrShowError } from '../category/rename-category-or-toast';
 import { convertTypedToStoredCategoryName } from '../category/rename-categories';
 import { getLastKnownPriceOrZero } from '../draft/market-price';
-import { describeShortage } from '../draft/shortage';
+import { describeShortage, type Shortage } from '../draft/shortage';
 import { FormFields } from '../fields/form-fields';
 import { NEW_ASSET_OPTION } from '../fields/select-options';
 import { NumberFields } from '../fields/number-field';
@@ -159,7 +159,8 @@ class CategoryEditor {
     else toast(T('Категория удалена'), 'err');
   }
 
-  private save(): void {
+  /** Saves the category. Unless `source` tells where a difference in value comes from, this depends on the category. */
+  private save(source?: Category['diffSource']): void {
     const { label, color, initialUnits: opened, rows } = this.draft;
     const category = engine.category(this.categoryName);
     if (!category) return this.closeOutdated();
@@ -167,13 +168,12 @@ class CategoryEditor {
     if (!name) return toast(T('Укажите название'), 'err');
     const result = readCompositionRows(rows, opened, getLastKnownPriceOrZero);
     if ('field' in result) return this.numberFields.refuse(result.field, result.text);
-    const change = prepareCompositionChange(getCurrentChangeContext(), category, result.changed);
-    if ('short' in change)
-      return void showMessageDialog(T('Операция недоступна'), describeShortage(change.short, engine.fundName()));
+    const change = prepareCompositionChange(getCurrentChangeContext(), category, result.changed, source);
+    if ('short' in change) return this.offerMoneyFromOutside(change.short);
 
-    const source = getCompositionDifferenceSource(category);
+    const diffSource = getCompositionDifferenceSource(category);
     if (renameCategoryOrShowError(this.categoryName, name) === null) return;
-    Object.assign(category, { color, diffSource: source });
+    Object.assign(category, { color, diffSource });
     setPlannedAssetWeightsInCategory(requireOpenDiary(), name, result.shares);
     saveHoldingsChange(
       { ...change, ops: change.ops.map((op) => ({ ...op, cat: name })) },
@@ -181,6 +181,17 @@ class CategoryEditor {
       T('Категория сохранена'),
     );
     if (change.ops.length > 0) ignoreFailure(series.ensureHourly());
+  }
+
+  /** Tells the user that the cash fund can't pay for the added units, and offers to save them as a deposit instead. */
+  private offerMoneyFromOutside(short: Shortage): void {
+    const saveAsDeposit = (dialog: Sheet): void => {
+      dialog.close();
+      if (!this.sheet.closed) this.save('ext');
+    };
+    void showMessageDialog(T('Операция недоступна'), describeShortage(short, engine.fundName()), 'OK', [
+      { text: T('Пополнение портфеля'), onClick: saveAsDeposit },
+    ]);
   }
 }
 
