@@ -67,7 +67,7 @@ export function renderOptionElements(
   const isListed = !selectedValue || choices.some((choice) => choice.value === selectedValue);
   const all = isListed ? choices : [{ value: selectedValue, text: unlistedValueLabel ?? selectedValue }, ...choices];
   const optionElements = all.map((choice) => html`<option value="${choice.value}">${choice.text}</option>`);
-  return html`${!selectedValue && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${optionElements}`;
+  return html`${!selectedValue && html`<option value="" selected disabled hidden>${T('Выберите…')}</option>`}${optionElements}`;
 }
 
 /** Renders a small button beside a field's label. `action` becomes its attribute `data-do`. */
