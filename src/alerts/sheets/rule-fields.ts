@@ -82,6 +82,7 @@ function renderAssetField(form: RuleFormState): Markup {
   const choices = listAssetsForRuleType(draft.type).map(({ id, ticker }) => ({ value: id, text: ticker }));
   if (storedRule?.asset && !choices.some(({ value }) => value === storedRule.asset))
     choices.unshift({ value: storedRule.asset, text: getRuleTicker(storedRule) });
+  if (choices.length === 0) return html`<p class="hint">${T('Нет активов с котировкой')}</p>`;
   const asset = getRuleAssetOrSubstitute(getRuleForSelectedAsset(form));
   return fields.select(
     'asset',

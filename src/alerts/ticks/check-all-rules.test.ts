@@ -128,6 +128,12 @@ it.each([true, false])('the form offers an alert on the plan only if there are c
   expect($$('.alert-form').at(-1)?.querySelector('[data-type="plan"]') !== null).toBe(useCats);
 });
 
+it('the form of a price alert says if there is no asset whose price it could watch', async () => {
+  const { QZ } = await startAlerts(createDiary({ assets: [] }));
+  QZ.forms?.alertForm?.();
+  expect($$('.alert-form').at(-1)?.textContent).toContain('Нет активов с котировкой');
+});
+
 it('an alert on a portfolio’s value is deleted with that portfolio only', async () => {
   const { alerts, QZ } = await startAlerts(
     createDiaryWithHoldings([
