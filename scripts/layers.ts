@@ -14,14 +14,6 @@ const LAYERS = (
   'foundation diary market app charts forms views alerts account linked ' +
   'trading workspace settings community excel themes lang'
 ).split(' ');
-/**
- * Files that list the types of all modules and of all events, and therefore refer to every folder. Each of them (the
- * key) may be imported only by the file that is its value here.
- */
-const DIRECTORIES = new Map([
-  [join('src', 'modules.ts'), join('src', 'foundation', 'qz.ts')],
-  [join('src', 'events.ts'), join('src', 'foundation', 'bus.ts')],
-]);
 const MODULES = readFileSync(join('src', 'modules.ts'), 'utf8');
 /**
  * What every file may use through `QZ`. `forms` contains functions of many layers. The others belong to screens, which
@@ -88,10 +80,7 @@ function checkSubfolderImport(file: string, target: string): void {
 
 function checkImports(file: string): void {
   for (const { wanted, target, typeOnly } of listImports(file)) {
-    const reader = DIRECTORIES.get(`${target}.ts`);
-    if (reader) {
-      if (file !== reader) faults.push(`${file}: only ${reader} reads ${wanted}`);
-    } else if (!target.startsWith(`src${sep}`)) faults.push(`${file}: leaves src for ${wanted}`);
+    if (!target.startsWith(`src${sep}`)) faults.push(`${file}: leaves src for ${wanted}`);
     else if (getLayerIndex(target) < 0) faults.push(`${file}: imports ${wanted}, which belongs to no layer`);
     else if (getLayerIndex(target) > getLayerIndex(file)) faults.push(`${file}: looks up to ${wanted}; ask through QZ`);
     else if (getLayerIndex(target) === getLayerIndex(file) && !typeOnly) checkSubfolderImport(file, target);
@@ -100,9 +89,9 @@ function checkImports(file: string): void {
 
 /** Reports what a file uses through `QZ` instead of importing it: the event bus and the modules of lower layers. */
 function checkUsesOfQz(file: string): void {
-  const [lowerModules = ''] = MODULES.split(`  // ${file.split(sep)[1]}\n`);
+  const [lowerModules = ''] = MODULES.split(`    // ${file.split(sep)[1]}\n`);
   for (const [, name = ''] of readFileSync(file, 'utf8').matchAll(/(?<!`)\bQZ\.(\w+)/g)) {
-    const isImportable = /^(on|off|emit)$/.test(name) || lowerModules.includes(`\n  ${name}: `);
+    const isImportable = /^(on|off|emit)$/.test(name) || lowerModules.includes(`\n    ${name}: `);
     if (isImportable && !ALWAYS_THROUGH_QZ.includes(name))
       faults.push(`${file}: import ${name} instead of using QZ.${name}`);
   }

@@ -92,139 +92,141 @@ import type { snow } from './themes/snow';
 import type { WINTER_PICTURES } from './themes/winter/pictures';
 import type { wx } from './themes/wx';
 
-/**
- * Lists what `QZ` contains, with the types. Most entries are modules, which are objects of functions; some are single
- * functions. They are grouped by layer, from the lowest up, because `scripts/layers.ts` reads the layers here.
- */
-export interface Modules {
-  // foundation
-  T: typeof T;
-  i18n: typeof i18n;
-  util: typeof util;
-  native: typeof native;
-  net: typeof net;
-  store: typeof store;
-  logos: typeof logos;
-  icon: typeof icon;
-  coin: typeof renderAssetIcon;
-  ui: typeof ui;
-  // diary
-  engine: typeof engine;
-  operationActions: typeof operationActions;
-  // market
-  cbr: typeof cbr;
-  cb: typeof cb;
-  fx: typeof fx;
-  earn: typeof earn;
-  currency: typeof currency;
-  ex: typeof ex;
-  mexc: typeof mexc;
-  ticks: typeof ticks;
-  tv: typeof tv;
-  yahoo: typeof yahoo;
-  candles: typeof candles;
-  chartEvents: typeof chartEvents;
-  series: typeof series;
-  liq: typeof liq & Partial<typeof liquidationPageFunctions>;
-  markets: typeof markets;
-  mkDiffRows: typeof calculateDifficultyChanges;
-  mkHalving: typeof calculateNextHalving;
-  // app
-  app: typeof app;
-  pf: typeof pf;
-  sumpf: typeof sumpf;
-  vc: typeof vc & Partial<typeof chartWidgets> & Partial<typeof replayModule>;
-  /** The screens by their id; see the type `View`. */
-  views: typeof views;
-  // charts
-  charts: typeof charts;
-  chartkit: typeof chartkit;
-  // forms
-  /** The functions that open forms. Each area of the app adds its own. */
-  forms: Partial<
-    typeof quoteForms &
-      DiaryForms &
-      typeof cardForms &
-      typeof alertForms &
-      typeof accountForms &
-      typeof cloudForms &
-      typeof supportForms &
-      typeof fileForms &
-      typeof themeForms
-  >;
-  // views
-  setup: typeof portfolioSetup;
-  staking: typeof staking;
-  mkAlerts: typeof marketAlertForms;
-  opsJournal: typeof journalFunctions;
+declare module './foundation/qz' {
   /**
-   * Returns the tile of the operations screen that the user is pressing or dragging, or null if there is none. Cloud
-   * synchronization waits until the tile is released.
+   * Lists what `QZ` contains, with the types. Most entries are modules, which are objects of functions; some are single
+   * functions. They are grouped by layer, from the lowest up, because `scripts/layers.ts` reads the layers here.
    */
-  opsDrag: () => TileDrag | null;
-  arrangeOperations: () => Sheet;
-  tour: typeof tour;
-  // alerts
-  alerts: typeof alerts;
-  // account
-  server: typeof server & Partial<typeof supportMessages>;
-  cloud: typeof cloud;
-  qr: typeof qr;
-  lock: typeof lock;
-  securityPage: () => Markup;
-  /** Handles a click on the security page. Returns whether the click was handled. */
-  securityClick: (event: MouseEvent) => boolean;
-  // linked
-  api: typeof api;
-  apiui: typeof apiui;
-  wallet: typeof wallet;
-  apiLinks: typeof apiLinks;
-  // trading
-  liqbot: typeof liquidationBotModule;
-  bot: typeof botModule;
-  paper: typeof paperModule;
-  chartTrade: typeof chartTradeModule;
-  // workspace
-  term: typeof workspaceModule;
-  watchlist: typeof watchlistModule;
-  columns: typeof columnsModule;
-  // settings
-  settingsGroups: typeof SETTINGS_GROUPS;
-  cond: typeof cond;
-  notice: typeof notice;
-  update: typeof update;
-  whatsNew: typeof whatsNew;
-  // community
-  STK: typeof STICKER_SHEETS;
-  lib: typeof lib;
-  rx3d: typeof rx3d;
-  profile: typeof profile;
-  // excel
-  zip: typeof zip;
-  xlsx: typeof xlsx;
-  xlsxw: typeof xlsxw;
-  importer: typeof importer;
-  exporter: typeof exporter;
-  // themes
-  card: typeof card;
-  jvLogo: typeof renderAppLogoOfTheme;
-  voiceMark: typeof renderCommunityLogoOfTheme;
-  autumnLogo: typeof renderAutumnLogo;
-  LOGO_THEMES: typeof LOGO_THEMES;
-  SPB3D: WallCameras;
-  SPB3D_HD: number;
-  FB3D: typeof STADIUM_PICTURES;
-  WN3D: typeof WINTER_PICTURES;
-  wx: typeof wx;
-  snow: typeof snow;
-  spb: typeof spb;
-  spbIcon: typeof spb.icon;
-  fb: typeof fb;
-  fbIcon: typeof fb.icon;
-  bull: typeof bull;
-  ws: typeof ws;
-  seasonFx: typeof seasonFx;
-  spbThumb: () => Markup;
-  fbThumb: () => Markup;
-  wsThumb: () => Markup;
+  interface Modules {
+    // foundation
+    T: typeof T;
+    i18n: typeof i18n;
+    util: typeof util;
+    native: typeof native;
+    net: typeof net;
+    store: typeof store;
+    logos: typeof logos;
+    icon: typeof icon;
+    coin: typeof renderAssetIcon;
+    ui: typeof ui;
+    // diary
+    engine: typeof engine;
+    operationActions: typeof operationActions;
+    // market
+    cbr: typeof cbr;
+    cb: typeof cb;
+    fx: typeof fx;
+    earn: typeof earn;
+    currency: typeof currency;
+    ex: typeof ex;
+    mexc: typeof mexc;
+    ticks: typeof ticks;
+    tv: typeof tv;
+    yahoo: typeof yahoo;
+    candles: typeof candles;
+    chartEvents: typeof chartEvents;
+    series: typeof series;
+    liq: typeof liq & Partial<typeof liquidationPageFunctions>;
+    markets: typeof markets;
+    mkDiffRows: typeof calculateDifficultyChanges;
+    mkHalving: typeof calculateNextHalving;
+    // app
+    app: typeof app;
+    pf: typeof pf;
+    sumpf: typeof sumpf;
+    vc: typeof vc & Partial<typeof chartWidgets> & Partial<typeof replayModule>;
+    /** The screens by their id; see the type `View`. */
+    views: typeof views;
+    // charts
+    charts: typeof charts;
+    chartkit: typeof chartkit;
+    // forms
+    /** The functions that open forms. Each area of the app adds its own. */
+    forms: Partial<
+      typeof quoteForms &
+        DiaryForms &
+        typeof cardForms &
+        typeof alertForms &
+        typeof accountForms &
+        typeof cloudForms &
+        typeof supportForms &
+        typeof fileForms &
+        typeof themeForms
+    >;
+    // views
+    setup: typeof portfolioSetup;
+    staking: typeof staking;
+    mkAlerts: typeof marketAlertForms;
+    opsJournal: typeof journalFunctions;
+    /**
+     * Returns the tile of the operations screen that the user is pressing or dragging, or null if there is none. Cloud
+     * synchronization waits until the tile is released.
+     */
+    opsDrag: () => TileDrag | null;
+    arrangeOperations: () => Sheet;
+    tour: typeof tour;
+    // alerts
+    alerts: typeof alerts;
+    // account
+    server: typeof server & Partial<typeof supportMessages>;
+    cloud: typeof cloud;
+    qr: typeof qr;
+    lock: typeof lock;
+    securityPage: () => Markup;
+    /** Handles a click on the security page. Returns whether the click was handled. */
+    securityClick: (event: MouseEvent) => boolean;
+    // linked
+    api: typeof api;
+    apiui: typeof apiui;
+    wallet: typeof wallet;
+    apiLinks: typeof apiLinks;
+    // trading
+    liqbot: typeof liquidationBotModule;
+    bot: typeof botModule;
+    paper: typeof paperModule;
+    chartTrade: typeof chartTradeModule;
+    // workspace
+    term: typeof workspaceModule;
+    watchlist: typeof watchlistModule;
+    columns: typeof columnsModule;
+    // settings
+    settingsGroups: typeof SETTINGS_GROUPS;
+    cond: typeof cond;
+    notice: typeof notice;
+    update: typeof update;
+    whatsNew: typeof whatsNew;
+    // community
+    STK: typeof STICKER_SHEETS;
+    lib: typeof lib;
+    rx3d: typeof rx3d;
+    profile: typeof profile;
+    // excel
+    zip: typeof zip;
+    xlsx: typeof xlsx;
+    xlsxw: typeof xlsxw;
+    importer: typeof importer;
+    exporter: typeof exporter;
+    // themes
+    card: typeof card;
+    jvLogo: typeof renderAppLogoOfTheme;
+    voiceMark: typeof renderCommunityLogoOfTheme;
+    autumnLogo: typeof renderAutumnLogo;
+    LOGO_THEMES: typeof LOGO_THEMES;
+    SPB3D: WallCameras;
+    SPB3D_HD: number;
+    FB3D: typeof STADIUM_PICTURES;
+    WN3D: typeof WINTER_PICTURES;
+    wx: typeof wx;
+    snow: typeof snow;
+    spb: typeof spb;
+    spbIcon: typeof spb.icon;
+    fb: typeof fb;
+    fbIcon: typeof fb.icon;
+    bull: typeof bull;
+    ws: typeof ws;
+    seasonFx: typeof seasonFx;
+    spbThumb: () => Markup;
+    fbThumb: () => Markup;
+    wsThumb: () => Markup;
+  }
 }

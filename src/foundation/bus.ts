@@ -2,7 +2,9 @@
  * The app's event bus: registers handlers for events, and calls them when an event is emitted. All events are listed in
  * `events.ts`.
  */
-import type { Events } from '../events';
+
+/** The events with the values that their handlers receive. `events.ts` adds them to this type. */
+export interface Events {}
 
 export type EventName = keyof Events;
 export type EventHandler<Name extends EventName = EventName> = (value: Events[Name]) => void;

@@ -2,8 +2,10 @@
  * Creates the global object `QZ`, through which a file uses modules that it must not import, usually because they
  * belong to a higher layer.
  */
-import type { Modules } from '../modules';
 import { emit, off, on } from './bus';
+
+/** The app's modules by their names on `QZ`. `modules.ts` adds them to this type. */
+export interface Modules {}
 
 /** Functions that the native host calls. Each is set by the module that handles the call. */
 export interface NativeHostCallbacks {

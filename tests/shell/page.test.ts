@@ -17,7 +17,7 @@ test('the page runs under its policy and finds its server', async () => {
 });
 
 test('no module is missing', async () => {
-  const modules = readFileSync('src/modules.ts', 'utf8').matchAll(/^  (\w+):/gm);
+  const modules = readFileSync('src/modules.ts', 'utf8').matchAll(/^ +(\w+):/gm);
   const page = await openInBrowser();
   const missing = await page.evaluate(
     (names) => names.filter((name) => !(name in QZ)),
