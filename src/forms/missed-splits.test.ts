@@ -61,6 +61,22 @@ it('a missed split is added to every category before later purchases, and is no 
   expect([engine.avgPrice('AAPL'), ...engine.views().map(({ pnl }) => pnl)]).toEqual([100, 0, 0, 0, 0, 0]);
 });
 
+it('while the split is missing, the card of an earlier purchase shows no loss, and that of a later one its result', async () => {
+  const later = createOperation('2024-03-07', 'buy', { asset: 'AAPL', qty: 4, price: 80, fund: 'ext', cat: 'BTC' });
+  const purchases = [bought(3, 1000, 'BTC'), later];
+  const { engine, share, findFirstMissedSplit, createSplitCorrection } = await start([...purchases], 1000);
+  const { getTradeCardData, getTradeCardResult } = await import('./trade-card/trade-card-data');
+  const getResults = () =>
+    purchases.map(({ id }) => {
+      const card = getTradeCardData(id);
+      return card && getTradeCardResult(card)?.pnl;
+    });
+  expect(getResults()).toEqual([undefined, 80]);
+  const missed = findFirstMissedSplit(share);
+  if (missed) engine.addOp(createSplitCorrection(missed));
+  expect(getResults()).toEqual([0, 80]);
+});
+
 it.each<[name: string, typed: Partial<Operation>, units: number, put: string[]]>([
   ['the quantity after the split', { value: 50 }, 50, ['2024-03-06']],
   ['the quantity after the split in one category', { value: 30, cat: 'BTC' }, 50, ['2024-03-06']],

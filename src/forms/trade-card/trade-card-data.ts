@@ -9,6 +9,7 @@ import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Day, Operation } from '../../diary/types';
 import { type Color, sanitizeColor } from '../../foundation/pictures/colors';
 import { getLatestAssetPriceInDollars } from '../draft/market-price';
+import { findMissedSplits } from '../missed-splits';
 
 /** Which amounts a trade card shows in addition to the price of one unit and the result in per cent. */
 export interface TradeCardVisibility {
@@ -108,14 +109,16 @@ export function getTradeCardData(operationId: string): TradeCardData | null {
 
 /**
  * Returns the final result of a sale, or the result of a purchase at the current price. Null if the cost or the price
- * isn't known.
+ * isn't known, or if the diary lacks a split of the share after the purchase. The price is that of a new share then, and
+ * the quantity that of the old ones.
  */
 export function getTradeCardResult(data: TradeCardData): DisplayedTradeResult | null {
   const { res } = data;
   if (data.sell) return res?.pnl == null ? null : { pnl: res.pnl, pct: res.pct, approx: res.approx === true };
+  const asset = engine.asset(data.op.asset);
   const now = getLatestAssetPriceInDollars(data.op.asset);
   const cost = data.total;
-  if (!now || !(cost > 0)) return null;
+  if (!now || !(cost > 0) || (asset && findMissedSplits(asset).some(({ d }) => d > data.d))) return null;
   const pnl = (data.got ?? data.qty) * now - cost;
   return { pnl, pct: pnl / cost, now };
 }
