@@ -1,7 +1,7 @@
 /** The state of the running app, in one object that all modules read and change. It isn't part of the saved diary. */
 import type { LiveView, EpochMilliseconds, PriceTable } from '../diary/types';
+import type { OfficialRubleRate } from '../market/rates/cbr';
 import type { StoredQuote, MarketKey, QuoteEntry, TradingViewQuote } from '../market/types';
-import type { OfficialDollarRate } from './rates/official-dollar-rate';
 
 /** Information from the native host. In a browser only `platform` is set. */
 export interface HostInfo {
@@ -25,6 +25,17 @@ export interface Overlay {
   /** Whether the layer is above all sheets, as images are. */
   viewer?: boolean;
 }
+
+/**
+ * The official exchange rate of the dollar in rubles. `v` is null until a rate has been received. `err` and `errTs` are
+ * the reason and the time of the last failure; the next successful request removes them.
+ */
+export type OfficialDollarRate = Omit<OfficialRubleRate, 'v' | 'src'> & {
+  v: number | null;
+  src?: OfficialRubleRate['src'];
+  err?: string;
+  errTs?: EpochMilliseconds;
+};
 
 /** The duration of the splash in milliseconds. A special build can shorten it. */
 const SPLASH_MS = Number((globalThis as { QZ_SPLASH_MS?: unknown }).QZ_SPLASH_MS) || 7000;

@@ -6,8 +6,8 @@ import {
   storeOfficialDollarRateInRubles,
   recordOfficialDollarRateError,
   getOfficialDollarRateInRubles,
-  type OfficialDollarRate,
 } from '../rates/official-dollar-rate';
+import type { OfficialDollarRate } from '../state';
 import { getQuoteList } from './quote-list';
 import { getErrorMessage } from '../../foundation/helpers';
 

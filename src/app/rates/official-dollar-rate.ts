@@ -1,21 +1,9 @@
 /** Stores the official exchange rate of the dollar in rubles in a file of its own, apart from the diary. */
-import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
 import type { OfficialRubleRate } from '../../market/rates/cbr';
-import { state } from '../state';
+import { type OfficialDollarRate, state } from '../state';
 
 const FILE = 'qz-cbr';
-
-/**
- * `v` is the rate, or null until one has been received. `err` and `errTs` are the reason and the time of the last
- * failure; the next successful request removes them.
- */
-export type OfficialDollarRate = Omit<OfficialRubleRate, 'v' | 'src'> & {
-  v: number | null;
-  src?: OfficialRubleRate['src'];
-  err?: string;
-  errTs?: EpochMilliseconds;
-};
 
 export function getOfficialDollarRateInRubles(): OfficialDollarRate | null {
   state.cbrq ??= store.loadAux<OfficialDollarRate>(FILE);
