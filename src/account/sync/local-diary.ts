@@ -6,15 +6,7 @@ import { type BackupObject, type BackupData, listPortfolioRecords, type Portfoli
 import { hashBackup } from '../merge/fingerprint';
 import { fingerprintUserEnteredData } from '../merge/user-data';
 import type { DiaryPort } from './ports';
-
-/**
- * Fingerprints of the diary: `hash` changes with every change that must be uploaded, `hand` only with the user's
- * entries.
- */
-export interface DiaryFingerprints {
-  hash: string;
-  hand: string;
-}
+import type { DiaryFingerprints } from './sync-state';
 
 export function fingerprintDiary(backup: BackupData): DiaryFingerprints {
   return { hash: hashBackup(backup), hand: fingerprintUserEnteredData(backup) };

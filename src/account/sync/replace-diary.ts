@@ -2,10 +2,10 @@
 import type { BackupData } from '../merge/backup-data';
 import { recordSyncedRevision, recordConflictAndAskUser, ensureDiarySaved, type CloudRevision } from './sync-outcome';
 import { SyncError } from './sync-error';
-import { type DiaryFingerprints, fingerprintDiary } from './local-diary';
+import { fingerprintDiary } from './local-diary';
 import { saveRecoveryCopies, findAccountRevisionOnDevice } from './recovery';
 import type { QueuedSyncJob } from './sync-session';
-import type { PendingReplace } from './sync-state';
+import type { DiaryFingerprints, PendingReplace } from './sync-state';
 import { downloadAccountRevisionIfAvailable } from './transfer';
 
 /**

@@ -3,7 +3,6 @@
  * record.
  */
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
-import type { DiaryFingerprints } from './local-diary';
 
 /** Describes a revision of the account's copy of the diary. Revision 0 means that there is no copy. */
 export interface RevisionInfo {
@@ -18,6 +17,15 @@ export interface UnansweredUpload {
   over: number;
   hash: string;
   mark: string;
+}
+
+/**
+ * Fingerprints of the diary: `hash` changes with every change that must be uploaded, `hand` only with the user's
+ * entries.
+ */
+export interface DiaryFingerprints {
+  hash: string;
+  hand: string;
 }
 
 /**
