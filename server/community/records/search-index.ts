@@ -7,7 +7,6 @@ import {
   splitIntoTickersAndNameStems,
   extractTickers,
 } from '../../../src/community/rules/coin-search-terms';
-import type { FeedRecord } from './feed-record-store';
 
 /**
  * Marks a ticker, so that it can be told from the same letters within a word, and so that tickers of two letters can be
@@ -17,15 +16,15 @@ const markTicker = (ticker: string): string => `|${ticker}|`;
 const markFeed = (feed: string): string => `~${feed}~`;
 
 /**
- * Returns the text of a post that goes into the search index. Null characters are replaced, because they would end the
- * text.
+ * Returns the text of a post that goes into the search index. `symbols` has the post's tickers as a JSON array. Null
+ * characters are replaced, because they would end the text.
  */
 export function buildSearchIndexText({
   feed,
   title,
   text,
   symbols,
-}: Pick<FeedRecord, 'feed' | 'title' | 'text' | 'symbols'>): string {
+}: Record<'feed' | 'title' | 'text' | 'symbols', string>): string {
   const tickers = extractTickers({ title, text, symbols: JSON.parse(symbols) }).map(markTicker);
   return [markFeed(feed), ...tickers, title, text].join(' ').replaceAll('\0', ' ');
 }
