@@ -8,7 +8,7 @@ import type { Database } from '../database';
 import type { DataSourceFetcher } from '../data-sources/source';
 import { runEvenIfClientDisconnects } from '../requests/load-control/server-task';
 import { UncachedDataSourceReader, NO_RESPONSE_MESSAGE, getDataSourceErrorMessage } from './data-source-reader';
-import { loadCachedDatasetAndFetchStatus, saveCachedDatasetAndFetchStatus } from './dataset-store';
+import { type CachedDataset, loadCachedDatasetAndFetchStatus, saveCachedDatasetAndFetchStatus } from './dataset-store';
 
 const RETRY_MS = 2 * MINUTE;
 /**
@@ -24,15 +24,6 @@ export interface DatasetSpec<Data> {
    * Loads the data. `previous` is the last valid data, from which parts can be taken that the source no longer returns.
    */
   fetchData(reader: UncachedDataSourceReader, previous: Data | undefined): Promise<Data>;
-}
-
-export interface CachedDataset<Data> {
-  data?: Data;
-  changedAt?: number;
-  okAt?: number;
-  /** When the last attempt to load the data failed; missing after a successful attempt. */
-  failAt?: number;
-  error?: string;
 }
 
 export class DatasetCache<Data> {

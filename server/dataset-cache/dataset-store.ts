@@ -3,9 +3,17 @@
  * parts, and only changed parts are written.
  */
 import type { Database } from '../database';
-import type { CachedDataset } from './dataset-cache';
 
 const ROWS_PER_PART = 200;
+
+export interface CachedDataset<Data> {
+  data?: Data;
+  changedAt?: number;
+  okAt?: number;
+  /** When the last attempt to load the data failed; missing after a successful attempt. */
+  failAt?: number;
+  error?: string;
+}
 
 interface DatasetPart {
   /** The name of the dataset's field from which this part comes. */
