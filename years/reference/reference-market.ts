@@ -2,12 +2,17 @@
  * The prices and exchange rates that are right for one user. They depend on the user's time zones and on the days on
  * which the exchangers' quotes were received.
  */
-import type { Scenario } from '../user/scenario';
 import { getOfficialRate, listPossibleCurrentRates, listPossibleRates } from '../world/currencies';
 import { getClosingPrice, getDollarPrice } from '../world/prices';
 import { type ReceivedQuote, getExchangerRate, listPossibleExchangerRates } from '../world/exchanger-rates';
 import { isCurrency, getQuoteCurrency, LISTED_ASSETS } from '../world/listed-assets';
 import { dayAfter, dayOf, listMidnights } from './days';
+
+/**
+ * The source of the ruble rate. With "bank", it is the official rate of the central bank. A number is the user's own
+ * rate, which is the same on all days.
+ */
+export type RubleRateSource = 'exchangers' | 'bank' | number;
 
 interface MarketClient {
   zone: string;
@@ -63,7 +68,7 @@ const COIN_QUARTER_HOURS_MS = 100 * DAY_MS;
 
 export class ReferenceMarket {
   private readonly zones = new Set<string>();
-  private readonly rateSources: { since: string; by: Scenario['roubles'] }[];
+  private readonly rateSources: { since: string; by: RubleRateSource }[];
   private readonly quotesByDay = new Map<string, (ReceivedQuote & { by: MarketClient })[]>();
   /**
    * Days on which the user switched from the exchangers' ruble rate to another source and didn't switch back. The app
@@ -85,8 +90,8 @@ export class ReferenceMarket {
 
   constructor(
     private readonly now: () => number,
-    /** The source of the ruble rate at the beginning. With "bank", it is the official rate of the central bank. */
-    roublesBy: Scenario['roubles'],
+    /** The source of the ruble rate at the beginning. */
+    roublesBy: RubleRateSource,
     /** Returns whether the source of market exchange rates was unavailable at any time in the last hour. */
     private readonly isSilent: () => boolean,
   ) {
@@ -94,7 +99,7 @@ export class ReferenceMarket {
   }
 
   /** Changes the source of the ruble rate from today on. Closed days keep theirs. */
-  setRubleRateSource(source: Scenario['roubles']): void {
+  setRubleRateSource(source: RubleRateSource): void {
     const today = dayOf(this.now());
     this.rateSources.push({ since: today, by: source });
     if (source !== 'exchangers') this.ignoredDays.add(today);

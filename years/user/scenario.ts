@@ -1,5 +1,6 @@
 /** A scenario as plain data: when a simulated user opens the app, and what this user does there. */
 import { SeededRandom } from '../life/seeded-random';
+import type { RubleRateSource } from '../reference/reference-market';
 import { LISTED_ASSETS } from '../world/listed-assets';
 import { createRandomFailures, type SourceFailure } from '../world/source-failures';
 import { type Action, createRandomAction, addCategoryActions, addExtraActions } from './actions';
@@ -29,7 +30,7 @@ export interface Visit {
   /** The user's time zone from this visit on. */
   zone?: string;
   /** The source of the ruble rate from this visit on. */
-  roubles?: Scenario['roubles'];
+  roubles?: RubleRateSource;
   /**
    * The device that the user opens, for a user with two. If `both` is set, the other device is opened as well. If
    * `offline` is set, the opened devices have no connection.
@@ -61,8 +62,8 @@ export interface Scenario {
   assets: readonly string[];
   /** Whether one of the portfolios gets its operations from an exchange account. */
   linked: boolean;
-  /** The source of the ruble rate. A number is the user's own rate, which is the same on all days. */
-  roubles: 'exchangers' | 'bank' | number;
+  /** The source of the ruble rate at the beginning. */
+  roubles: RubleRateSource;
   /** The names of the categories. Some users have none. */
   cats: readonly string[];
   visits: readonly Visit[];
