@@ -133,6 +133,20 @@ it('a first purchase dated in the past asks for confirmation if later purchases 
   expect(engine.get()?.ops.slice(2)).toMatchObject([{ asset: 'SOL', qty: 2, fund: 'USDT' }]);
 });
 
+it('whoever types a price in another currency than dollars is shown the market price before saving', () => {
+  vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
+  document.body.innerHTML = '<div id="sheet-root"></div>';
+  engine.set(createDiary());
+  const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
+  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
+  editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 100, stock: false } });
+  editor.operationFormValues.setAmount('qty', 2);
+  editor.operationFormValues.setAmount('price', 7900);
+  editor.save({ closed: false, close() {} } as Sheet);
+  expect(document.querySelector('.confirm-sheet')?.textContent).toMatch(/от рыночной \(100,00\s\$\)/);
+  expect(engine.get()?.ops).toHaveLength(0);
+});
+
 it.each([
   ['the portfolio’s money, also if its deposit was entered later that day', '21:00', 2000, 'USDT', 199.8],
   ['all of that money, also if the price is rounded', '12:00', 2499.4, 'USDT', 0],

@@ -51,6 +51,7 @@ import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import { reconcileHtml } from '../../foundation/ui/reconcile-html';
 import { getToday } from '../../foundation/time/days';
+import { formatUsd } from '../../foundation/text/money';
 import { deepCopy } from '../../foundation/helpers';
 
 export interface AssetFormCallbacks {
@@ -250,11 +251,13 @@ export class AssetEditor {
 
   /**
    * Asks whether the asset was really bought today, and saves the form only if the user confirms it. If an old purchase
-   * were dated today, its whole gain would count as today's income.
+   * were dated today, its whole gain would count as today's income. The question contains the market price, because the
+   * user may have typed the price in another currency than dollars.
    */
   private async confirmBoughtToday(sheet: Sheet): Promise<void> {
     const why = T(
-      'Цена далека от рыночной. Если вы купили раньше, укажите день покупки: иначе весь доход станет сегодняшним.',
+      'Цена далека от рыночной ({p}). Если вы купили раньше, укажите день покупки: иначе весь доход станет сегодняшним.',
+      { p: formatUsd(this.marketPrice) },
     );
     this.isBoughtToday = await askToConfirm(T('Куплено сегодня?'), why, T('Да, сегодня'));
     if (this.isBoughtToday) this.save(sheet);

@@ -214,8 +214,8 @@ export default {
   'день покупки': 'purchase date',
   'Купили раньше? Укажите день покупки.': 'Bought earlier? Enter the purchase date.',
   'Куплено сегодня?': 'Bought today?',
-  'Цена далека от рыночной. Если вы купили раньше, укажите день покупки: иначе весь доход станет сегодняшним.':
-    'The price is far from the market price. If you bought earlier, enter the purchase date: otherwise the whole gain counts as today’s.',
+  'Цена далека от рыночной ({p}). Если вы купили раньше, укажите день покупки: иначе весь доход станет сегодняшним.':
+    'The price is far from the market price ({p}). If you bought earlier, enter the purchase date: otherwise the whole gain counts as today’s.',
   'Да, сегодня': 'Yes, today',
   'Укажите день покупки': 'Enter the purchase date',
   актив: 'asset',
