@@ -151,7 +151,7 @@ it.each([
   ['the portfolio’s money, also if its deposit was entered later that day', '21:00', 2000, 'USDT', 199.8],
   ['all of that money, also if the price is rounded', '12:00', 2499.4, 'USDT', 0],
   ['money from outside if the portfolio has too little', '12:00', 2500, 'ext', 1000],
-])('the first purchase of a coin is paid with %s', (_, time, price, fund, left) => {
+])('the first purchase of a coin is paid with %s, as the form says', (_, time, price, fund, left) => {
   vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
   const day = addDays(getToday(), -1);
   engine.set(createDiary({ ops: [createOperation(day, 'deposit', { asset: 'USDT', qty: 1000, price: 1, time })] }));
@@ -161,6 +161,9 @@ it.each([
   Object.assign(editor.operationFormValues.typed, { d: day, time: '14:05' });
   editor.operationFormValues.setAmount('qty', 0.4001);
   editor.operationFormValues.setAmount('price', price);
+  editor.draw();
+  const payer = editor.element.querySelector('.total small')?.textContent;
+  expect(payer).toBe(fund === 'ext' ? undefined : 'из USDT');
   editor.save({ closed: false, close() {} } as Sheet);
   expect(engine.get()?.ops.slice(1)).toMatchObject([{ asset: 'SOL', fund }]);
   expect(engine.qtyNow()['USDT']).toBeCloseTo(left);

@@ -36,6 +36,7 @@ import {
   calculateMissingDepositExchangeRate,
 } from '../draft/fiat-deposit';
 import {
+  EXTERNAL_FUNDS,
   getPaymentAssetDollarPrice,
   getCashFundCategoryAtTime,
   isPaidWithPortfolioAsset,
@@ -51,6 +52,8 @@ import { formatMoney, formatUsd } from '../../foundation/text/money';
 
 export interface SummaryLine {
   label: string;
+  /** A small text below the label. */
+  note?: string | false;
   value: MarkupPart;
   cls?: string;
   /** Whether this line is the result, which is highlighted. */
@@ -138,7 +141,13 @@ const createTradeLines: SummaryLineBuilder = (context, draft) => {
       label: T('Комиссия'),
       value: a ? [units(a), isPositiveAmount(price) && ` · ${formatDollars(a * price)}`] : formatDollars(q),
     },
-    { label: T(buying ? 'Итого к оплате' : 'Итого к зачислению'), value: formatDollars(total), total: true },
+    {
+      label: T(buying ? 'Итого к оплате' : 'Итого к зачислению'),
+      // On a phone this line may cover the payment field, so it also names the portfolio's money that will be spent.
+      note: buying && isPaidWithPortfolioAsset(draft) && T('из {t}', { t: getAssetTickerOrId(draft.fund) }),
+      value: formatDollars(total),
+      total: true,
+    },
     a > 0 && qty > 0 && { label: T(buying ? 'Поступит' : 'Спишется'), value: units(engine.tradeUnits(draft)) },
     ...createBalanceLines(context, draft, total),
     market !== null &&
@@ -391,8 +400,8 @@ export function summarizeOperation(context: OperationContext, enteredDraft: Oper
 
 export function renderOperationSummary({ lines, warnings }: OperationSummary): Markup {
   const rows = lines.map(
-    ({ label, value, cls, total }) =>
-      html`<div class="${total && 'total'} ${!value && 'say'}"><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`,
+    ({ label, note, value, cls, total }) =>
+      html`<div class="${total && 'total'} ${!value && 'say'}"><dt>${label}${note && html`<small>${note}</small>`}</dt><dd class="num ${cls}">${value}</dd></div>`,
   );
   return html`<dl class="slip">${rows}</dl>
     ${warnings.map((text) => html`<p class="warnbox" role="status">${icon('info')}<span>${text}</span></p>`)}`;
