@@ -1,11 +1,20 @@
 /** Installs the npm packages if some are missing or have another version than in the lock file. */
 import { spawnSync } from 'node:child_process';
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** npm writes this list at the end of an installation. Without the list, any installed package may be incomplete. */
 const INSTALLED = 'node_modules/.package-lock.json';
+
+/**
+ * A copy of the earlier packages during an update. If the update fails, the copy replaces them, because an interrupted
+ * download can leave damaged packages that npm doesn't repair later.
+ */
+const COPY = '.cache/packages';
+
+/** Keeps this process running when Ctrl+C ends npm, because the earlier packages must still be restored. */
+const ignoreInterrupt = () => {};
 
 /** @param {string} file */
 function packagesOf(file) {
@@ -40,19 +49,24 @@ export function installPackages() {
   }
   if (current()) return;
   console.log('Installing packages… SQLite may have to be compiled, which takes a minute or a few.');
-  const earlier = packagesOf(INSTALLED) && readFileSync(INSTALLED);
-  const kind = earlier ? 'install' : 'ci';
+  const kind = packagesOf(INSTALLED) ? 'install' : 'ci';
+  rmSync(COPY, { recursive: true, force: true });
+  if (kind === 'install') cpSync('node_modules', COPY, { recursive: true, verbatimSymlinks: true });
   rmSync(INSTALLED, { force: true });
+  process.on('SIGINT', ignoreInterrupt);
   const { status } = spawnSync(`npm ${kind} --include=dev --no-save --no-audit --no-fund --loglevel=error`, {
     stdio: 'inherit',
     shell: true,
   });
+  process.off('SIGINT', ignoreInterrupt);
   if (status !== 0) {
-    // If an update fails, for example without a connection, npm restores the earlier packages, so their list is
-    // restored, too. npm can't do this when it is killed. The status is then null or at least 128.
-    if (earlier && status > 0 && status < 128) writeFileSync(INSTALLED, earlier);
+    if (kind === 'install') {
+      rmSync('node_modules', { recursive: true, force: true });
+      renameSync(COPY, 'node_modules');
+    }
     console.error('The packages could not be installed. Is there a connection to the npm registry?');
     console.error('Where SQLite has to be compiled, that takes Python, make and a C++ compiler.');
     process.exit(1);
   }
+  rmSync(COPY, { recursive: true, force: true });
 }
