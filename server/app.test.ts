@@ -227,6 +227,8 @@ test.each([
   [{ MARKET: 'fake' }, /MARKET/],
   [{ ADMINS: 'boss@mail.example, boss' }, /ADMINS/],
   [{ SMTP_URL: 'smtps://mail.example' }, /MAIL_FROM/],
+  [{ SMTP_URL: 'smtps://diary:pass#word@mail.example' }, /password.*%23/],
+  [{ SMTP_URL: 'smtps://diary:12#word@mail.example' }, /password.*%23/],
   [{ MAIL_A_DAY: 'many' }, /MAIL_A_DAY/],
   [{ GOOGLE_CLIENT_ID: 'id' }, /GOOGLE_CLIENT_SECRET/],
   [{ SECRET_KEY: 'short' }, /SECRET_KEY/],

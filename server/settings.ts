@@ -73,7 +73,11 @@ function parseSmtp(env: Env): Settings['smtp'] {
   const url = env['SMTP_URL'];
   if (!url) return undefined;
   // The message doesn't contain the URL, because that includes a password.
-  if (!/^smtps?:\/\//.test(url) || !URL.canParse(url)) throw new Error('SMTP_URL is no smtp:// or smtps:// address');
+  if (!/^smtps?:\/\//.test(url)) throw new Error('SMTP_URL is no smtp:// or smtps:// address');
+  // An unencoded "#", "/" or "?" in the password ends the part of the URL that contains the host. The URL may still be
+  // valid, but then the user's name counts as the host.
+  if (!URL.canParse(url) || /\/\/[^/?#]*[/?#].*@/.test(url))
+    throw new Error('SMTP_URL is no valid address. In its password, special characters are percent-encoded: %23 for #');
   // The address can include a name, as in "Jovimar <diary@example.com>".
   const [, name, address] = /^\s*"?([^"<>]*?)"?\s*<([^<>]+)>\s*$/.exec(env['MAIL_FROM'] ?? '') ?? [];
   const [from] = parseEmailAddresses(address ? { MAIL_FROM: address } : env, 'MAIL_FROM');
