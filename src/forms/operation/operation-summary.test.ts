@@ -14,7 +14,7 @@ import {
   tuple,
 } from 'fast-check';
 import { expect, test } from 'vitest';
-import { createClosedDay, createOperation } from '../../diary/fixture';
+import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
 import { isOutgoingOperationType } from '../../diary/ledger/operations';
 import type { OperationDraft, OperationContext } from '../draft/operation-draft';
@@ -162,3 +162,34 @@ test.each([
     expect(summarizeOperation(context, draft).lines.at(-1)?.label).toBe(text);
   },
 );
+
+const MARCH_4 = { asset: 'USDT', qty: 3000, d: '2026-03-04' };
+
+test.each<[string, OperationDraft['type'], Partial<OperationDraft>, number]>([
+  ['a deposit of money before two purchases', 'deposit', MARCH_4, 4010],
+  ['a deposit that is too small for each of them', 'deposit', { ...MARCH_4, qty: 1000 }, 0],
+  ['a deposit while there was enough money for the next one', 'deposit', { ...MARCH_4, d: '2026-03-07' }, 0],
+  ['a deposit of a coin', 'deposit', { ...MARCH_4, asset: 'BTC' }, 0],
+  ['income', 'income', MARCH_4, 0],
+  ['a stored deposit', 'deposit', { ...MARCH_4, id: 'stored' }, 0],
+])('%s: the form says what the same money may have paid for from outside', (_, type, fields, outside) => {
+  const stored = { ...createOperation('2026-03-06', 'deposit', { asset: 'USDT', qty: 2500 }), id: 'stored' };
+  const purchase = { asset: 'ETH', qty: 1, price: 2000, fee: 5, fund: 'ext' };
+  const doc = createDiary({
+    ops: [
+      stored,
+      createOperation('2026-03-03', 'buy', purchase),
+      createOperation('2026-03-05', 'buy', purchase),
+      createOperation('2026-03-08', 'buy', purchase),
+      createOperation('2026-03-08', 'buy', { ...purchase, fund: 'USDT' }),
+      createOperation('2026-03-08', 'buy', { ...purchase, api: 'trade' }),
+      createOperation('2026-03-08', 'buy', { ...purchase, asset: 'USDT' }),
+    ],
+  });
+  const draft = createTestDraft(type, { time: '', ...fields });
+  const context = createOperationContext(draft, { doc: engine.set(doc), edited: fields.id ? stored : undefined });
+  const { warnings } = summarizeOperation(context, fillInOperationDefaults(context, draft));
+  expect(warnings.map((text) => text.includes(`покупки на ${formatMoney(outside)} оплачены`))).toEqual(
+    outside ? [true] : [],
+  );
+});

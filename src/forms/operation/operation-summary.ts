@@ -1,4 +1,5 @@
 /** The summary below the operation form, which shows the effects of the operation while it is being entered. */
+import { compareByTime } from '../../diary/document/moments';
 import { engine } from '../../diary/engine';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
@@ -41,6 +42,8 @@ import {
   getCashFundCategoryAtTime,
   isPaidWithPortfolioAsset,
   getPaymentCategory,
+  listActiveStablecoinIds,
+  MAX_PRICE_ROUNDING,
 } from '../draft/payment';
 import { calculateConvertedUnits, finalizeDraftAmounts } from '../draft/final-amounts';
 import { getCategoryValueBeforeOperation, findShortageOfUnitsOrMoney, describeShortage } from '../draft/shortage';
@@ -48,6 +51,7 @@ import { isAssetPriceOnDayKnown } from '../draft/past-price';
 import { getAssetTickerOrId } from '../draft/asset-ticker';
 import { formatDate } from '../../foundation/time/date-text';
 import { getSignClass } from '../../foundation/helpers';
+import { sum } from '../../foundation/lists';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 
 export interface SummaryLine {
@@ -366,6 +370,26 @@ const LINES_BY_TYPE: Record<OperationDraft['type'], SummaryLineBuilder> = {
   note: () => [],
 };
 
+/**
+ * Returns the dollar cost of the later purchases that were paid from outside, although a new deposit could have paid for
+ * them. If the newest operations are entered first, there is no money yet when a purchase is entered, so it is paid from
+ * outside. The deposit that really paid for it then counts the same money again. A purchase that the portfolio's other
+ * money could have paid is left out, because the user has chosen to pay it from outside.
+ */
+function sumPurchasesProbablyPaidByDeposit(context: OperationContext, draft: OperationDraft): number {
+  const { doc, at, before, edited } = context;
+  const isMoney = (id?: string): boolean => isBuiltinStablecoinOption(id) || engine.isStable(findAsset(context, id));
+  if (draft.type !== 'deposit' || !isMoney(draft.asset) || edited || isCoveredByImportedReport(context, draft))
+    return 0;
+  const heldMoney = sum(listActiveStablecoinIds(context), (id) => getUnitsInLedger(before, id));
+  const moneyWithDeposit = (heldMoney + (draft.qty ?? 0)) * (1 + MAX_PRICE_ROUNDING);
+  const costs = doc.ops
+    .filter(({ type, fund, asset, api }) => type === 'buy' && fund === EXTERNAL_FUNDS && !isMoney(asset) && !api)
+    .filter((purchase) => compareByTime(purchase, { d: draft.d, t: at }) > 0)
+    .map((purchase) => engine.tradeMoney(purchase));
+  return sum(costs.filter((cost) => cost > heldMoney && cost <= moneyWithDeposit));
+}
+
 function createWarnings(context: OperationContext, draft: OperationDraft): string[] {
   const { type, qty, rub, rubFee } = draft;
   const messages: string[] = [];
@@ -380,6 +404,15 @@ function createWarnings(context: OperationContext, draft: OperationDraft): strin
       T(
         'Дата не позже {d} — этот день уже есть в истории Excel. Операция сохранится в журнале, но количество не изменит.',
         { d },
+      ),
+    );
+  }
+  const outside = sumPurchasesProbablyPaidByDeposit(context, draft);
+  if (outside > 0) {
+    messages.push(
+      T(
+        'Более поздние покупки на {v} оплачены внешними средствами. Если это те же деньги, выберите в этих покупках источник средств {t}, иначе они учтутся дважды.',
+        { v: formatDollars(outside), t: getAssetTickerOrId(draft.asset) },
       ),
     );
   }

@@ -125,6 +125,8 @@ export default {
   'Переоценка по текущему курсу': 'Revaluation at the current rate',
   'Дата не позже {d} — этот день уже есть в истории Excel. Операция сохранится в журнале, но количество не изменит.':
     'The date is not after {d} — this day is already in the Excel history. The operation is kept in the journal but does not change the quantity.',
+  'Более поздние покупки на {v} оплачены внешними средствами. Если это те же деньги, выберите в этих покупках источник средств {t}, иначе они учтутся дважды.':
+    'Later purchases for {v} were paid with external funds. If it is the same money, select {t} as the source of funds in these purchases, otherwise it counts twice.',
   'Недостаточно активов: нужно {n}, а есть {h} в «{c}».': 'Not enough assets: {n} needed, {h} held in “{c}”.',
   'Недостаточно активов: нужно {n}, а есть {h} в портфеле.':
     'Not enough assets: {n} needed, {h} held in the portfolio.',
