@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { engine } from '../../../diary/engine';
 import { native } from '../../../foundation/native';
 import { MINUTE } from '../../../foundation/time/durations';
@@ -10,6 +10,9 @@ import { createLinkedDiary } from '../../fixture';
 import { openOrderSheet } from './order-sheet';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
+// The sheet sets the focus after a moment. By then the tests may be over, and their document may no longer exist.
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
 
 function openSheetOfTradingAccount(): void {
   engine.set(createLinkedDiary('okx', { hint: 'key' }));
@@ -19,7 +22,6 @@ function openSheetOfTradingAccount(): void {
 }
 
 test('the price follows the market while the sheet is open, also if it was opened without a connection', async () => {
-  vi.useFakeTimers();
   const price = vi.spyOn(ex, 'price').mockRejectedValueOnce(new Error('offline'));
   price.mockResolvedValueOnce(60_000).mockResolvedValue(50_000);
   openSheetOfTradingAccount();
@@ -29,7 +31,6 @@ test('the price follows the market while the sheet is open, also if it was opene
   price.mockClear();
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(price).not.toHaveBeenCalled();
-  vi.useRealTimers();
 });
 
 test('the Enter key never sends the amount and price of one coin for another', () => {
