@@ -80,13 +80,21 @@ it('an asset whose form is open keeps what another tab has changed, but never a 
   expect(engine.asset('ETH')).toMatchObject({ cat: 'BTC', source: 'aggregate', sym: 'SOLUSDT' });
 });
 
+/** Opens the form for a new asset, in which Solana has been selected and its first purchase can be entered. */
+function openFormForNewSolana(marketPrice: number): AssetEditor {
+  vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
+  const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
+  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
+  editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: marketPrice, stock: false } });
+  return editor;
+}
+
 async function press(text: string): Promise<void> {
   [...document.querySelectorAll('button')].findLast((button) => button.textContent?.trim() === text)?.click();
   await sleep(5);
 }
 
 it('the first purchase of a coin is paid with money that came later that day, and leaves the rest of another coin', () => {
-  vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
   const day = addDays(getToday(), -1);
   const ops = [
     createOperation(day, 'deposit', { asset: 'USDC', qty: 5, price: 1, time: '12:00' }),
@@ -94,9 +102,7 @@ it('the first purchase of a coin is paid with money that came later that day, an
   ];
   engine.set(createDiary({ ops }));
   engine.ensureBuiltin('USDC');
-  const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
-  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
-  editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 200, stock: false } });
+  const editor = openFormForNewSolana(200);
   Object.assign(editor.operationFormValues.typed, { d: day, time: '14:05' });
   editor.operationFormValues.setAmount('qty', 4);
   editor.operationFormValues.setAmount('price', 200);
@@ -105,7 +111,6 @@ it('the first purchase of a coin is paid with money that came later that day, an
 });
 
 it('a first purchase dated in the past asks for confirmation if later purchases have spent the same money', async () => {
-  vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
   document.body.innerHTML = '<div id="sheet-root"></div>';
   const [then, later] = [-9, -2].map((days) => addDays(getToday(), days)) as [string, string];
   const bought = { asset: 'BTC', qty: 1, price: 900, fund: 'USDT', cat: 'BTC', payCat: 'Валютный фонд' };
@@ -117,9 +122,7 @@ it('a first purchase dated in the past asks for confirmation if later purchases 
       ],
     }),
   );
-  const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
-  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
-  editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 100, stock: false } });
+  const editor = openFormForNewSolana(100);
   editor.operationFormValues.chooseDay(addDays(then, 1));
   editor.operationFormValues.setAmount('qty', 2);
   editor.operationFormValues.setAmount('price', 150);
@@ -134,12 +137,9 @@ it('a first purchase dated in the past asks for confirmation if later purchases 
 });
 
 it('whoever types a price in another currency than dollars is shown the market price before saving', () => {
-  vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
   document.body.innerHTML = '<div id="sheet-root"></div>';
   engine.set(createDiary());
-  const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
-  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
-  editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 100, stock: false } });
+  const editor = openFormForNewSolana(100);
   editor.operationFormValues.setAmount('qty', 2);
   editor.operationFormValues.setAmount('price', 7900);
   editor.save({ closed: false, close() {} } as Sheet);
@@ -152,12 +152,9 @@ it.each([
   ['all of that money, also if the price is rounded', '12:00', 2499.4, 'USDT', 0],
   ['money from outside if the portfolio has too little', '12:00', 2500, 'ext', 1000],
 ])('the first purchase of a coin is paid with %s, as the form says', (_, time, price, fund, left) => {
-  vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
   const day = addDays(getToday(), -1);
   engine.set(createDiary({ ops: [createOperation(day, 'deposit', { asset: 'USDT', qty: 1000, price: 1, time })] }));
-  const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
-  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
-  editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 2500, stock: false } });
+  const editor = openFormForNewSolana(2500);
   Object.assign(editor.operationFormValues.typed, { d: day, time: '14:05' });
   editor.operationFormValues.setAmount('qty', 0.4001);
   editor.operationFormValues.setAmount('price', price);
