@@ -33,8 +33,8 @@ export function snapQuantityToBalance(qty: number, balance: number): number {
 }
 
 /**
- * Returns the price at which a purchase costs exactly the money that pays for it, if only the rounding of the typed price
- * makes it cost more. Otherwise returns the typed price. This way users can spend exactly what they have.
+ * Returns the price at which a purchase costs exactly the money that pays for it, if the purchase costs more only because
+ * the typed price or sum is rounded. Otherwise returns the typed price. This way users can spend exactly what they have.
  */
 function snapPriceToBalance(context: OperationContext, draft: OperationDraft): TypedAmount {
   const { price, qty } = draft;

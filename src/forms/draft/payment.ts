@@ -167,7 +167,7 @@ function canPay(context: OperationContext, draft: OperationDraft, { cat, coin }:
 }
 
 /**
- * Returns what pays for a purchase when the user has selected no source: the purchase's own category, the cash fund,
+ * Selects what pays for a purchase from the money that was there at its time: the purchase's own category, the cash fund,
  * the category to which the money belongs, or the one that has most of it. The first that has enough is preferred. If
  * none of the cash fund's stablecoins is enough, but all together are, the own category pays, even without any money,
  * because the cash fund then adds all of them. A trading bot's account and a category that is valued by hand pay for
