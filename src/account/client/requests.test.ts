@@ -185,6 +185,13 @@ test('a 401 response during a sign-out isn’t reported as an ended session', as
   await vi.advanceTimersByTimeAsync(1000);
   expect([await signedOut, server.signedIn(), ended.mock.calls.length]).toEqual([true, false, 0]);
 
+  // Another tab may have ended the session before the response to the sign-out arrives.
+  replaceStoredAccount(IDA);
+  const signedOutLate = server.logout(true);
+  replaceStoredAccount({ sync: {} });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await signedOutLate).toBe(true);
+
   // After the server has refused to end the session, a 401 response is reported as usual.
   replaceStoredAccount(IDA);
   asked.mockRejectedValueOnce(refusal({ status: 401, code: 'bad_password' }));

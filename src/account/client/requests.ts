@@ -49,7 +49,7 @@ export interface RequestOptions {
   token?: string;
   /**
    * Whether this request ends the session, as a sign-out does. If the server refuses other requests meanwhile, the user
-   * isn't told that the session has ended.
+   * isn't told that the session has ended. The response is accepted even if another tab has ended the session meanwhile.
    */
   endsSession?: boolean;
   /**
@@ -61,6 +61,12 @@ export interface RequestOptions {
 
 /** The token of the session that a running request is about to end. */
 let endingSession: string | undefined;
+
+/**
+ * Whether a running request is about to end the session with this token, as a sign-out does. The user isn't told then
+ * that the session has ended if the server refuses the token.
+ */
+export const isSessionEnding = (token?: string): boolean => token !== undefined && token === endingSession;
 
 export function buildDeviceHeaders(): Record<string, string> {
   return {
@@ -117,7 +123,7 @@ async function sendRequest<Answer>(
         (error: ServerError) => ({ error }),
       );
     const hasSessionChanged = getAccountRecord().token !== session;
-    if (hasSessionChanged && !isPublic) throw createSessionEndedError();
+    if (hasSessionChanged && !isPublic && !ends) throw createSessionEndedError();
     if ('answer' in outcome) {
       recordServerAddressResponse(address);
       setServerConnected(true);
@@ -138,7 +144,7 @@ async function sendRequest<Answer>(
       session &&
       !hasSessionChanged &&
       token === undefined &&
-      (ends || session !== endingSession) &&
+      (ends || !isSessionEnding(session)) &&
       isSessionEndedError(error, path)
     )
       handleSessionEnded();

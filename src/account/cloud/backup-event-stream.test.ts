@@ -1,6 +1,10 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { net } from '../../foundation/net';
+import { store } from '../../foundation/store';
+import { sleep } from '../../foundation/time/waiting';
 import { replaceStoredAccount, isUserSignedIn } from '../client/account-record';
+import { requestAppServer } from '../client/requests';
 import { listenForBackupRevisions } from './backup-event-stream';
 
 const heard: number[] = [];
@@ -57,6 +61,20 @@ test('a server that returns errors is asked less and less often, and a 401 respo
   status = 401;
   await pass(200);
   expect([isUserSignedIn(), asked.length]).toEqual([false, 8]);
+});
+
+test('a 401 response doesn’t sign the device out while the user does so, in this tab or in another one', async () => {
+  vi.spyOn(net, 'requestJson').mockReturnValue(sleep(8000).then(() => Promise.reject(new Error('timeout'))));
+  const signOut = requestAppServer('POST', '/auth/signout', null, { endsSession: true }).catch(() => 'failed');
+  status = 401;
+  line.close();
+  await pass(8);
+  const leads = vi.spyOn(store, 'leads').mockReturnValue(false);
+  await pass(20);
+  expect([await signOut, isUserSignedIn(), asked.length]).toEqual(['failed', true, 4]);
+  leads.mockReturnValue(true);
+  await pass(30);
+  expect(isUserSignedIn()).toBe(false);
 });
 
 test('clients reconnect at random times after a restart of the server', async () => {

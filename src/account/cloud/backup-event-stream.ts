@@ -2,6 +2,7 @@
  * The server's event stream that announces new revisions of the diary's copy on the server. The events contain no diary
  * data.
  */
+import { store } from '../../foundation/store';
 import { getRandomDelay } from '../../foundation/time/waiting';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import {
@@ -11,7 +12,7 @@ import {
 } from '../client/server-addresses';
 import { setServerConnected } from '../client/server-connection';
 import { getAccountRecord, handleSessionEnded, isUserSignedIn } from '../client/account-record';
-import { API_VERSION, buildRequestHeaders } from '../client/requests';
+import { API_VERSION, buildRequestHeaders, isSessionEnding } from '../client/requests';
 import type { RevisionInfo } from '../sync/sync-state';
 
 const FIRST_RECONNECT_DELAY = 3000;
@@ -76,6 +77,16 @@ export function listenForBackupRevisions(onBackup: (meta: RevisionInfo) => void)
     onBackup(meta);
   }
 
+  /**
+   * Signs this device out because the server has ended the session. Nothing happens while the user may be ending the
+   * session himself, in this tab or in the tab that has become the leader. The response to his request then tells him
+   * the result.
+   */
+  function handleUnauthorizedResponse(): void {
+    const isCurrentSession = getAccountRecord().token === token;
+    if (isCurrentSession && !isSessionEnding(token) && store.leads()) handleSessionEnded();
+  }
+
   async function readStream(address: string, signal: AbortSignal): Promise<void> {
     const headers = { ...buildRequestHeaders(token), Accept: 'text/event-stream' };
     const response = await fetch(`${address}/${API_VERSION}/sync/events?since=${lastRevision}`, {
@@ -83,7 +94,7 @@ export function listenForBackupRevisions(onBackup: (meta: RevisionInfo) => void)
       signal,
       cache: 'no-store',
     });
-    if (response.status === 401 && getAccountRecord().token === token) handleSessionEnded();
+    if (response.status === 401) return handleUnauthorizedResponse();
     if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);
     recordServerAddressResponse(address);
     setServerConnected(true);

@@ -157,12 +157,14 @@ export async function revokeSessionsAndSignOut(onAllDevices = false): Promise<bo
  * stays.
  */
 export async function deleteAccount(password: string): Promise<{ deleteAt?: string; days?: number }> {
+  const { token } = getAccountRecord();
   const answer = await requestWithPassword<{ deleteAt?: string } | null>(
     '/account/delete',
     password,
     {},
     { endsSession: true },
   );
-  signOutAfterAccountDeletion();
+  // The user may have signed in again in another tab, and stays signed in there.
+  if ([token, undefined].includes(getAccountRecord().token)) signOutAfterAccountDeletion();
   return answer ?? {};
 }
