@@ -111,10 +111,14 @@ test('a message with a picture is sent after a lost connection and a restart', a
   await dialog.setFiles({ name: 'screen.png', mimeType: 'image/png', buffer: await page.screenshot() });
   await getTopSheet(page).locator('.pic-tiles img').waitFor();
 
-  await page.route('**/support/tickets', (route) => route.abort(), { times: 1 });
+  // The connection stays lost until after the restart, because the app sends the message as soon as it can.
+  await page.route('**/support/tickets', (route) => route.abort());
   await clickInSheet(page, 'Отправить');
   await waitForToast(page, 'Сообщение сохранено');
-  const [sent] = await Promise.all([page.waitForRequest('**/support/tickets'), page.reload()]);
+  await page.reload();
+  const response = page.waitForResponse('**/support/tickets');
+  await page.unroute('**/support/tickets');
+  const sent = (await response).request();
   expect(sent.postDataJSON()).toMatchObject({ topic: 'question', text: words, images: [{ w: 390 }] });
   await expect.poll(() => readSentEmails(inject('dataDir')).filter(({ text }) => text.includes(words))).toHaveLength(1);
   await expect.poll(() => page.evaluate(() => QZ.store.bigNames('qz-outbox'))).toEqual([]);
