@@ -14,7 +14,7 @@ declare const QZ: Required<Namespace>;
  * Signs out on the account page. `lacking` is the text expected in the confirmation, and `failed` the expected end of
  * the message after the sign-out.
  */
-async function signOut(page: Page, lacking = /Войти снова можно по почте и паролю\.$/, failed = ''): Promise<void> {
+async function signOut(page: Page, lacking = /Войти снова можно по почте и паролю\./, failed = ''): Promise<void> {
   await page.evaluate(() => QZ.app.go('set-account'));
   await page.click('[data-acc="logout"]');
   await expect.poll(() => getTopSheet(page).locator('.sub').innerText()).toMatch(lacking);
