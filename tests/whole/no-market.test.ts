@@ -59,6 +59,8 @@ async function comeBack(page: Page): Promise<void> {
     QZ.engine.addOp({ d: QZ.util.addDays(QZ.util.today(), -2), type: 'buy', asset: 'AAPL', qty: 10, price: 250 });
     await QZ.app.afterDataChange();
   });
+  // The app checks the rates of the closed days in the background, and marks those to be looked up again.
+  await page.waitForFunction(() => QZ.engine.get()?.days.every(({ rules }) => rules));
 }
 
 /**
