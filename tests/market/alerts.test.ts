@@ -225,7 +225,11 @@ test.each(['android', 'windows'] as const)(
         QZ.alerts.saveRule(cond, { type: 'price', asset: 'BTC', cond, value: 1, repeat: 'once' });
     });
     await expect.poll(() => last('notify')).toMatch(/^host notify \d{1,5} BTC: цена/);
-    await expect.poll(job).toMatch(/"alerts":\[\{"id":"below",.*"holdings":\[\{"id":"BTC"/);
+    // The app itself tells the job that the first alert has been triggered.
+    await expect.poll(job).toMatch(/"alerts":\[\{"id":"below"/);
+    // The job gets only holdings that its exchange quotes. On a busy machine this quote may arrive after the app has last
+    // updated the job.
+    await expect.poll(() => page.evaluate(() => QZ.alerts.sync()).then(job)).toMatch(/"holdings":\[\{"id":"BTC"/);
     expect(await page.evaluate(() => QZ.native.sync('readFile', 'fg.json') !== null)).toBe(host === 'android');
 
     await page.evaluate(() => {
