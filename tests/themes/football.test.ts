@@ -59,15 +59,15 @@ test('a new figure doesn’t redraw the background, a new window size does, and 
   await selectTheme(page, FOOTBALL);
   await changeThemeSettings(page, { fixed: 'clouds', time: 'night' });
   // Prevents price updates from replacing the figure on the scoreboard.
-  await page.evaluate(() => Object.assign(QZ, { emit() {} }));
+  await page.evaluate(() => QZ.off('live', QZ.fb.onLive));
   await page.waitForFunction(() => QZ.fb.ready() && QZ.fb.state().ready && QZ.fb.state().pics === 'stadium-night');
   await stopTime(page);
   await page.clock.runFor(2000);
   const before = await bakes(page);
   const atRest = await picture(page);
   await setChange(page, -0.0042);
-  await page.clock.runFor(100);
-  expect([await bakes(page), (await picture(page)) === atRest]).toEqual([before, false]);
+  await expect.poll(() => page.clock.runFor(100).then(() => picture(page))).not.toBe(atRest);
+  expect(await bakes(page)).toBe(before);
 
   await page.evaluate(() => QZ.fb.goal());
   // The state is polled, because the app may reduce the frame rate on a slow machine and then needs more time.

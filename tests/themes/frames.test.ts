@@ -130,8 +130,10 @@ test.each(ANIMATED_THEMES.filter(({ draws }) => draws !== 'always'))(
     // Waits for all pictures, because they load in real time, which the page's simulated clock doesn't speed up, and
     // each one is drawn when it arrives.
     await page.waitForFunction(() => seen.pictures.size === 0);
-    await page.clock.runFor(12_000);
-    expect([await strokesIn(2000), await page.evaluate(() => seen.timers.size)]).toEqual([0, 0]);
+    // A theme that draws again every few seconds has short pauses, too. So nothing may be drawn for twelve seconds.
+    await expect
+      .poll(async () => [await strokesIn(12_000), await page.evaluate(() => seen.timers.size)])
+      .toEqual([0, 0]);
   },
 );
 
