@@ -144,8 +144,8 @@ test('only a browser that is too old gets that message, also where no script run
 test('a button that is pressed while the page is drawn anew still answers', async () => {
   const page = await openInBrowser({ path: '#operations' });
   await page.getByRole('button', { name: 'Пополнение', exact: true }).hover();
-  await page.mouse.down();
-  await page.evaluate(() => QZ.app.rerender());
-  await page.mouse.up();
+  await page.evaluate(() => addEventListener('pointerdown', () => QZ.app.rerender(), { once: true }));
+  // The release is sent together with the press, because the app waits for it only for a second and a half.
+  await Promise.all([page.mouse.down(), page.mouse.up()]);
   await expect.poll(() => page.getByRole('dialog').count()).toBe(1);
 });
