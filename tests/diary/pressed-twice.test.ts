@@ -61,7 +61,8 @@ test.each([
     if (!question && gap > 0.5) continue;
     await page.evaluate(ask);
     await pressTwice(device, page.locator(button), width < 600, gap);
-    expect(await left(page)).toEqual([view, question, diary]);
+    // A sheet gets its class `show` two frames after it was opened, which takes longer on a busy machine.
+    await expect.poll(() => left(page)).toEqual([view, question, diary]);
     await page.evaluate(() => {
       while (QZ.ui.closeTopSheet());
       // Simulates a click elsewhere, as the user makes one before the next form is opened.
