@@ -77,8 +77,11 @@ test('without its sprite sheet the sleigh still flies and answers a press; a pre
   expect(melted).toBe(1);
 
   expect(await page.evaluate(() => [QZ.snow.sprites3d(), QZ.snow.santa()])).toEqual([false, true]);
-  // Clicks along both edges, because Santa may come from either side.
+  // Clicks along both edges, because Santa may come from either side. On a busy machine he may have flown past before
+  // the first click, and then sets off again.
   await page.waitForFunction(() => {
+    const state = QZ.snow.state();
+    if (!('santa' in state && state.santa)) QZ.snow.santa();
     for (const clientX of [1, innerWidth - 1])
       for (let clientY = 40; clientY < 180; clientY += 30)
         dispatchEvent(new PointerEvent('pointerdown', { clientX, clientY }));
