@@ -38,15 +38,7 @@ const fired = (page: Page): Promise<string[]> =>
   );
 
 /** Updates the prices, and waits until all alerts were checked with them. */
-function nextTick(page: Page): Promise<void> {
-  return page.evaluate(
-    () =>
-      new Promise<void>((done) => {
-        QZ.on('live', () => setTimeout(done));
-        void QZ.app.tick(true);
-      }),
-  );
-}
+const nextTick = (page: Page): Promise<void> => page.evaluate(() => QZ.app.tick(true));
 
 test('every type of alert is set in the form, triggered once, and listed in the history of the highlighted bell', async () => {
   const page = await holding({ width: 390, height: 844 });
@@ -227,8 +219,8 @@ test.each(['android', 'windows'] as const)(
     await expect.poll(() => last('notify')).toMatch(/^host notify \d{1,5} BTC: цена/);
     // The app itself tells the job that the first alert has been triggered.
     await expect.poll(job).toMatch(/"alerts":\[\{"id":"below"/);
-    // The job gets only holdings that its exchange quotes. On a busy machine this quote may arrive after the app has last
-    // updated the job.
+    // The job gets only holdings that its exchange quotes. On a busy machine this quote may arrive after the app has
+    // last updated the job.
     await expect.poll(() => page.evaluate(() => QZ.alerts.sync()).then(job)).toMatch(/"holdings":\[\{"id":"BTC"/);
     expect(await page.evaluate(() => QZ.native.sync('readFile', 'fg.json') !== null)).toBe(host === 'android');
 
