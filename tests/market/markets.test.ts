@@ -102,6 +102,8 @@ test('liquidations are filtered, paged, zoomed into and watched', async () => {
   // A coin's logo that arrives later must not reset the page of the list or the zoom.
   await page.evaluate(() => QZ.emit('logos'));
   await page.waitForSelector('#liq-chart :text("столбец — 4 часа")');
+  // The columns of the new filter may still be loading, and the whole range is shown once they have arrived.
+  await page.locator('#liq-chart .chart-loading').waitFor({ state: 'hidden' });
   await page.hover('#liq-columns');
   await page.mouse.wheel(0, -900);
   await page.waitForSelector('#liq-chart :text-is("столбец — час")');
