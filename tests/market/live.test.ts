@@ -158,23 +158,28 @@ test('the quote list is put in order, and only what was saved counts', async () 
 });
 
 test('a table that is scrolled out of sight is up to date when it comes back', async () => {
-  const page = await holding({ height: 600 });
+  const page = await holding({ height: 600, clock: true });
   const row = page.locator('#ov-assets [data-asset=BTC]');
   await row.waitFor();
   await freezePrices(page);
-  await page.evaluate(async () => {
-    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
-  });
-  const shownAt = async (p: number): Promise<string> => {
-    await page.evaluate((p) => {
-      QZ.app.prices['BTC'] = { p, ts: Date.now(), src: 'aggregate' };
+  // Stops the page's timers, because any later update of the figures would also update the table.
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const readRow = async (): Promise<string> => (await row.innerText()).replace(/\s/g, '');
+  // The exchange's quote is changed and not the price of the asset, because this price is computed again when quotes of
+  // shares or exchange rates arrive.
+  const isShownAtOnce = (p: number): Promise<boolean> =>
+    page.evaluate((p) => {
+      QZ.app.quotes['aggregate:BTCUSDT'] = { p, ts: Date.now() };
+      QZ.app.mapPrices();
       QZ.app.refreshLive();
+      const text = document.querySelector<HTMLElement>('#ov-assets [data-asset=BTC]')?.innerText ?? '';
+      return text.replace(/\s/g, '').includes(String(p));
     }, p);
-    return (await row.innerText()).replace(/\s/g, '');
-  };
-  const before = await shownAt(12_345);
-  expect(before).not.toContain('12345');
+  // A page that has just been drawn again learns only with the next frame that the table is out of sight. Until then,
+  // it still shows each new price.
+  let price = 12_345;
+  await expect.poll(() => isShownAtOnce(++price)).toBe(false);
   await row.scrollIntoViewIfNeeded();
-  await expect.poll(() => row.innerText().then((text) => text.replace(/\s/g, ''))).not.toBe(before);
-  expect(await shownAt(54_321)).toContain('54321');
+  await expect.poll(readRow).toContain(String(price));
+  expect(await isShownAtOnce(54_321)).toBe(true);
 });
