@@ -136,6 +136,8 @@ test('the sum’s card refreshes it, changes its members, in every tab, and open
 
   const other = await anotherTab(page);
   await expect.poll(() => worth(other)).toBe(125);
+  // The new tab may become the leader some time after its first screen, so the test turns to the new tab first.
+  await turnTo(other);
   await turnTo(page);
   await page.evaluate(() => QZ.sumpf.setMembers(QZ.pf.current(), ['main']));
   await expect.poll(() => worth(other)).toBe(105);
@@ -152,7 +154,8 @@ test('two tabs: the one in which somebody acts may switch, and a portfolio delet
   await turnTo(other);
   expect(await leads(one)).toBe(false);
 
-  await one.bringToFront();
+  // After a click the app waits only two seconds until its tab is the leader, and a busy machine may take longer.
+  await turnTo(one);
   await choose(one, 'Долгосрок');
   await deposit(one, 1);
   expect(await worth(other)).toBe(100);

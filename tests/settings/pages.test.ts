@@ -278,6 +278,13 @@ test('deleting all data also empties the browser’s other tabs and opens the se
   const other = await page.context().newPage();
   await other.goto(page.url());
   await other.waitForFunction(() => 'QZ' in globalThis && QZ.app?.view && QZ.engine.get()?.ops.length === 1);
+  // Only the leader tab may delete the files. After a click the app waits two seconds until its tab is the leader, and on a
+  // busy machine the other tab may take longer to hand over. The new tab must be the leader first, because it could
+  // otherwise become the leader after the key press.
+  for (const tab of [other, page]) {
+    await tab.keyboard.press('Shift');
+    await tab.waitForFunction(() => QZ.store.leads());
+  }
   await wipe(page, 'История, операции');
   await waitForToast(page, 'Данные удалены');
   expect(await page.evaluate(() => QZ.setup.isOpen())).toBe(true);
