@@ -121,6 +121,12 @@ test('without a connection the check and the archive say so', async () => {
   await page.route('**/v1/**', (route) => route.abort());
   await page.locator('[data-s="ping"]').click();
   await page.locator('#ping-res', { hasText: 'Ошибка: ' }).waitFor();
+  // The app also updates the archive by itself. During such an update the button doesn't start another one, and the running
+  // one may already have everything.
+  await page.evaluate(() => QZ.candles.sync());
+  // The simulated host has little room for candles. If the app has already downloaded too many, the message would be about
+  // that.
+  await page.evaluate(() => QZ.candles.clear());
   await page.locator('[data-s="archsync"]').click();
   await waitForToast(page, 'Архив обновлён не полностью — ошибки: ');
 });
