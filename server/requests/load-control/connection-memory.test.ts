@@ -182,7 +182,9 @@ test.each([
     const large = await Promise.all(Array.from({ length: 8 }, (__, place) => upload(`10.0.1.${place}`, 30, 1.5)));
     const lines = [...early, ...(isFirst ? [] : listen())];
     const small = await Promise.all(others.map((address) => upload(address, 2, 1.9)));
-    await expect.poll(() => closed(large), { timeout: 5000 }).toBeGreaterThan(3);
+    // All uploads together contain 23.4 MB, so the server has to close at least three of the large ones. How many more
+    // the server closes depends on how much has arrived when it checks the limit.
+    await expect.poll(() => closed(large), { timeout: 5000 }).toBeGreaterThan(2);
     expect([closed(small), closed(lines)]).toEqual([0, 0]);
   },
 );
