@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { applyExchangerQuotesToClosedDays } from '../../diary/days/apply-exchanger-quotes';
 import { createAssetsByCurrencyLookup } from '../../diary/document/asset-currency';
 import type { DayRecord, ExchangerQuote } from '../../diary/types';
@@ -8,6 +8,9 @@ import { withDifferingDaysMarkedForRecheck } from './days-to-recheck';
 import { createTestBackup, doc as diary } from './fixture';
 import { addLastExchangerQuotesToHistory } from './last-exchanger-quotes';
 import { mergeBackups } from './merge';
+
+// The day doesn't change between two steps of a test.
+vi.useFakeTimers({ toFake: ['Date'] });
 
 const SHARE = { id: 'SBER', source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' };
 const day = (prices: Record<string, number>, more: Partial<DayRecord> = {}): DayRecord => ({

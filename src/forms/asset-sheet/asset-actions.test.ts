@@ -7,6 +7,8 @@ import { addDays, getToday } from '../../foundation/time/days';
 import { runAssetAction } from './asset-actions';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
+// The day doesn't change between two steps of a test.
+vi.useFakeTimers({ toFake: ['Date'] });
 
 const field = (key: string) => document.querySelector(`[data-f=${key}]`) as HTMLInputElement;
 

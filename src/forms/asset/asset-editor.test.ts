@@ -12,6 +12,8 @@ import { AssetEditor } from './asset-editor';
 import { updateAsset } from './save-asset';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
+// The day doesn't change between two steps of a test.
+vi.useFakeTimers({ toFake: ['Date'] });
 
 it.each([
   ['waits for the current price, since the list of pairs may be old', null, true, 102],

@@ -10,6 +10,8 @@ import { OperationEditor } from './operation-editor';
 import { createDraftFromOperation } from './stored-draft';
 
 beforeAll(() => {
+  // The day doesn't change between two steps of a test.
+  vi.useFakeTimers({ toFake: ['Date'] });
   vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
   vi.spyOn(app, 'askAtOnce').mockResolvedValue();
   const before = addDays(getToday(), -1);

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../diary/fixture';
@@ -14,6 +14,9 @@ import { storeOperation } from './store-operation';
 import { createDraftFromOperation } from './stored-draft';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
+
+// The day doesn't change between two steps of a test.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
 
 it('buying a coin that was sold long ago uses its live price, not an old one, unless a price was typed', () => {
   vi.spyOn(app, 'askAtOnce').mockResolvedValue();
@@ -255,7 +258,7 @@ it.each([
 });
 
 it('if the market doesn’t respond, "Add" waits a few seconds at most and stores the last known price', async () => {
-  vi.useFakeTimers();
+  vi.useFakeTimers({ now: new Date().setHours(12) });
   onTestFinished(() => void vi.useRealTimers());
   const { editor, add, button } = trade({});
   editor.operationFormValues.setAmount('qty', 2);

@@ -8,6 +8,8 @@ import { sleep } from '../../foundation/time/waiting';
 import { openCategoryEditor } from './category-editor';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
+// The day doesn't change between two steps of a test.
+vi.useFakeTimers({ toFake: ['Date'] });
 
 async function press(text: string): Promise<void> {
   [...document.querySelectorAll('button')].findLast((button) => button.textContent?.trim() === text)?.click();

@@ -13,6 +13,9 @@ import { simulateRebalancing } from './simulate';
 import { calculatePerformance } from './performance';
 import type { RebalanceCategory, ValueHistory, RebalanceStrategy } from './types';
 
+// The day doesn't change between two steps of a test.
+vi.useFakeTimers({ toFake: ['Date'] });
+
 /** The first day of the simulations, a Friday. A new month begins two days later and a new week three days later. */
 const FIRST = '2026-01-30';
 const cat = (name: string, target: number, ticker = name): RebalanceCategory => ({

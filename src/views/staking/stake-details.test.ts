@@ -9,6 +9,8 @@ import { openStakeDetails } from './stake-details';
 import { openStakeForm } from './stake-form';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
+// The day doesn't change between two steps of a test.
+vi.useFakeTimers({ toFake: ['Date'] });
 
 const ago = (days: number): string => addDays(getToday(), -days);
 
