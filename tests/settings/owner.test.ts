@@ -55,10 +55,12 @@ const builds = {
 };
 
 test.each(['android', 'windows'] as const)('the %s host tells of a build, downloads and installs it', async (host) => {
-  const { address } = await startOwnServer({ builds });
+  const { address, edit } = await startOwnServer();
   const page = await openInBrowser({ address, host });
   const calls = recordHostCalls(page);
-  await page.evaluate(() => QZ.update.onResume());
+  // The build is released only now, because the app looks for one by itself soon after its start.
+  edit({ builds });
+  await expect.poll(() => page.evaluate(() => QZ.update.check(true))).toMatchObject({ version: BUILD.version });
   await waitForToast(page, 'Доступна версия 9.1.0');
   await page.locator('#side-menu-btn:has(.upd-dot:not([hidden]))').click();
   await page.locator('[data-menu="update"]', { hasText: 'Доступна 9.1.0' }).click();
