@@ -47,8 +47,8 @@ test('caches live apart from the diary, reach other tabs and survive a restart',
   expect(await keys(page)).not.toContain('qz-aux-qz-mk-top100');
   await expect.poll(() => tab.evaluate(() => QZ.store.loadAux('qz-mk-top100'))).toEqual({ v: 1 });
   await page.reload();
-  await page.waitForSelector('#view[data-view]');
-  expect(await page.evaluate(() => QZ.store.loadAux('qz-mk-top100'))).toEqual({ v: 1 });
+  // If reading the caches takes long, the app opens before they are read.
+  await expect.poll(() => page.evaluate(() => QZ.store.loadAux('qz-mk-top100'))).toEqual({ v: 1 });
 });
 
 test('a full local storage drops its caches; if that isn’t enough, the diary is stored only in the database', async () => {
