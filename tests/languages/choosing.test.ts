@@ -27,12 +27,16 @@ test('a start in Russian loads no translation; a failed one is requested again, 
 
   const portfolio = () => page.locator('[data-nav=portfolio]:visible').first().innerText();
   await page.getByText('Оформление', { exact: true }).first().click();
-  await page.route(/\/ka-[\w-]+\.json/, (route) => route.abort(), { times: 1 });
+  // The texts stay out of reach until the page is in English, because the app requests them again by itself as soon as
+  // the server answers.
+  const georgian = /\/ka-[\w-]+\.json/;
+  await page.route(georgian, (route) => route.abort());
   await Promise.all([
     page.waitForEvent('requestfailed', (one) => OF_A_LANGUAGE.test(one.url())),
     pick(page, 'ქართული'),
   ]);
   await expect.poll(portfolio).toBe('Portfolio');
+  await page.unroute(georgian);
   await pick(page, '中文');
   await expect.poll(portfolio).toMatch(/组合/);
   await pick(page, 'ქართული');
