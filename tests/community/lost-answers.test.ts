@@ -68,9 +68,15 @@ test('a post whose response was late or lost is published once, and so is the ne
   await mend();
   const [fourth] = await boris.list('/voice/community');
   await boris.ask(`/voice/community/${fourth?.id}/comments`, { text: 'Верно' });
-  await page.click('[data-vcompose]');
+  // If the server needs some seconds to find the post, the form opens with its text, and is opened again.
+  const reopen = async (): Promise<string> => {
+    await page.click('[data-vcompose]');
+    const text = await field.inputValue();
+    if (text) await close();
+    return text;
+  };
+  await expect.poll(reopen).toBe('');
   await waitForToast(page, 'Опубликовано: Четвёртый');
-  expect(await field.inputValue()).toBe('');
 
   // The post never reached the server and is corrected before it is sent again.
   mend = await cut(page);
