@@ -5,6 +5,7 @@ import { getDistance } from '../../src/charts/drawings/geometry/segments';
 import type { Drawing } from '../../src/charts/drawings/tools/drawing';
 import type { Point } from '../../src/charts/model/types';
 import type { Namespace } from '../../src/foundation/qz';
+import { freezePrices } from '../freeze-prices';
 import { type PageOptions, openInBrowser } from '../open-in-browser';
 import { sendTouches } from '../touch';
 
@@ -13,6 +14,8 @@ declare const QZ: Required<Namespace>;
 const PURPLE = '156,39,176';
 
 async function showChart(page: Page, tf = '1h'): Promise<void> {
+  // The first live price of an hour would add a candle, which moves the others.
+  await freezePrices(page);
   await page.evaluate((tf) => {
     const inst = QZ.candles.instrument('aggregate', 'BTCUSDT');
     const { fullscreenChart, AssetChart } = QZ.vc as Required<typeof QZ.vc>;
@@ -24,7 +27,7 @@ async function showChart(page: Page, tf = '1h'): Promise<void> {
   await painted(page, tf);
 }
 
-/** Waits for the candles of this timeframe, and fixes the price scale so that live prices don't move it. */
+/** Waits for the candles of this timeframe, and fixes the price scale. */
 async function painted(page: Page, tf: string): Promise<void> {
   await page.waitForFunction((tf) => {
     const chart = QZ.chartkit.active()?.chart;
