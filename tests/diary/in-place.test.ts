@@ -47,21 +47,22 @@ test('after any operation the updated overview equals a newly drawn one', async 
     { d: ago(0), type: 'sell', asset: 'BTC', qty: 0.2, price: 91_000, fund: 'USDT' },
   ];
   for (const entry of entries) {
-    await page.evaluate(async (op) => {
-      document.querySelector('#view')?.setAttribute('data-drawn', 'before');
+    const isUpdatedInPlace = await page.evaluate(async (op) => {
+      const cards = document.querySelector('#ov-kpis');
       QZ.engine.addOp(op);
-      await QZ.app.afterDataChange();
+      const saved = QZ.app.afterDataChange();
+      // Drawing the page again would have replaced the element.
+      const isSameElement = cards?.isConnected;
+      await saved;
       await QZ.app.tick(true);
+      return isSameElement;
     }, entry);
+    expect(isUpdatedInPlace).toBe(true);
     await expect.poll(openDays).toBe(0);
     await page.evaluate(() => QZ.app.refreshLive());
-    expect(await screen.getAttribute('data-drawn')).toBe('before');
     const followed = await read();
     expect(followed).toContain(entry.asset);
-    await page.evaluate(() => {
-      document.querySelector('#view')?.removeAttribute('data-drawn');
-      QZ.app.rerender();
-    });
+    await page.evaluate(() => QZ.app.rerender());
     expect(await read()).toBe(followed);
   }
 });
