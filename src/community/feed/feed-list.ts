@@ -58,6 +58,11 @@ function updateOwnAuthor(post: Post): boolean {
   return String(renderAuthor(Object.assign(post, { author: nick, avatar, badge, glow }))) !== before;
 }
 
+/** Returns the part of a post that changes when the user reacts or replies to it. Undefined without a post. */
+function serializeUserChanges(post: FeedItem | undefined): string | undefined {
+  return post && JSON.stringify([post.my, post.comments]);
+}
+
 const renderLoading = (): Markup => html`<div class="v-note">${renderSkeleton(3)}</div>`;
 
 export class FeedList implements PostCollection {
@@ -187,13 +192,21 @@ export class FeedList implements PostCollection {
     if (this.pager.isLoading) return;
     if (this.pager.size === 0) return this.loadFirstPage();
     const before = this.pager.items;
+    const earlier = new Map(before.map((post) => [post.id, serializeUserChanges(post)]));
+    // The responses may not include what the user changes during the requests. Such a post keeps its current state, and
+    // a deleted one stays deleted.
+    const keepUserChanges = (rows: readonly FeedItem[]): FeedItem[] =>
+      rows.flatMap((row) => {
+        const post = this.pager.get(row.id);
+        return serializeUserChanges(post) === earlier.get(row.id) ? row : (post ?? []);
+      });
     const seen = new Set<string>();
     const fresh: FeedItem[] = [];
     let cursor: string | null = null;
     for (let pageCount = 0; pageCount < MAX_MISSED_PAGES; pageCount++) {
       const page: PageResponse<FeedItem> | null = await this.options.fetchPage(cursor).catch(() => null);
       if (!page || !feedLists.has(this)) return;
-      const rows = parseRecords<FeedItem>(page.items);
+      const rows = keepUserChanges(parseRecords<FeedItem>(page.items));
       const firstKnown = rows.findIndex(({ id }) => this.pager.get(id) && !this.publishedIds.has(id));
       const newCount = firstKnown < 0 ? rows.length : firstKnown;
       const known = rows.slice(newCount).filter(({ id }) => this.pager.get(id));
@@ -202,13 +215,14 @@ export class FeedList implements PostCollection {
       fresh.push(...rows.slice(0, newCount));
       cursor = page.next ?? null;
       if (known.length === 0 && cursor !== null) continue;
+      const added = keepUserChanges(fresh);
       // If posts are missing below the user's own new ones, all of them are added again in the right order.
-      if (fresh.every(({ id }) => this.pager.get(id))) for (const { id } of fresh) seen.add(id);
-      for (const { id } of [...fresh, ...known]) this.publishedIds.delete(id);
+      if (added.every(({ id }) => this.pager.get(id))) for (const { id } of added) seen.add(id);
+      for (const { id } of [...added, ...known]) this.publishedIds.delete(id);
       const end = known.at(-1)?.id;
       for (const { id } of before.slice(0, end ? before.findIndex((one) => one.id === end) : before.length))
         if (!seen.has(id)) this.removePost(id);
-      return this.prepend(...fresh);
+      return this.prepend(...added);
     }
     if (this.postList.isScrolled) this.refreshButton.hidden = false;
     else await this.loadFirstPage();
