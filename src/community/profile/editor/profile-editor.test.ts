@@ -68,10 +68,13 @@ test('a new name is sent again with the code from the e-mail; a wrong code keeps
   ]);
 });
 
-test('the save button is disabled and shows the progress until a slow save has finished', async () => {
+test('until a slow save has finished, the save button shows the progress, and nothing can be changed that would be lost', async () => {
+  await opened({ ...SAVED, depositShow: true });
   asked.mockImplementationOnce(() => new Promise((done) => setTimeout(done, 9000, SAVED)));
   await press();
   expect([part('.btn.primary').textContent, part('.btn.primary').disabled]).toEqual(['Сохраняю…', true]);
+  await press('[data-deposit]');
+  expect([part('[data-deposit]').getAttribute('aria-checked'), part('textarea').readOnly]).toEqual(['true', true]);
   await vi.advanceTimersByTimeAsync(9000);
   expect(sheet.closed).toBe(true);
 });

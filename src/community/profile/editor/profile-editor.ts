@@ -30,6 +30,7 @@ import {
   createProfileEdits,
   getUserNameError,
   getProfileTexts,
+  isNameLocked,
 } from './profile-edits';
 import { getStickerLockReason } from './look-picker';
 import { renderNameConfirmationForm, type NameConfirmation, renderProfileForm } from './render-profile-form';
@@ -55,7 +56,8 @@ class ProfileEditor {
   private readonly edits: ProfileEdits & { code: string };
   private hasDraft: boolean;
   private confirmation: NameConfirmation | null = null;
-  private isSending = false;
+  /** The running request. The sheet closes once the profile is saved, so nothing can be changed until then. */
+  private runningRequest: 'profile' | 'photo' | null = null;
   private wasDepositSwitchSent = false;
   private error = '';
   private draftTimer: ReturnType<typeof setTimeout> | undefined;
@@ -71,7 +73,8 @@ class ProfileEditor {
     this.edits = { ...createProfileEdits(saved), ...draft, code: '' };
     this.hasDraft = draft !== null;
     sheet.body.addEventListener('input', ({ target }) => this.handleInput(target as HTMLInputElement));
-    sheet.body.addEventListener('click', this.createClickHandler());
+    const handleClick = this.createClickHandler();
+    sheet.body.addEventListener('click', (event) => this.runningRequest === 'profile' || handleClick(event));
     refreshBanStatusWhileSheetIsOpen(sheet, () => this.refreshBan());
     this.draw();
     if (!saved.nick) this.focus('nick');
@@ -79,7 +82,7 @@ class ProfileEditor {
 
   async save(): Promise<void> {
     const { edits, saved, confirmation: step } = this;
-    if (this.isSending) return;
+    if (this.runningRequest) return;
     const problem = step ? validateEmailCodeFormat(edits.code) : getUserNameError(edits.nick.trim());
     if (problem) return this.showError(problem);
     if (step) return this.send({ ...step.changes, code: edits.code });
@@ -92,7 +95,7 @@ class ProfileEditor {
     return delegateClicks({
       appeal: openAppealSheet,
       photo: () => this.changePhoto().catch((error: unknown) => this.showError(getProfileErrorText(error))),
-      nophoto: () => this.runRequest(async () => (this.saved = await server.removeAvatar<ProfileRecord>())),
+      nophoto: () => this.runRequest('photo', async () => (this.saved = await server.removeAvatar<ProfileRecord>())),
       favx: (gone) => this.setCoins(edits.tickers.filter((ticker) => ticker !== gone)),
       favadd: () => openFavoriteCoinsSheet(edits.tickers, (tickers) => this.sheet.closed || this.setCoins(tickers)),
       deposit: () => this.applyChoice(() => (edits.depositShow = !edits.depositShow)),
@@ -114,19 +117,23 @@ class ProfileEditor {
   }
 
   private draw(): void {
-    const { sheet, saved, edits, confirmation: step, error } = this;
+    const { sheet, saved, edits, confirmation: step, error, runningRequest } = this;
+    const isSaving = runningRequest === 'profile';
     clearTimeout(this.countdown);
     if (sheet.closed) return;
     const body = step
-      ? renderNameConfirmationForm(saved, step, this.isSending)
+      ? renderNameConfirmationForm(saved, step, isSaving)
       : renderProfileForm(saved, edits, this.options.reason, this.hasDraft);
     reconcileHtml(sheet.body, html`${body}${error && renderErrorBox(error)}`);
     for (const name of ['nick', 'about', 'code'] as const) {
       const field = this.findField(name);
-      if (field && field.value !== edits[name]) field.value = edits[name];
+      if (!field) continue;
+      if (field.value !== edits[name]) field.value = edits[name];
+      field.readOnly = isSaving || (name === 'nick' && isNameLocked(saved));
     }
-    $('.btn', sheet.foot)?.toggleAttribute('disabled', this.isSending);
-    setText($('.btn-t', sheet.foot), this.isSending ? T('Сохраняю…') : T('Сохранить'));
+    sheet.body.ariaBusy = isSaving ? 'true' : null;
+    $('.btn', sheet.foot)?.toggleAttribute('disabled', runningRequest !== null);
+    setText($('.btn-t', sheet.foot), runningRequest ? T('Сохраняю…') : T('Сохранить'));
     const wait = (step?.resendAt ?? 0) - Date.now();
     if (wait > 0) this.countdown = setTimeout(() => this.draw(), wait % 1000 || 1000);
   }
@@ -186,21 +193,21 @@ class ProfileEditor {
   }
 
   /** Sends a request, unless another one is still running. The request continues if the sheet is closed. */
-  private async runRequest(work: () => Promise<unknown>): Promise<void> {
-    if (this.isSending) return;
-    this.isSending = true;
+  private async runRequest(request: 'profile' | 'photo', work: () => Promise<unknown>): Promise<void> {
+    if (this.runningRequest) return;
+    this.runningRequest = request;
     this.showError('');
     // Another tab may have signed in with another account, to which these changes don't belong.
-    const request = server.user()?.id === this.userId ? work() : Promise.reject(createSessionEndedError());
-    const error = await request.then(() => '', getProfileErrorText);
-    this.isSending = false;
+    const response = server.user()?.id === this.userId ? work() : Promise.reject(createSessionEndedError());
+    const error = await response.then(() => '', getProfileErrorText);
+    this.runningRequest = null;
     if (error && this.sheet.closed) toast(error, 'err');
     else this.showError(error);
   }
 
   private send(changes: ProfileChanges): Promise<void> {
     this.wasDepositSwitchSent ||= 'depositShow' in changes;
-    return this.runRequest(async () => {
+    return this.runRequest('profile', async () => {
       const answer = await server.saveProfile<ProfileRecord & Partial<CodeRequiredResponse>>(changes);
       if (!answer.codeRequired) return this.handleSaved(changes, answer);
       this.confirmation = {
@@ -223,9 +230,9 @@ class ProfileEditor {
   }
 
   private async changePhoto(): Promise<void> {
-    const image = this.isSending ? null : await pickPhoto();
+    const image = this.runningRequest ? null : await pickPhoto();
     if (!image || this.sheet.closed) return;
-    await this.runRequest(async () => {
+    await this.runRequest('photo', async () => {
       this.saved = await withLoadingOverlay(() => server.uploadAvatar<ProfileRecord>(image));
       toast(T('Фото обновлено'), 'ok');
     });

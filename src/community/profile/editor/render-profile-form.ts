@@ -82,7 +82,7 @@ function renderNameField(saved: ProfileRecord): Markup {
   const locked = isNameLocked(saved);
   return html`<label class="field"><span class="field-l">${T('Имя')}<span class="hint">${getNameHint(saved)}</span></span>
     <span class="in"><input data-f="nick" maxlength="24" aria-label="${T('Имя')}" placeholder="${T('например, Ivan_Trader')}"
-      autocomplete="off" autocapitalize="none" autocorrect="off" spellcheck="false" ${locked && 'readonly'}>${locked && icon('lock')}</span></label>`;
+      autocomplete="off" autocapitalize="none" autocorrect="off" spellcheck="false">${locked && icon('lock')}</span></label>`;
 }
 
 function renderDepositSwitch(isOn: boolean): Markup {
