@@ -100,11 +100,9 @@ test('a ban stops all writing, can be appealed once, and ends with an answer or 
   }
   expect((await anna.get('/profile')).banned).toEqual({ reason: 'Too much spam' });
   expect(await anna.get('/appeal')).toMatchObject({ banned: { forever: false }, appeal: null, can: true });
-  expect([await appeal('Why'), await appeal(), await appeal()].map(({ code }) => code)).toEqual([
-    'text_required',
-    undefined,
-    'appeal_exists',
-  ]);
+  const appeals = [await appeal('Why'), await appeal(), await appeal(), await appeal('It was somebody else')];
+  // The third appeal is the second one, sent again because the response may have been lost.
+  expect(appeals.map(({ code }) => code)).toEqual(['text_required', undefined, undefined, 'appeal_exists']);
   await expect.poll(server.toAdmins).toMatchObject([{ text: expect.stringContaining('It was a mistake') }]);
   expect(server.command('appeals')).toContain('It was a mistake');
   server.command('reject Анна It was not');

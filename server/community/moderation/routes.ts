@@ -86,6 +86,8 @@ export function reportAndAppealRoutes(services: CommunityServices): FastifyPlugi
       const ban = bans.findActive(id);
       if (!ban) throw new HttpError(409, 'not_banned', 'This account may write');
       const appeal = parseUserText(request.body.text, MIN_LENGTH.appeal, MAX_LENGTH.appeal);
+      // The device has repeated a request whose response was lost.
+      if (ban.appeal === appeal) return {};
       if (ban.appeal) throw new HttpError(409, 'appeal_exists', 'This ban was appealed already');
       bans.saveAppeal(id, appeal);
       const commands = ['accept', 'reject'].map(
