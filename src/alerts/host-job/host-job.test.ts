@@ -5,6 +5,7 @@ import { createCoin, createOperation } from '../../diary/fixture';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { NewOperation, OperationType } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
+import { sleep } from '../../foundation/time/waiting';
 import { $$ } from '../../foundation/ui/elements';
 import { getDefaultExchangeSymbol } from './default-exchange';
 import { createDiaryWithHoldings, NOON, createTestRule, startAlerts, installFakeClock } from '../fixture';
@@ -312,8 +313,18 @@ it('the server gets the alerts on coins of its exchange once after several chang
   expect(await sent()).toBe(0);
   features.alerts = true;
   expect([await sent(), await sent(), await sent()]).toEqual([1, 2, 2]);
-  user.id = 2;
+  // The server has accepted that an alert was switched off, but its response is lost. The alert is switched on again
+  // before the request fails.
+  setAlertRules.mockImplementationOnce(async () => {
+    await sleep(20_000);
+    throw new Error('silent');
+  });
+  Object.assign(alerts.list()[0] ?? {}, { enabled: false });
   expect(await sent()).toBe(3);
+  Object.assign(alerts.list()[0] ?? {}, { enabled: true });
+  expect([await sent(), await sent()]).toEqual([3, 4]);
+  user.id = 2;
+  expect(await sent()).toBe(5);
   expect(setAlertRules).toHaveBeenLastCalledWith([
     { id: 'BTC', type: 'price', sym: 'BTCUSDT', cond: 'above', value: 1, repeat: 'once' },
     { id: 'jump', type: 'jump', sym: 'ETHUSDT', window: 15, value: 3, dir: 'any', repeat: 'day' },

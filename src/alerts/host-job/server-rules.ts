@@ -19,6 +19,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
  * The account and the rules of the last upload that the server accepted, as text. The same rules aren't uploaded again.
  */
 let acceptedRules = '';
+let lastUpload: Promise<boolean> = Promise.resolve(false);
 
 function isSignedIn(): boolean {
   return Boolean(QZ.server?.signedIn());
@@ -56,15 +57,21 @@ async function uploadRules(): Promise<boolean> {
   const rules = listServerRules();
   const signature = `${server.user()?.id}:${JSON.stringify(rules)}`;
   if (signature === acceptedRules) return false;
+  // If the response is lost, it isn't known which rules the server has.
+  acceptedRules = '';
   await server.setAlertRules(rules);
   acceptedRules = signature;
   return true;
 }
 
-/** Uploads the rules after a short delay. After a failure the next change or the next start tries again. */
+/**
+ * Uploads the rules after a short delay. An upload begins only after the previous one has ended, so that the server
+ * ends up with the latest rules. After a failure the next change or the next start tries again.
+ */
 export function scheduleRulesUpload(onAccepted: () => void): void {
   clearTimeout(timer);
   timer = setTimeout(async () => {
-    if (await uploadRules().catch(() => false)) onAccepted();
+    lastUpload = lastUpload.then(uploadRules).catch(() => false);
+    if (await lastUpload) onAccepted();
   }, UPLOAD_DELAY);
 }
