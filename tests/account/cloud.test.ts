@@ -6,7 +6,7 @@ import type { Namespace } from '../../src/foundation/qz';
 import { signInOtherDevice, createAccount, createRandomEmail } from '../test-accounts';
 import { openInBrowser } from '../open-in-browser';
 import { freezePrices } from '../freeze-prices';
-import { addDeposit, openDevice, expectNotes, waitUntilSynced, getServerPlace, signIn } from './devices';
+import { addDeposit, disconnect, openDevice, expectNotes, waitUntilSynced, getServerPlace, signIn } from './devices';
 import { PASSWORD, clickInSheet, register, getTopSheet, waitForSheetText } from './sign-in-steps';
 import { waitForToast } from '../toasts';
 
@@ -46,6 +46,7 @@ test('changes of both devices are merged, whichever portfolio is open, and only 
   await phone.click('[data-s="wipe"]');
   await clickInSheet(phone, 'Удалить');
   await waitForToast(phone, 'Данные удалены');
+  const reconnect = await disconnect(desk);
   await phone.reload();
   await waitForSheetText(phone, 'операций: 3 · портфелей: 3');
   await clickInSheet(phone, 'Опубликовать данные устройства');
@@ -53,6 +54,7 @@ test('changes of both devices are merged, whichever portfolio is open, and only 
   await clickInSheet(phone, 'Отмена');
   await clickInSheet(phone, 'Использовать данные аккаунта');
   await waitForToast(phone, 'Данные восстановлены из аккаунта');
+  await reconnect();
   for (const page of [phone, desk]) await expectNotes(page, 'a,b,c');
 
   await phone.evaluate(() => QZ.pf.menu(QZ.pf.list().find(({ name }) => name === 'Второй')?.id ?? ''));
@@ -70,8 +72,8 @@ test('the user chooses one of two different diaries; signing out leaves no unenc
   ]);
   await addDeposit(desk, 'desk');
   await addDeposit(phone, 'phone');
-  await daysClosed(desk);
   await waitUntilSynced(desk);
+  const reconnect = await disconnect(desk);
   // The app asks the user no questions while the splash screen is visible, so the test waits until it is gone.
   await phone.waitForSelector('#splash', { state: 'detached' });
   const asked = await phone.evaluate(
@@ -99,6 +101,7 @@ test('the user chooses one of two different diaries; signing out leaves no unenc
   await waitForSheetText(phone, 'На этом устройстве');
   await clickInSheet(phone, 'Опубликовать данные устройства');
   await waitForToast(phone, 'Данные устройства сохранены в аккаунт');
+  await reconnect();
   await expectNotes(desk, 'phone');
   await desk.evaluate(() => QZ.app.go('set-account'));
   await desk.click('[data-acc="recoveries"]');

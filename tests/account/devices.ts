@@ -69,6 +69,16 @@ export async function waitUntilSynced(...pages: Page[]): Promise<void> {
 }
 
 /**
+ * Disconnects a device while the user of another one chooses which diary to keep. Otherwise the device may upload a
+ * closed day or a late exchange rate, and the choice is refused because the account has a newer copy. Returns the
+ * function that connects the device again.
+ */
+export async function disconnect(page: Page): Promise<() => Promise<void>> {
+  await page.context().setOffline(true);
+  return () => page.context().setOffline(false);
+}
+
+/**
  * Signs in by calling the app's functions instead of filling in its form. Returns what happened to the diaries, for
  * example "restored" if the device received the account's diary, or "ask" if the user must choose one.
  */

@@ -5,7 +5,7 @@ import type { Namespace } from '../../src/foundation/qz';
 import { createRandomEmail } from '../test-accounts';
 import { openFileDialog } from '../file-dialog';
 import { waitForToast } from '../toasts';
-import { addDeposit, openDevice, expectNotes, waitUntilSynced, getServerPlace, signIn } from './devices';
+import { addDeposit, disconnect, openDevice, expectNotes, waitUntilSynced, getServerPlace, signIn } from './devices';
 import { clickInSheet, register, getTopSheet, waitForSheetText } from './sign-in-steps';
 
 declare const QZ: Required<Namespace>;
@@ -68,9 +68,11 @@ test('what somebody deletes or restores on a signed-out device isn’t done to i
   await waitForSheetText(tablet, 'будут удалены с этого устройства');
   await clickInSheet(tablet, 'Удалить');
   await expectNotes(tablet, 'own');
+  const reconnect = await disconnect(phone);
   expect(await signIn(tablet, mail)).toBe('ask');
   await clickInSheet(tablet, 'Использовать данные аккаунта');
   await waitForToast(tablet, 'Данные восстановлены из аккаунта');
+  await reconnect();
   await expectNotes(tablet, 'a,b,c,d,e,f');
 
   await signOut(tablet);
