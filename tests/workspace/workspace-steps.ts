@@ -31,8 +31,15 @@ export async function restartApp(page: Page): Promise<void> {
 export const getButton = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true });
 export const readTabTitles = (page: Page): Promise<string[]> => page.locator('.wtabs-list b').allInnerTexts();
 
+/**
+ * Waits until the active chart shows candles. If the exchanges don't respond at first, it shows the diary's daily
+ * prices for up to a minute.
+ */
 export async function waitForCandles(page: Page): Promise<void> {
-  await page.waitForFunction(() => QZ.term.activeWidget()?.chart.layout);
+  await page.waitForFunction(() => {
+    const widget = QZ.term.activeWidget();
+    return widget?.['history']?.shownData === 'candles' && widget.chart.layout;
+  });
 }
 
 /** Returns the title and the timeframe of each chart in the open tab, for example "BTC 4ч". */
