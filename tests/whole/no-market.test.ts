@@ -2,7 +2,7 @@
  * Checks what the app shows while no source of market data can be reached, and then while the app's own server can't be
  * reached either.
  */
-import type { Page } from 'playwright-core';
+import type { Page, Request } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { openInBrowser } from '../open-in-browser';
@@ -59,7 +59,8 @@ async function comeBack(page: Page): Promise<void> {
     QZ.engine.addOp({ d: QZ.util.addDays(QZ.util.today(), -2), type: 'buy', asset: 'AAPL', qty: 10, price: 250 });
     await QZ.app.afterDataChange();
   });
-  // The app checks the rates of the closed days in the background, and marks those to be looked up again.
+  // The app checks the rates of the closed days in the background, and marks the days whose rates must be looked up
+  // again.
   await page.waitForFunction(() => QZ.engine.get()?.days.every(({ rules }) => rules));
 }
 
@@ -85,15 +86,25 @@ function seen(): string {
   return waits ? 'waits' : `ready: ${top?.innerText}`;
 }
 
+/** The page's requests that have no response yet. */
+const pendingRequests = new Set<Request>();
+
+function recordPendingRequests(page: Page): void {
+  page.on('request', (request) => pendingRequests.add(request));
+  page.on('requestfinished', (request) => pendingRequests.delete(request));
+  page.on('requestfailed', (request) => pendingRequests.delete(request));
+}
+
 /**
  * Waits until nothing in a place is loading and its text matches `says`, then returns this text. The page's clock is
- * moved forward, to skip the app's pauses between its attempts.
+ * moved forward, to skip the app's pauses between its attempts. The clock isn't moved during a request, because the app
+ * would repeat a request that seems to take minutes, and ignore the response to the first.
  */
 function settled(page: Page, name: string, says = /^/): Promise<string> {
   const look = async (): Promise<string> => {
     const text = await page.evaluate(seen);
     if (text.startsWith('ready') && says.test(text)) return text;
-    await page.clock.fastForward(5000);
+    if (pendingRequests.size === 0) await page.clock.fastForward(5000);
     throw new Error(`${name} ${text}`);
   };
   return vi.waitFor(look, WAIT_TIMEOUT_MS);
@@ -114,6 +125,7 @@ test('every page says which data is missing, none waits for ever, and no figure 
   const before = await page.evaluate(kept);
   await page.reload();
   await page.waitForSelector('#view[data-view]');
+  recordPendingRequests(page);
 
   const places = (await listPlaces(page)).filter(({ name, shows }) => name in SAYS || shows.startsWith('#view'));
   for (const place of places) {
