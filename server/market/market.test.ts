@@ -279,9 +279,10 @@ test.each([
 });
 
 test('without a beginning come the latest candles', async () => {
+  const askedAt = Date.now();
   const { candles } = (await server().get('/candles?s=BTCUSDT&tf=4h&limit=7')).json();
   expect(candles).toHaveLength(7);
-  expect(Date.now() - candles.at(-1)[0]).toBeLessThan(4 * HOUR);
+  expect(askedAt - candles.at(-1)[0]).toBeLessThan(4 * HOUR);
 });
 
 test('a time before the first trade is empty, not an error', async () => {
