@@ -121,11 +121,11 @@ test('without a connection the check and the archive say so', async () => {
   await page.route('**/v1/**', (route) => route.abort());
   await page.locator('[data-s="ping"]').click();
   await page.locator('#ping-res', { hasText: 'Ошибка: ' }).waitFor();
-  // The app also updates the archive by itself. During such an update the button doesn't start another one, and the running
-  // one may already have everything.
+  // The app also updates the archive by itself. During such an update the button doesn't start another one, and the
+  // running one may already have everything.
   await page.evaluate(() => QZ.candles.sync());
-  // The simulated host has little room for candles. If the app has already downloaded too many, the message would be about
-  // that.
+  // The simulated host has little room for candles. If the app has already downloaded too many, the message would be
+  // about the missing room.
   await page.evaluate(() => QZ.candles.clear());
   await page.locator('[data-s="archsync"]').click();
   await waitForToast(page, 'Архив обновлён не полностью — ошибки: ');
@@ -284,16 +284,26 @@ test('deleting all data also empties the browser’s other tabs and opens the se
   const other = await page.context().newPage();
   await other.goto(page.url());
   await other.waitForFunction(() => 'QZ' in globalThis && QZ.app?.view && QZ.engine.get()?.ops.length === 1);
-  // Only the leader tab may delete the files. After a click the app waits two seconds until its tab is the leader, and on a
-  // busy machine the other tab may take longer to hand over. The new tab must be the leader first, because it could
-  // otherwise become the leader after the key press.
+  // Only the leader tab may delete the files. After a click the app waits two seconds until its tab is the leader, and
+  // on a busy machine the other tab may take longer to hand over. The new tab must be the leader first, because it
+  // could otherwise become the leader after the key press.
   for (const tab of [other, page]) {
     await tab.keyboard.press('Shift');
     await tab.waitForFunction(() => QZ.store.leads());
   }
+  await page.evaluate(() => {
+    const clear = QZ.store.clear.bind(QZ.store);
+    QZ.store.clear = async () => {
+      const isCleared = await clear();
+      Object.assign(globalThis, { wasSetupOpen: QZ.setup.isOpen() });
+      return isCleared;
+    };
+  });
   await wipe(page, 'История, операции');
   await waitForToast(page, 'Данные удалены');
-  expect(await page.evaluate(() => QZ.setup.isOpen())).toBe(true);
+  // The set-up must be open before the storage has been cleared, because the synchronisation could otherwise ask which
+  // data to keep.
+  expect(await page.evaluate(() => [Reflect.get(globalThis, 'wasSetupOpen'), QZ.setup.isOpen()])).toEqual([true, true]);
   await other.waitForFunction(() => 'QZ' in globalThis && QZ.app?.view && QZ.engine.get()?.ops.length === 0);
   expect(JSON.stringify(await accessDiaryFiles(page))).not.toContain('secret');
 });

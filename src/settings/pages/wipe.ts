@@ -34,8 +34,8 @@ function confirmWipe(): Promise<boolean> {
 }
 
 /**
- * Replaces the open diary with an empty one that keeps the language and the light or dark mode. Returns whether the new
- * diary was stored.
+ * Replaces the open diary with an empty one that keeps the language and the light or dark mode, and opens the setup.
+ * Returns whether the new diary was stored.
  */
 function startNewDiary(): Promise<boolean> {
   const { theme = 'dark', lang = 'ru' } = engine.get()?.settings ?? {};
@@ -51,6 +51,8 @@ function startNewDiary(): Promise<boolean> {
     app.renderShell,
     () => app.go('overview'),
     () => emit('portfolio:changed', pf.current()),
+    // While the setup is open, the synchronisation doesn't ask whether to keep the account's data or the empty diary.
+    () => portfolioSetup.needed() && portfolioSetup.open(),
   ]);
   return app.afterDataChange();
 }
@@ -75,5 +77,4 @@ export async function confirmAndDeleteAllData(): Promise<void> {
   await new Promise<void>(runWhenTabBecomesLeader);
   if (!store.leads() || !(await wipeDevice())) return toast(T('Не удалось удалить все данные'), 'err', 5000);
   toast(T('Данные удалены'));
-  if (portfolioSetup.needed()) portfolioSetup.open();
 }
