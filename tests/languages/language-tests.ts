@@ -54,9 +54,9 @@ async function checkLanguage(way: Way, code: string): Promise<string[]> {
     await sought(`All of ${name}`, way.arrived);
     await document.fonts.ready;
     let found = judged();
-    // A figure that is too wide is shrunk in the next frame, so the check is repeated a little later.
+    // A text that is too wide is shrunk in the next frame, so the check is then repeated.
     if (found.length > 0) {
-      await new Promise((next) => setTimeout(next, 500));
+      await new Promise(requestAnimationFrame);
       found = judged();
     }
     for (const fault of found) if (!faults.has(fault)) faults.set(fault, `${name}: ${fault}`);
