@@ -15,9 +15,12 @@ const fetched = (page: Page): Promise<string[]> =>
 test('a chosen theme and mood stay after a restart and in another portfolio, and no other theme is loaded', async () => {
   const page = await openInBrowser({ path: '#themes', reducedMotion: true });
   await page.click('[data-th-skin=standard]');
-  await page.click('[data-th-pick=storm]');
-  expect(await mark(page, 'data-market')).toBe('storm');
-  expect(await page.textContent('#th-settings')).toContain('Предпросмотр — через несколько секунд');
+  // The preview ends after twelve seconds, so the click and the look at its result are one step.
+  const preview = await page.locator('[data-th-pick=storm]').evaluate((button: HTMLElement) => {
+    button.click();
+    return [document.documentElement.dataset['market'], document.querySelector('#th-settings')?.textContent];
+  });
+  expect(preview).toEqual(['storm', expect.stringContaining('Предпросмотр — через несколько секунд')]);
   await page.click('[data-th-src=fixed]');
   await page.click('[data-th-pick=rain]');
   expect([await mark(page, 'data-market'), await page.locator('[data-th-sens]').count()]).toEqual(['rain', 0]);
