@@ -150,6 +150,8 @@ async function drag(page: Page, path: readonly [number, number][], beforeLift = 
 test('on a phone a finger turns the pages', async () => {
   const page = await frame({ width: 390 });
   expect(await page.locator('.sidebar').isVisible()).toBe(false);
+  // The splash screen covers the page and would receive the touches.
+  await page.waitForSelector('#splash', { state: 'detached' });
   // The page is drawn again during the swipe, as happens after new logos arrive.
   const left = () =>
     drag(
