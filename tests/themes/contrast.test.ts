@@ -42,7 +42,10 @@ function holdStill(moment: number): void {
   Date.now = () => moment;
 }
 
-/** Runs in the page: waits for the fonts and for every picture of the theme. */
+/**
+ * Runs in the page: waits for the fonts, for every picture of the theme, and for the frame in which the page adapts its
+ * texts and controls to their widths.
+ */
 async function arrived(): Promise<void> {
   const styles = [...document.querySelectorAll('.bg-fx, .kpi-hero, .ws-paper')].flatMap((element) =>
     [null, '::after'].map((part) => getComputedStyle(element, part).backgroundImage),
@@ -57,6 +60,7 @@ async function arrived(): Promise<void> {
   ];
   const loading = pictures.filter(({ complete }) => !complete);
   await Promise.all([document.fonts.ready, ...loading.map((picture) => picture.decode())]);
+  await new Promise(requestAnimationFrame);
 }
 
 /** Runs in the page: returns whether the autumn or winter theme has finished drawing its background. */
