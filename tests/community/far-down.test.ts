@@ -109,23 +109,25 @@ test('a change in another tab, a saved profile, a rotated tablet and a visit to 
   await expect.poll(() => page.locator('#view .v-text').first().textContent()).toMatch(/^24 новое/);
 });
 
-test('after a reply is deleted, the focus moves to the next one', async () => {
+test('after a reply is deleted, the next one takes its place in the window', async () => {
   const place = await startOwnServer();
   const boris = await createMember(place, 'Boris');
   const { id } = await boris.ask('/voice/community', { text: 'Пост' });
-  for (let n = 0; n < 20; n++)
+  for (let n = 0; n < 30; n++)
     await boris.ask(`/voice/community/${id}/comments`, { text: `${n}. ${'слово '.repeat(100)}` });
   const page = await openFeed(place, boris);
   await page.locator(`#view [data-vthread="${id}"]`).click();
   const reply = (n: number) => page.locator('.v-reply', { hasText: `${n}. слово` });
-  await reply(15).locator('[data-vrmenu]').click();
-  const top = (await reply(15).boundingBox())?.y ?? 0;
+  // The test scrolls past replies that were never in the window. The deleted reply is the first one in the window.
+  await reply(25).evaluate((row) => row.scrollIntoView());
+  await reply(25).locator('[data-vrmenu]').click();
+  const top = (await reply(25).boundingBox())?.y ?? 0;
   await clickInSheet(page, 'Удалить ответ');
   await clickInSheet(page, 'Удалить');
   await waitForToast(page, 'Ответ удалён');
   // Waits for the replies, and so for any request for them that is still running.
   await page.evaluate((post) => QZ.server.comments('community', post), id);
-  await expect.poll(async () => (await reply(16).boundingBox())?.y).toBeCloseTo(top, -1);
+  await expect.poll(async () => (await reply(26).boundingBox())?.y).toBeCloseTo(top, -1);
 });
 
 test('the scroll bar knows every post’s height before it was seen', async () => {

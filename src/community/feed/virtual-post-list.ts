@@ -9,6 +9,7 @@ import { ignoreFailure } from '../../foundation/time/waiting';
 import { $, createElementFromMarkup } from '../../foundation/ui/elements';
 import { updateRelativeTime } from '../cards/author';
 import { renderPost } from '../cards/card';
+import { measureCards } from '../cards/measure-cards';
 import type { Post } from '../cards/post-registry';
 
 interface PostBatch {
@@ -32,14 +33,6 @@ function findCard({ element }: PostBatch, id: string): HTMLElement | null {
 function focusCard(card: HTMLElement): void {
   card.tabIndex = -1;
   card.focus({ preventScroll: true });
-}
-
-/**
- * Renders all cards of a batch for two frames, even outside the window, so that the browser remembers their heights.
- */
-function measureCards({ element }: PostBatch): void {
-  element.classList.add('v-new');
-  requestAnimationFrame(() => requestAnimationFrame(() => element.classList.remove('v-new')));
 }
 
 export class VirtualPostList {
@@ -139,7 +132,7 @@ export class VirtualPostList {
     batch.isDrawn = true;
     setInnerHtml(batch.element, html`${batch.posts.map((post) => renderPost(post))}`);
     batch.element.style.height = '';
-    measureCards(batch);
+    measureCards(batch.element);
   }
 
   private emptyBatch(batch: PostBatch): void {
@@ -176,7 +169,7 @@ export class VirtualPostList {
   private *remeasureBatches(measure: string): SliceableWork<void> {
     for (const batch of this.batches) {
       if (!this.scroller || this.layoutKey !== measure) return;
-      if (batch.isDrawn) measureCards(batch);
+      if (batch.isDrawn) measureCards(batch.element);
       else {
         this.drawBatch(batch);
         batch.height = batch.element.getBoundingClientRect().height;

@@ -11,6 +11,7 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { DraftStorage } from '../../foundation/draft-storage';
 import { renderPost } from '../cards/card';
 import { changeReplyCount, findPost, type PostCollection, postCollections, type Post } from '../cards/post-registry';
+import { measureCards } from '../cards/measure-cards';
 import { openReplyMenu } from '../cards/menu';
 import { createPostCardClickHandlers, getPostReactionTarget } from '../cards/click-handlers';
 import { openSignInIfGuest } from '../kit/open-sign-in-if-guest';
@@ -189,6 +190,7 @@ class ThreadSheet implements PostCollection {
     if (!this.isLoaded) this.sheet.el.append(this.form.element);
     this.isLoaded = true;
     this.list.append(...createElementFromMarkup(html`<div>${rows}</div>`).children);
+    if (added.length > 0) measureCards(this.list);
     for (const line of $$('[data-vrto]', this.list)) {
       const answered = this.findReply(line.dataset['vrto'] ?? '');
       if (answered) line.replaceWith(createElementFromMarkup(renderQuotedReply(answered)));
