@@ -103,10 +103,10 @@ export async function changePassword(currentPassword: string, newPassword: strin
     );
     unconfirmedPassword = null;
   } catch (error) {
-    const isResponseLost = isServerUnreachable(error as ServerError);
-    if (isResponseLost && (await isPasswordAccepted(newRecord).catch(() => false)))
-      return void (unconfirmedPassword = null);
-    unconfirmedPassword = isResponseLost ? newRecord : null;
+    // The server may have accepted the password, but the response was lost. Some browsers then repeat the request by
+    // themselves, and the server refuses the old password.
+    if (await isPasswordAccepted(newRecord).catch(() => false)) return void (unconfirmedPassword = null);
+    unconfirmedPassword = isServerUnreachable(error as ServerError) ? newRecord : null;
     throw error;
   }
 }

@@ -6,6 +6,7 @@ import { replaceStoredAccount } from '../client/account-record';
 import { encodeBase64Url, decodeBase64Url } from '../encryption/cipher';
 import { derivePasswordKeys, generateDataKey, encryptDataKey } from '../encryption/password';
 import { server } from '../server';
+import { createErrorWithCode } from '../server-error';
 
 const MAIL = 'ida@mail.example';
 const PASSWORD = 'long enough';
@@ -143,6 +144,14 @@ test('a change whose response was lost is recognised as made, and a repeated reg
   answers['/auth/prelogin'] = { ...SALT, salt: last('/auth/password')?.body['newSalt'] };
   await server.changePassword(PASSWORD, next);
   expect(sent.filter(({ path }) => path === '/auth/password')).toHaveLength(1);
+
+  // The browser has repeated the request after the response was lost.
+  answers['/auth/password'] = createErrorWithCode('bad_password', 'Wrong password', { status: 403 });
+  await expect(server.changePassword('wrong', next)).rejects.toMatchObject({ code: 'bad_password' });
+  Object.defineProperty(answers, '/auth/prelogin', {
+    get: () => ({ ...SALT, salt: last('/auth/password')?.body['newSalt'] }),
+  });
+  await server.changePassword(next, 'a third one');
 
   answers['/me'] = { user: { ...user, mail: 'new@mail.example' } };
   await server.changeMail('New@mail.example', '123456', PASSWORD);
