@@ -4,6 +4,7 @@ import { getHeldAssetRows } from '../../app/kit/today-change';
 import { vc } from '../../app/vc';
 import { isPricedByCryptoExchange } from '../../diary/document/price-sources';
 import { getAssetCurrency } from '../../diary/document/asset-currency';
+import { isNonDollarFiat } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { Asset } from '../../diary/types';
@@ -84,11 +85,16 @@ export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price:
   const [mainSource, ...details] = describePriceSource(asset);
   // The change is that of the price in dollars, as in the asset's chart. For an asset quoted in the display currency,
   // such as a share in rubles, and for this currency itself, it is the change in this currency.
-  const isQuotedInDisplayCurrency = getAssetCurrency(asset) === app.displayCur();
-  const { p = 0, pricePct = null } = (isQuotedInDisplayCurrency ? row : row && findHeldAssetRow(asset, null)) ?? {};
+  const currency = app.displayCur();
+  const isQuotedInDisplayCurrency = isNonDollarFiat(currency) && getAssetCurrency(asset) === currency;
+  const { p = 0, pricePct = null } = (row && findHeldAssetRow(asset, null)) ?? {};
+  const getChange = (price: number | null): number | null => {
+    // The row is read again, because the exchange rate may have changed since the sheet was opened.
+    if (isQuotedInDisplayCurrency) return findHeldAssetRow(asset)?.pricePct ?? null;
+    return pricePct !== null && price && p ? adjustChangeToPrice(price, pricePct, p) : pricePct;
+  };
   return (price) => {
-    const change = pricePct !== null && price && p ? adjustChangeToPrice(price, pricePct, p) : pricePct;
-    const pill = row && vc.pctPill(change);
+    const pill = row && vc.pctPill(getChange(price));
     const unquoted = isQuoteMissing(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
     return html`<div class="asset-price">${badge}${renderPriceLine(price)}${pill}<p class="hint">${renderDotSeparatedUnbreakableItems([[unquoted, mainSource], ...details])}</p></div>`;
   };

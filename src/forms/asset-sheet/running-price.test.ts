@@ -41,12 +41,19 @@ it('a share quoted in rubles has the change of its ruble price if amounts are sh
   const doc = createDiary({ assets: [share], ops, days: [createClosedDay('2024-03-11', { SBER: 3.75 }, { fx: 80 })] });
   Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 79, ts: Date.now() }, curList: ['RUB', 'USD'] });
   engine.set(doc);
-  const change = (displayCur: string, price: number) => {
+  const show = (price: number, displayCur = 'RUB') => {
     doc.settings.displayCur = displayCur;
     app.live = engine.liveView({ SBER: { p: price } });
-    return /[+−][\d,]+%/.exec(String(createPriceRenderer(share, findHeldAssetRow(share))(price)))?.[0];
+    return createPriceRenderer(share, findHeldAssetRow(share));
   };
-  expect([change('RUB', 297 / 79), change('USD', 297 / 79)]).toEqual(['−1,00%', '+0,25%']);
+  const change = (render: ReturnType<typeof show>, price: number) => /[+−][\d,]+%/.exec(String(render(price)))?.[0];
+  expect([change(show(297 / 79, 'USD'), 297 / 79), change(show(297 / 79), 297 / 79)]).toEqual(['+0,25%', '−1,00%']);
+  // A new exchange rate changes the dollar price in an open sheet, but not the ruble price.
+  const opened = show(297 / 79);
+  Object.assign(doc.settings, { fxCbr: { value: 75, ts: Date.now() } });
+  show(297 / 75);
+  expect(change(opened, 297 / 75)).toBe('−1,00%');
+  Object.assign(doc.settings, { fxCbr: { value: 79, ts: Date.now() } });
   // Without a quote, the price is the one that the portfolio's value contains: still 300 rubles.
   app.live = engine.liveView({});
   expect(getLatestDollarPrice(share, null)).toBeCloseTo(300 / 79);
